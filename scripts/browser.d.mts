@@ -1,0 +1,3 @@
+export function findOnPath(name: string): string | undefined;
+export function browserPath(): string | undefined;
+export function browserFlags(): string[];

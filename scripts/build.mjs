@@ -1,0 +1,98 @@
+// Builds every process and page of Kestrun into `dist` (or the folder given after --out).
+//
+//   main.cjs              the main process            engine/kest-engine   the engine, one executable file
+//   bridge.js             runs before every page      renderer/            the app window's page
+//
+// `build()` also serves the scripts that start the app: it does nothing when the sources have not changed.
+import { createHash } from 'node:crypto';
+import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { writeStrings } from './texts.mjs';
+
+const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const sources = ['src', 'gen/texts', 'scripts/build.mjs', 'scripts/texts.mjs', 'package-lock.json'];
+
+function* files(path) {
+  if (!existsSync(path)) return;
+  if (!statSync(path).isDirectory()) return yield path;
+  for (const name of readdirSync(path).sort()) yield* files(join(path, name));
+}
+
+function stamp() {
+  const hash = createHash('sha256');
+  for (const source of sources) {
+    for (const file of files(join(root, source))) {
+      if (file.endsWith('.test.ts')) continue;
+      const { size, mtimeMs } = statSync(file);
+      hash.update(`${file} ${size} ${mtimeMs}\n`);
+    }
+  }
+  return hash.digest('hex');
+}
+
+const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning', absWorkingDir: root, legalComments: 'none' };
+const forNode = { ...common, platform: 'node', target: 'node20', format: 'cjs', packages: 'external' };
+const forPage = { ...common, platform: 'browser', target: 'chrome120', format: 'iife' };
+const version = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;
+
+/** The style sheets of all areas as one: each area has a file, `tokens.css` comes first. */
+function styles() {
+  const folder = join(root, 'src/renderer/styles');
+  const names = readdirSync(folder).filter((name) => name.endsWith('.css'));
+  names.sort((a, b) => Number(b === 'tokens.css') - Number(a === 'tokens.css') || a.localeCompare(b));
+  return { contents: names.map((name) => `@import './${name}';`).join('\n'), resolveDir: folder, loader: 'css' };
+}
+
+export async function build({ out = join(root, 'dist'), force = false } = {}) {
+  const mark = join(out, '.stamp');
+  const now = stamp();
+  if (!force && existsSync(mark) && readFileSync(mark, 'utf8') === now) return false;
+  const { build: bundle } = await import('esbuild'); // only now: an unchanged build starts without it
+  mkdirSync(join(out, 'renderer'), { recursive: true });
+  writeStrings(root);
+  writeFileSync(join(out, 'package.json'), '{"type":"commonjs"}\n');
+  const define = { KEST_VERSION: JSON.stringify(version()), KEST_BUILD: JSON.stringify(now.slice(0, 16)) };
+  const jobs = [
+    { ...forNode, entryPoints: ['src/main/main.ts'], outfile: join(out, 'main.cjs'), define },
+    {
+      ...forNode,
+      entryPoints: ['src/engine/main.ts'],
+      outfile: join(out, 'engine/kest-engine'),
+      banner: { js: '#!/usr/bin/env node' },
+      sourcemap: false,
+      define,
+    },
+    { ...forPage, entryPoints: ['src/bridge/bridge.ts'], outfile: join(out, 'bridge.js'), sourcemap: false, define },
+    { ...forPage, entryPoints: ['src/renderer/main.ts'], outfile: join(out, 'renderer/app.js'), define },
+    { ...forPage, entryPoints: ['src/renderer/kit-page.ts'], outfile: join(out, 'renderer/kit.js'), define },
+    {
+      ...forPage,
+      stdin: styles(),
+      outfile: join(out, 'renderer/app.css'),
+      loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
+      assetNames: 'fonts/[name]',
+    },
+  ];
+  await Promise.all(
+    jobs.filter((job) => !job.entryPoints || existsSync(join(root, job.entryPoints[0]))).map((job) => bundle(job)),
+  );
+  const engine = join(out, 'engine/kest-engine');
+  if (existsSync(engine)) chmodSync(engine, 0o755);
+  for (const page of ['index.html', 'kit.html']) {
+    const file = join(root, 'src/renderer', page);
+    if (existsSync(file)) cpSync(file, join(out, 'renderer', page));
+  }
+  writeFileSync(mark, now);
+  return true;
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  const at = process.argv.indexOf('--out');
+  const began = performance.now();
+  const built = await build({
+    force: process.argv.includes('--force'),
+    ...(at > 0 ? { out: resolve(process.argv[at + 1]) } : {}),
+  });
+  console.log(built ? `built in ${Math.round(performance.now() - began)} ms` : 'nothing changed since the last build');
+}

@@ -1,0 +1,39 @@
+// What every area of the engine hands to the program: its methods, the features that it makes work, and what a
+// client must hear right after it has connected.
+
+/** An answer of the kind `err`: `code` is for programs, `message` (in Portuguese) for the person. */
+export class EngineError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly current?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+export interface Method {
+  parse(params: unknown): unknown;
+  run(params: never): unknown;
+}
+
+/** `parse` makes a checked record of the parameters (it throws a `ProtocolError`); only that reaches `run`. */
+export function method<P>(parse: (params: unknown) => P, run: (params: P) => unknown): Method {
+  return { parse, run };
+}
+
+/** Sends an event to the connected client; without one it is dropped. */
+export interface Events {
+  send(name: string, payload: unknown): void;
+}
+
+export interface EngineArea {
+  /** Feature names announced in the `hello` answer: only those that work. */
+  features?: readonly string[];
+  methods: Readonly<Record<string, Method>>;
+  /** Sends the area's current state as events, right after `hello`. */
+  greet?(): void;
+  /** The client has gone: let go what only it used (channels, watches). */
+  clientGone?(): void;
+  dispose?(): void | Promise<void>;
+}

@@ -1,0 +1,42 @@
+/// <reference types="@vitest/browser/providers/playwright" />
+import { defineConfig } from 'vitest/config';
+import { browserPath, browserFlags } from './scripts/browser.mjs';
+
+// Two kinds of tests: `*.test.ts` run in Node, `*.page.test.ts` in the installed Chromium.
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'node',
+          include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
+          exclude: ['**/*.page.test.ts', 'test/long/**', 'test/window/**', 'node_modules/**'],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        test: {
+          name: 'page',
+          include: ['src/**/*.page.test.ts'],
+          testTimeout: 20_000,
+          browser: {
+            enabled: true,
+            provider: 'playwright',
+            headless: true,
+            screenshotFailures: false,
+            instances: [{ browser: 'chromium', launch: { executablePath: browserPath(), args: browserFlags() } }],
+          },
+        },
+      },
+      {
+        test: {
+          name: 'window',
+          include: ['test/window/**/*.test.ts'],
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
+          poolOptions: { forks: { singleFork: true } }, // one window at a time: they measure and take the focus
+        },
+      },
+    ],
+  },
+});
