@@ -1,0 +1,75 @@
+// What a card is to the eye: how it wants to be read on screen, and which part it plays on a workbench.
+import { codingAgent } from '../../shared/coding-agents.ts';
+import type { Frame, Node, Size } from '../../shared/workspace.ts';
+import type { ScreenKind } from './screen-tiles.ts';
+import { TileSnap } from './tile-snap.ts';
+
+export type Reading = 'phone' | 'wide' | 'panel' | 'attachment' | 'document' | 'chat' | 'main' | 'fixed';
+export type WorkbenchRole = 'annotation' | 'tool' | 'surface' | 'agent' | 'shelf';
+
+export const READING_MARGIN = 20;
+const topBars = 36;
+const bottomBars = 52;
+
+const phones = new Set(['mobile', 'celular', 'phone', 'iphone', 'móvel', 'movel']);
+const attachments = new Set(['image', 'pdf', 'video']);
+
+export function reading(node: Node): Reading {
+  switch (node.kind) {
+    case 'browser':
+      return phones.has(node.browser?.device?.trim().toLowerCase() ?? '') ? 'phone' : 'wide';
+    case 'cloud':
+      return 'panel';
+    case 'fileTree':
+      return node.fileTree?.openFile ? 'wide' : 'panel';
+    case 'file':
+      return attachments.has(node.file?.kind ?? '') ? 'attachment' : 'fixed';
+    case 'note':
+      return 'document';
+    case 'terminal':
+      return node.terminal?.chat ? 'chat' : 'main';
+    default:
+      return 'fixed';
+  }
+}
+
+export function screenKind(node: Node): ScreenKind {
+  const kind = reading(node);
+  if (kind === 'main') return 'terminal';
+  return kind === 'attachment' ? 'picture' : kind;
+}
+
+export const isAttachment = (node: Node): boolean => reading(node) === 'attachment';
+
+export function workbenchRole(node: Node): WorkbenchRole {
+  switch (node.kind) {
+    case 'text':
+    case 'drawing':
+      return 'annotation';
+    case 'browser':
+    case 'fileTree':
+    case 'cloud':
+      return reading(node) === 'panel' ? 'tool' : 'surface';
+    case 'terminal':
+      return codingAgent(node.terminal?.agent) ? 'agent' : 'tool';
+    default:
+      return 'shelf';
+  }
+}
+
+/** The part of the canvas's free area, in screen pixels, that the bars leave for reading. */
+export function readingArea(free: Frame): Frame {
+  const top = topBars + READING_MARGIN;
+  return {
+    x: free.x + READING_MARGIN,
+    y: free.y + top,
+    w: free.w - 2 * READING_MARGIN,
+    h: free.h - top - (bottomBars + READING_MARGIN),
+  };
+}
+
+/** A quarter of the view: the size of a card that keeps another one company. */
+export function companionSize(area: Size): Size {
+  const half = (length: number): number => Math.floor((length - TileSnap.gap) / 2 / 10) * 10;
+  return { w: Math.max(640, half(area.w)), h: Math.max(400, half(area.h)) };
+}
