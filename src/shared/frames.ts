@@ -178,7 +178,7 @@ export class FrameDecoder {
 
   private dropFirst(): void {
     this.first++;
-    if (this.first < this.chunks.length && this.first < 1024) return;
+    if (this.first * 2 < this.chunks.length) return;
     this.chunks = this.chunks.slice(this.first);
     this.first = 0;
   }

@@ -81,8 +81,8 @@ export function failure(error: unknown): ErrorRecord {
 function parseResponse(fields: Readonly<Record<string, unknown>>): ResponseMessage {
   const id = num(fields.id, 'message.id');
   if (fields.err === undefined) return { t: 'res', id, ok: fields.ok ?? {} };
-  const { code, msg, current } = obj(fields.err, 'message.err');
-  const err: ErrorRecord = { code: str(code, 'message.err.code'), msg: str(msg ?? '', 'message.err.msg') };
+  const { code, msg = '', current } = obj(fields.err, 'message.err');
+  const err: ErrorRecord = { code: str(code, 'message.err.code'), msg: str(msg, 'message.err.msg') };
   if (current !== undefined) err.current = current;
   return { t: 'res', id, err };
 }

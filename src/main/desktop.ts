@@ -1,0 +1,57 @@
+// What the services of this process need of the desktop around them. The shell gives it; tests give small stand-ins.
+
+/** Contents by format. Names without a slash are the system's own names for formats that pages do not know. */
+export type ClipboardFormats = Readonly<Record<string, string | Uint8Array>>;
+
+export interface ClipboardAccess {
+  readText(): Promise<string>;
+  /** What was selected last with the mouse (Linux); empty elsewhere. */
+  readSelectionText(): Promise<string>;
+  /** Null when the clipboard does not offer the format. */
+  read(format: string): Promise<Uint8Array | null>;
+  /** Puts one item with all formats on the clipboard; fails when the system refuses one of them. */
+  write(formats: ClipboardFormats): Promise<void>;
+  clear(): Promise<void>;
+}
+
+export interface OpenDialog {
+  title?: string;
+  /** The label of the dialog's button. */
+  button?: string;
+  several?: boolean;
+  /** Where the dialog starts. */
+  folder?: string;
+  showHidden?: boolean;
+}
+
+export interface FileDialogs {
+  /** The chosen paths: none when the person cancels or no window is there to ask. */
+  pick(dialog: OpenDialog): Promise<string[]>;
+}
+
+export interface Opener {
+  /** Opens a file or folder with the system's default application; fails when the system does. */
+  openFile(path: string): Promise<void>;
+  showInFolder(path: string): Promise<void>;
+  /** Hands an address to the program that the system has registered for it. */
+  openAddress(address: string): Promise<void>;
+}
+
+export interface SystemNotice {
+  title: string;
+  body: string;
+  silent: boolean;
+  onClick(): void;
+  /** It has left the notification centre. */
+  onClose(): void;
+}
+
+export interface Notices {
+  /** Null when this system shows no notifications. */
+  show(notice: SystemNotice): Promise<{ close(): void } | null>;
+}
+
+/** The system's icon of a file, as PNG. */
+export type FileIcon = (path: string, size: 'small' | 'large') => Promise<Uint8Array | null>;
+
+export type Log = (...parts: unknown[]) => void;

@@ -1,0 +1,54 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { writeEngineScript } from '../../test/engine-script.ts';
+import { EngineHandover, isEngineCommand, isRunning } from './engine-bundle.ts';
+
+let folder: string;
+let engine: ChildProcess | undefined;
+const pidPath = (): string => join(folder, 'engine.pid');
+beforeEach(() => {
+  folder = mkdtempSync('/tmp/kh-');
+});
+afterEach(() => {
+  engine?.kill('SIGKILL');
+  rmSync(folder, { recursive: true });
+});
+
+async function running(mode = ''): Promise<ChildProcess> {
+  writeFileSync(join(folder, 'mode'), mode);
+  const env = { ...process.env, KEST_ENGINE_SOCKET: join(folder, 'e.sock') };
+  engine = spawn(writeEngineScript(folder), { env, stdio: 'ignore' });
+  await vi.waitFor(() => expect(existsSync(join(folder, 'e.sock'))).toBe(true), { timeout: 4000 });
+  return engine;
+}
+
+test('an engine of another build is ended, one of this build goes on', async () => {
+  const { pid } = await running();
+  expect(await new EngineHandover(pidPath(), 'old-build', vi.fn()).prepare()).toBe(false);
+  const handover = new EngineHandover(pidPath(), 'new-build', vi.fn());
+  expect(await handover.prepare()).toBe(true);
+  expect(handover.replaced).toMatchObject([{ pid, build: 'old-build' }]);
+  await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGTERM'));
+});
+
+test('an engine that does not end is killed', async () => {
+  await running('deaf');
+  expect(await new EngineHandover(pidPath(), 'new-build', vi.fn(), 60).prepare()).toBe(true);
+  await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGKILL'));
+});
+
+test('a process that is no engine is left alone, whatever the file says', async () => {
+  for (const text of [`${process.pid} old-build`, '0 old-build', '-1 old-build', 'x', '']) {
+    writeFileSync(pidPath(), text);
+    expect(await new EngineHandover(pidPath(), 'new-build', vi.fn()).prepare()).toBe(false);
+  }
+});
+
+test('engines are known by their program, ended ones by their state', () => {
+  expect(isEngineCommand(['/usr/bin/node', '/opt/kestrun/kest-engine'])).toBe(true);
+  expect(isEngineCommand(['vim', '/opt/kest-engine.log'])).toBe(false);
+  expect(isRunning('12 (a) Z b) S 1 12')).toBe(true);
+  expect(isRunning('12 (kest-engine) Z 1 12')).toBe(false);
+});

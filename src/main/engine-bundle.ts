@@ -1,0 +1,96 @@
+// The engine program that ships with the app, and the hand-over to it: an engine of an older build that still runs is
+// ended before the first connection. Its terminal sessions go on.
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { parseRunningEngine } from '../shared/engine-place.ts';
+
+const CHECK_EVERY = 20;
+
+/** The engine of a packaged copy, one folder for each app version. */
+export function packagedEngine(resources: string, version: string, platform: string): string | null {
+  const program = join(resources, 'engine', version, platform === 'win32' ? 'kest-engine.exe' : 'kest-engine');
+  return existsSync(program) ? program : null;
+}
+
+/** The engine is a script, so it stands behind its interpreter in the process's arguments. */
+export function isEngineCommand(args: readonly string[]): boolean {
+  return args.slice(0, 3).some((arg) => /^kest-engine(\.exe)?$/.test(basename(arg)));
+}
+
+/** `stat` is the process's line in /proc. The command name in it may itself hold blanks and parentheses. */
+export function isRunning(stat: string): boolean {
+  return !/^ [ZX]/.test(stat.slice(stat.lastIndexOf(')') + 1));
+}
+
+export interface ReplacedEngine {
+  pid: number;
+  build: string;
+  /** When it was ended, in milliseconds. */
+  at: number;
+}
+
+export class EngineHandover {
+  readonly replaced: ReplacedEngine[] = [];
+  private done = false;
+  private readonly pidPath: string;
+  private readonly build: string;
+  private readonly log: (...parts: unknown[]) => void;
+  private readonly patience: number;
+
+  /** `patience`: how long an engine may take to end, in milliseconds, before it is killed. */
+  constructor(pidPath: string, build: string, log: (...parts: unknown[]) => void, patience = 7000) {
+    this.patience = patience;
+    this.pidPath = pidPath;
+    this.build = build;
+    this.log = log;
+  }
+
+  /**
+   * Tells whether it ended an engine. It looks once: an engine that comes later was started by this process, or by a
+   * copy that may well be newer.
+   */
+  async prepare(): Promise<boolean> {
+    if (this.done) return false;
+    this.done = true;
+    const running = parseRunningEngine(await read(this.pidPath));
+    if (!running?.build || running.build === this.build) return false;
+    const { pid } = running;
+    // The file outlives an engine that was killed, and its number may belong to any program by now.
+    if (!isEngineCommand((await read(`/proc/${pid}/cmdline`)).split('\0'))) return false;
+    this.log(`outro motor rodando (pid ${pid}): encerrando para subir o desta versão; as sessões do tmux continuam`);
+    if (!signal(pid, 'SIGTERM')) return false;
+    if (!(await ended(pid, this.patience))) {
+      this.log(`o motor ${pid} não saiu em ${this.patience / 1000} s: SIGKILL`);
+      signal(pid, 'SIGKILL');
+    }
+    this.replaced.push({ ...running, at: Date.now() });
+    return true;
+  }
+}
+
+async function ended(pid: number, patience: number): Promise<boolean> {
+  for (let waited = 0; waited < patience; waited += CHECK_EVERY) {
+    const stat = await read(`/proc/${pid}/stat`);
+    if (!stat || !isRunning(stat)) return true;
+    await pause(CHECK_EVERY);
+  }
+  return false;
+}
+
+async function read(path: string): Promise<string> {
+  try {
+    return await readFile(path, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
+function signal(pid: number, name: NodeJS.Signals): boolean {
+  try {
+    return process.kill(pid, name);
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,48 @@
+// What the main process itself does with events of the engine, because it must also work while the window is hidden.
+// Every event goes on to the window afterwards, whatever happens here.
+import { parseAttention, parseEffect } from '../shared/attention.ts';
+import type { Settings } from '../shared/settings.ts';
+import type { Log } from './desktop.ts';
+import type { Notifier } from './notifier.ts';
+import type { Translate } from './translate.ts';
+
+/** With one of these the engine begins a notification's text; what follows is the agent's own. */
+const KNOWN = [
+  'Pediu permissão',
+  'Perguntou',
+  'Terminou',
+  'Mensagem não enviada',
+  'Parou: limite de uso',
+  'Parou: conta ou login',
+  'Parou: erro da API',
+];
+
+export function localizedBody(body: string, t: Translate): string {
+  const known = KNOWN.find((text) => body === text || body.startsWith(`${text}: `));
+  return known ? t(known) + body.slice(known.length) : body;
+}
+
+export interface EventServices {
+  notifier: Notifier;
+  settings: { readonly value: Settings };
+  t: Translate;
+  log: Log;
+}
+
+export function engineEvent(name: string, payload: unknown, services: EventServices): void {
+  try {
+    if (name === 'effect') showEffect(payload, services);
+    else if (name === 'attention.changed') {
+      services.notifier.keepOnly(new Set(parseAttention(payload).map((item) => item.node)));
+    }
+  } catch (error) {
+    services.log(`[motor] ${name} inválido:`, error);
+  }
+}
+
+function showEffect(payload: unknown, { notifier, settings, t }: EventServices): void {
+  const effect = parseEffect(payload);
+  if (effect.kind !== 'notify' || !settings.value.alerts.notify) return;
+  const { title, body, node, workspace } = effect;
+  void notifier.show({ title, body: localizedBody(body, t), node, workspace });
+}

@@ -1,0 +1,186 @@
+// The main process's one connection to the engine: it connects, starts the engine when it has one to start, connects
+// again after a loss, and lets through only the methods that each side may ask.
+import type { EngineStatus } from '../shared/bridge.ts';
+import { EngineError, parseChannel, type EngineReply } from '../shared/protocol.ts';
+import { attempt } from '../shared/report.ts';
+import { EngineClient } from './engine-client.ts';
+import { MAIN_METHODS, RENDERER_METHODS, timeLimit } from './engine-methods.ts';
+import { EngineProcess, type EngineProgram } from './engine-process.ts';
+import { TerminalRelay } from './terminal-relay.ts';
+
+/** A started engine mostly listens within a fraction of a second, and the person waits for it. */
+const QUICK_RETRY = 15;
+const QUICK_PHASE = 2000;
+const STARTING_RETRY = 150;
+const MISSING_RETRY = 2000;
+const INCOMPATIBLE_RETRY = 5000;
+const LOST_RETRY = 500;
+
+const NOT_CONNECTED: EngineReply<never> = { err: { code: 'lost', msg: 'sem conexão com o motor' } };
+const refused = (msg: string): EngineReply<never> => ({ err: { code: 'unsupported', msg } });
+
+export interface EngineLinkOptions extends Omit<EngineProgram, 'bin'> {
+  /** The program to start, or none: then the link only connects. */
+  bin: string | null;
+  log(...parts: unknown[]): void;
+  /** Runs before every connection attempt. */
+  prepare?(): Promise<unknown>;
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export class EngineLink {
+  status: EngineStatus;
+  client: EngineClient | null = null;
+  readonly terminals: TerminalRelay;
+  onStatus: ((status: EngineStatus) => void) | null = null;
+  onEvent: ((name: string, payload: unknown) => void) | null = null;
+
+  private readonly options: EngineLinkOptions;
+  private readonly engine: EngineProcess | null;
+  private timer: NodeJS.Timeout | undefined;
+  private stopped = false;
+  private connecting = false;
+  /** Folder watches of the app page now shown. A page that reloads forgets them, so they are released for it. */
+  private readonly watches = new Set<string>();
+  private page = 0;
+
+  constructor(options: EngineLinkOptions) {
+    this.options = options;
+    this.status = { state: 'connecting', socket: options.socketPath };
+    this.terminals = new TerminalRelay(() => this.client, options.log);
+    this.engine = options.bin ? new EngineProcess({ ...options, bin: options.bin }, options.log) : null;
+  }
+
+  start(): void {
+    this.stopped = false;
+    void this.attempt();
+  }
+
+  /** Ends the engine too when this link has started it; any other one is left running. */
+  stop(): void {
+    this.stopped = true;
+    clearTimeout(this.timer);
+    this.client?.close();
+    this.engine?.stop();
+  }
+
+  /** A page's request. */
+  async request(method: string, params: unknown = {}): Promise<EngineReply> {
+    if (!RENDERER_METHODS.has(method)) return refused(`a tela não pede ${method} por aqui`);
+    const { client, page } = this;
+    if (!client) return NOT_CONNECTED;
+    const reply = await client.result(method, params, timeLimit(method));
+    if (method === 'files.watch' && 'ok' in reply && client === this.client) this.watchMade(reply.ok, page);
+    if (method === 'files.unwatch') this.watches.delete((params as Fields | null)?.watch as string);
+    return reply;
+  }
+
+  /** A request of the main process's own modules. */
+  async mainRequest(method: string, params: unknown = {}): Promise<EngineReply> {
+    if (!MAIN_METHODS.has(method)) return refused(`o processo principal não pede ${method} por aqui`);
+    return this.client ? this.client.result(method, params, timeLimit(method)) : NOT_CONNECTED;
+  }
+
+  pageReloading(): void {
+    this.page++;
+    for (const watch of this.watches) this.unwatch(watch);
+    this.watches.clear();
+  }
+
+  private watchMade(answer: unknown, page: number): void {
+    const watch = (answer as Fields | null)?.watch;
+    if (typeof watch !== 'string') return;
+    if (page === this.page) this.watches.add(watch);
+    else this.unwatch(watch); // the page that asked is gone
+  }
+
+  private unwatch(watch: string): void {
+    void this.client?.result('files.unwatch', { watch });
+  }
+
+  private async attempt(): Promise<void> {
+    if (this.stopped || this.connecting || this.client) return;
+    this.connecting = true;
+    const { socketPath, version, variant, log, prepare } = this.options;
+    try {
+      await prepare?.().catch((error: unknown) => log('antes de conectar:', error));
+      const client = await EngineClient.connect({ socketPath, version, variant });
+      if (this.stopped) client.close();
+      else this.connected(client);
+    } catch (error) {
+      if (!this.stopped) this.failed(error as Error);
+    } finally {
+      this.connecting = false;
+    }
+  }
+
+  /** Nothing may be awaited from here to the ready status: the events that the client kept follow right behind it. */
+  private connected(client: EngineClient): void {
+    this.client = client;
+    client.onEvent = (name, payload) => {
+      if (name === 'terminal.exit') this.terminals.exited(payload);
+      this.onEvent?.(name, payload);
+    };
+    client.onTerminal = (channel, bytes) => this.terminals.data(channel, bytes);
+    client.onClose = (error) => this.lost(error);
+    client.onLateReply = (method, result) => {
+      if (method === 'terminal.attach' || method === 'setup.run') this.release(client, result);
+    };
+    const { engine, platform, dataDir, features } = client.hello;
+    const { socketPath: socket, log } = this.options;
+    this.publish({ state: 'ready', socket, engine, platform, dataDir, features });
+    log(`motor conectado: ${engine} (${platform}) em ${socket}; recursos: ${features.join(', ') || 'só o v1'}`);
+  }
+
+  /** Nobody waits any more for the terminal that this late answer opened. */
+  private release(client: EngineClient, answer: unknown): void {
+    attempt(() => void client.result('terminal.detach', { channel: parseChannel(answer) }));
+  }
+
+  private failed(error: Error): void {
+    const { socketPath: socket, log } = this.options;
+    const { engine } = this;
+    const code = error instanceof EngineError ? error.code : error.name;
+    const reason = error.message;
+    if (code === 'incompatible') {
+      this.publish({ state: 'incompatible', socket, reason });
+      return this.retry(INCOMPATIBLE_RETRY);
+    }
+    if (engine?.mayStart()) {
+      const again = engine.age < QUICK_PHASE; // one that ends at once must not be started in a tight circle
+      engine.start();
+      this.publish({ state: 'starting', socket, bin: engine.bin });
+      this.retry(again ? STARTING_RETRY : QUICK_RETRY);
+    } else if (engine?.starting) {
+      if (this.status.state !== 'starting') this.publish({ state: 'starting', socket, bin: engine.bin });
+      this.retry(engine.age < QUICK_PHASE ? QUICK_RETRY : STARTING_RETRY);
+    } else {
+      const known = this.status.state === 'missing' && this.status.reason === reason;
+      if (!known) log(`motor indisponível (${code}): ${reason}`);
+      this.publish({ state: 'missing', socket, reason, bin: engine?.bin ?? null });
+      this.retry(MISSING_RETRY);
+    }
+  }
+
+  private lost(error?: Error): void {
+    this.client = null;
+    this.watches.clear();
+    this.terminals.lost();
+    if (this.stopped) return;
+    const reason = error?.message ?? 'a conexão fechou';
+    this.options.log(`conexão com o motor perdida: ${reason}`);
+    this.publish({ state: 'lost', socket: this.options.socketPath, reason });
+    this.retry(LOST_RETRY);
+  }
+
+  private publish(status: EngineStatus): void {
+    this.status = status;
+    attempt(() => this.onStatus?.(status));
+  }
+
+  private retry(ms: number): void {
+    clearTimeout(this.timer);
+    if (!this.stopped) this.timer = setTimeout(() => void this.attempt(), ms);
+  }
+}

@@ -1,0 +1,113 @@
+// The engine program as a child of this process. It outlives a killed window, so it has a session of its own and
+// writes its output to a file.
+import { spawn, type ChildProcess } from 'node:child_process';
+import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { engineEnvironment } from './variant.ts';
+import type { Variant } from '../shared/variants.ts';
+
+/** The exit code with which an engine asks to be started again without using up a start. */
+const START_AGAIN = 75;
+const ALLOWED_STARTS = 3;
+const ALLOWANCE_RETURNS = 60_000;
+/** How long a started engine may take until it listens. */
+const START_TIMEOUT = 15_000;
+
+export interface EngineProgram {
+  /** A path, or a program and its arguments separated by white space. */
+  bin: string;
+  socketPath: string;
+  version: string;
+  variant: Variant;
+  logFile: string;
+}
+
+export function commandOf(bin: string, platform: string, interpreter = process.execPath): string[] {
+  const command = existsSync(bin) ? [bin] : bin.split(/\s+/).filter(Boolean);
+  // Windows starts no scripts by themselves.
+  return platform === 'win32' && /\.[cm]?js$/i.test(command[0] ?? '') ? [interpreter, ...command] : command;
+}
+
+export class EngineProcess {
+  private child: ChildProcess | null = null;
+  private startedAt = 0;
+  private starts = 0;
+  private readonly program: EngineProgram;
+  private readonly log: (...parts: unknown[]) => void;
+
+  constructor(program: EngineProgram, log: (...parts: unknown[]) => void) {
+    this.program = program;
+    this.log = log;
+  }
+
+  get bin(): string {
+    return this.program.bin;
+  }
+
+  get running(): boolean {
+    const child = this.child;
+    return child?.pid !== undefined && child.exitCode === null && child.signalCode === null;
+  }
+
+  /** How long ago the last start was, in milliseconds. */
+  get age(): number {
+    return Date.now() - this.startedAt;
+  }
+
+  /** It runs and may still come to listen. */
+  get starting(): boolean {
+    return this.running && this.age < START_TIMEOUT;
+  }
+
+  /** An engine that ends at once is not started for ever. */
+  mayStart(): boolean {
+    if (this.running) return false;
+    if (this.age > ALLOWANCE_RETURNS) this.starts = 0;
+    return this.starts < ALLOWED_STARTS;
+  }
+
+  start(): void {
+    this.startedAt = Date.now();
+    this.starts++;
+    this.log(`iniciando o motor: ${this.bin}`);
+    try {
+      this.child = this.spawn();
+    } catch (error) {
+      this.log(`o motor não iniciou: ${(error as Error).message}`);
+    }
+  }
+
+  stop(): void {
+    if (this.running) this.child?.kill('SIGTERM');
+  }
+
+  private spawn(): ChildProcess {
+    const { bin, socketPath, version, variant, logFile } = this.program;
+    const [file = '', ...args] = commandOf(bin, process.platform);
+    mkdirSync(dirname(logFile), { recursive: true });
+    const output = openSync(logFile, 'a');
+    try {
+      const child = spawn(file, args, {
+        env: {
+          ...engineEnvironment(variant, process.env),
+          KEST_ENGINE_SOCKET: socketPath,
+          KEST_APP_VERSION: process.env.KEST_APP_VERSION || version,
+        },
+        stdio: ['ignore', output, output],
+        windowsHide: true,
+        detached: process.platform !== 'win32',
+      });
+      child.on('error', (error) => this.log(`o motor não iniciou: ${error.message}`));
+      child.on('exit', (code, signal) => this.exited(code, signal));
+      child.unref();
+      return child;
+    } finally {
+      closeSync(output);
+    }
+  }
+
+  private exited(code: number | null, signal: string | null): void {
+    this.log(`o motor saiu (código ${code}, sinal ${signal})`);
+    if (code === START_AGAIN) this.starts = Math.max(0, this.starts - 1);
+  }
+}

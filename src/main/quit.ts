@@ -1,0 +1,71 @@
+// The way out. Unsaved edits are settled first, and the person may still say no there. After that nothing holds the quit
+// back for long: every wait has its limit, so a page that hangs cannot keep the program alive.
+import { report } from '../shared/report.ts';
+
+/** How long the page may take to count its unsaved files, and to save its drawings. */
+const PAGE_LIMIT = 1500;
+const SECRETS_LIMIT = 500;
+
+export interface QuitHost {
+  /** Runs a script in the app page as the person's own gesture; without a window it gives nothing. */
+  run(expression: string): Promise<unknown>;
+  bringToFront(): void;
+  clearSecrets(): Promise<void>;
+  /** Ends the services and the process. */
+  end(): void;
+}
+
+async function within(work: Promise<unknown>, limit: number): Promise<unknown> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<void>((resolve) => (timer = setTimeout(resolve, limit)));
+  try {
+    return await Promise.race([work, late]);
+  } catch (error) {
+    report(error);
+    return undefined;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export class Quit {
+  /** Nothing can hold the quit back any more, and closing the window really closes it. */
+  quitting = false;
+  private asking = false;
+  private readonly host: QuitHost;
+
+  constructor(host: QuitHost) {
+    this.host = host;
+  }
+
+  /** The person wants to quit. Only one question about unsaved edits is open at a time. */
+  async request(): Promise<void> {
+    if (this.quitting) return;
+    if (this.asking) return this.host.bringToFront();
+    this.asking = true;
+    const settled = await this.settled();
+    this.asking = false;
+    if (settled) await this.now();
+  }
+
+  /** Also when the machine shuts down: then nobody is asked. */
+  async now(): Promise<void> {
+    if (this.quitting) return;
+    this.quitting = true;
+    await within(this.host.run('globalThis.__kestFlushDraws?.()'), PAGE_LIMIT);
+    await within(this.host.clearSecrets(), SECRETS_LIMIT);
+    this.host.end();
+  }
+
+  private async settled(): Promise<boolean> {
+    const unsaved = await within(this.host.run('globalThis.__kestUnsaved?.() ?? 0'), PAGE_LIMIT);
+    if (!(Number(unsaved) > 0)) return true;
+    this.host.bringToFront();
+    try {
+      return (await this.host.run('globalThis.__kestSettleUnsaved()')) === true;
+    } catch (error) {
+      report(error);
+      return true;
+    }
+  }
+}

@@ -1,0 +1,60 @@
+// The settings file, which only this process reads and writes. Readers ask `value` each time and never keep it.
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import type { Environment } from '../shared/engine-place.ts';
+import { APPEARANCES, merge, sanitize, type Appearance, type Settings } from '../shared/settings.ts';
+
+export class SettingsStore {
+  value: Settings;
+  private readonly file: string;
+  private readonly log: (...parts: unknown[]) => void;
+  /** The file on disk could not be read: one typo must not cost the rest of it when the next change is written. */
+  private broken = false;
+
+  constructor(file: string, log: (...parts: unknown[]) => void) {
+    this.file = file;
+    this.log = log;
+    this.value = this.load();
+  }
+
+  update(patch: unknown): Settings {
+    this.value = merge(this.value, patch);
+    try {
+      this.write();
+    } catch (error) {
+      this.log('[ajustes] não deu para gravar:', error);
+    }
+    return this.value;
+  }
+
+  private load(): Settings {
+    if (!existsSync(this.file)) return sanitize({});
+    try {
+      return sanitize(JSON.parse(readFileSync(this.file, 'utf8')));
+    } catch (error) {
+      this.broken = true;
+      this.log('[ajustes] arquivo ilegível, usando o padrão:', error);
+      return sanitize({});
+    }
+  }
+
+  private write(): void {
+    mkdirSync(dirname(this.file), { recursive: true });
+    if (this.broken && existsSync(this.file)) renameSync(this.file, `${this.file}.bad`);
+    this.broken = false;
+    writeFileSync(`${this.file}.tmp`, `${JSON.stringify(this.value, null, 2)}\n`);
+    renameSync(`${this.file}.tmp`, this.file);
+  }
+}
+
+/** What the environment says comes first, so that a test or a single start can differ from the settings. */
+export function appearanceInForce(settings: Settings, env: Environment): Appearance {
+  return APPEARANCES.find((appearance) => appearance === env.KEST_APPEARANCE) ?? settings.appearance;
+}
+
+export function languageInForce(settings: Settings, env: Environment, locale: string): 'pt-BR' | 'en' | 'es' {
+  const chosen = settings.language === 'system' ? '' : settings.language;
+  const language = (env.KEST_LANG || chosen || locale || 'pt-BR').toLowerCase();
+  if (language.startsWith('pt')) return 'pt-BR';
+  return language.startsWith('es') ? 'es' : 'en';
+}

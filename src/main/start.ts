@@ -1,0 +1,20 @@
+// Rules of a start that differ between copies of the app.
+import type { Environment } from '../shared/engine-place.ts';
+
+/** What an installed copy takes of `KEST_CHROMIUM_FLAGS`: others could open the window to other programs. */
+const HARMLESS = new Set(['--ignore-gpu-blocklist']);
+
+/** `testHooks`: this copy may be driven and altered from outside, as an unpackaged one may. */
+export function browserSwitches(text = '', testHooks: boolean): string[] {
+  const switches = text.split(/\s+/).filter((part) => /^--[^=]/.test(part));
+  return testHooks ? switches : switches.filter((part) => HARMLESS.has(part.split('=')[0]!));
+}
+
+export type InstallKind = 'dev' | 'appimage' | 'deb' | 'portable' | 'nsis';
+
+export function installKind(packaged: boolean, platform: string, env: Environment): InstallKind {
+  if (!packaged) return 'dev';
+  if (platform === 'linux') return env.APPIMAGE ? 'appimage' : 'deb';
+  if (platform === 'win32') return env.PORTABLE_EXECUTABLE_DIR ? 'portable' : 'nsis';
+  return 'dev';
+}

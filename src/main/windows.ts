@@ -1,0 +1,208 @@
+// The app window, whose page is the whole workspace interface, and the settings window, which that page opens and fills.
+import { pageAddress } from '../shared/addresses.ts';
+import type { WindowState } from '../shared/bridge.ts';
+import type { KeyAction } from '../shared/keymap.ts';
+import { report } from '../shared/report.ts';
+import type { Appearance, Settings } from '../shared/settings.ts';
+import type { Variant } from '../shared/variants.ts';
+import type { Shell, ShellWindow, WindowHost } from '../shell/index.ts';
+import type { Log, Notices } from './desktop.ts';
+import type { IpcGuard } from './ipc-guard.ts';
+import type { Quit } from './quit.ts';
+import type { Translate } from './translate.ts';
+
+const SETTINGS_FRAME = 'kest-settings';
+const SETTINGS_SIZE = { width: 820, height: 620 };
+const STANDARD_SIZE = { width: 1440, height: 900 };
+
+/** The colours behind the pages, until their first paint. */
+export const windowColors = (light: boolean): { background: string; surface: string } =>
+  light ? { background: '#F6F6F9', surface: '#FFFFFF' } : { background: '#0E0F1A', surface: '#161827' };
+
+export function windowSize(text = ''): { width: number; height: number } {
+  const [, width, height] = /^(\d+)x(\d+)$/.exec(text) ?? [];
+  return width && height ? { width: Number(width), height: Number(height) } : STANDARD_SIZE;
+}
+
+export interface PageStart {
+  language: string;
+  platform: string;
+  appearance: Appearance;
+  variant: Variant;
+  packaged: boolean;
+  install: string;
+  /** The desktop draws the title bar, so the page draws none. */
+  systemFrame: boolean;
+  env: Readonly<Record<string, string | undefined>>;
+}
+
+export function pageURL(start: PageStart): string {
+  const { env } = start;
+  const setup = env.KEST_SETUP_FORCE === '1' || (start.packaged && env.KEST_NO_SETUP !== '1');
+  return pageAddress('app', '/index.html', {
+    lang: start.language,
+    platform: start.platform,
+    theme: start.appearance,
+    ...(start.variant !== 'standard' && { variant: start.variant }),
+    setup: setup ? '1' : '0',
+    install: start.install,
+    ...(env.KEST_TERMINAL_RENDERER && { renderer: env.KEST_TERMINAL_RENDERER }),
+    ...(start.systemFrame && { frame: 'system' }),
+  });
+}
+
+export interface WindowServices {
+  shell: Shell;
+  guard: IpcGuard;
+  settings: { readonly value: Settings; update(patch: unknown): Settings };
+  quit: Quit;
+  notices: Notices;
+  product: string;
+  start(): PageStart;
+  /** Another page comes in the place of this one. */
+  reloading(): void;
+  t: Translate;
+  log: Log;
+}
+
+export class Windows {
+  app: ShellWindow | null = null;
+  settings: ShellWindow | null = null;
+  /** There is a tray from which the hidden window can be brought back. */
+  trayHost = false;
+  private noticeOpen = false;
+  private opening: Promise<void> | null = null;
+  private readonly services: WindowServices;
+
+  constructor(services: WindowServices) {
+    this.services = services;
+  }
+
+  open(): Promise<void> {
+    this.opening ??= this.openApp().finally(() => (this.opening = null));
+    return this.opening;
+  }
+
+  bringToFront(): void {
+    (this.app ? this.app.show() : this.open()).catch(report);
+  }
+
+  send(channel: string, payload?: unknown): void {
+    this.app?.send(channel, payload);
+  }
+
+  get state(): WindowState {
+    return { frontmost: this.app?.focused ?? false };
+  }
+
+  /** A freshly built page, for instance in another language. Terminals and the engine go on. */
+  async reload(): Promise<void> {
+    this.settings?.destroy();
+    this.services.reloading();
+    await this.app?.load(pageURL(this.services.start()));
+  }
+
+  async focusSettings(): Promise<boolean> {
+    if (!this.settings) return false;
+    await this.settings.show();
+    return true;
+  }
+
+  act(target: unknown, action: unknown): void {
+    const window = target === 'settings' ? this.settings : this.app;
+    if (!window) return;
+    if (action === 'close') window.close();
+    else if (action === 'minimize') window.minimize().catch(report);
+    else if (action === 'zoom' && window === this.app) window.toggle('maximized').catch(report);
+  }
+
+  /** The page's answer to the notice about the program running on. */
+  closeNoticeAnswer(answer: unknown): void {
+    if (!this.noticeOpen) return;
+    this.noticeOpen = false;
+    this.services.settings.update({ closeNoticeShown: true });
+    if (answer === 'quit') void this.services.quit.request();
+    else this.hide();
+  }
+
+  private async openApp(): Promise<void> {
+    const { shell, product, start } = this.services;
+    const page = start();
+    const { background } = windowColors(page.appearance === 'light');
+    const size = windowSize(page.env.KEST_WINDOW_SIZE);
+    await shell.open({ title: product, address: pageURL(page), background, ...size }, this.appHost());
+  }
+
+  private appHost(): WindowHost {
+    const { guard, quit } = this.services;
+    return {
+      ask: (sender, channel, args) => guard.ask(sender, channel, args),
+      tell: (sender, channel, args) => guard.tell(sender, channel, args),
+      key: (action) => this.key(action),
+      popup: (name, address) => {
+        return name === SETTINGS_FRAME && address === 'about:blank' && !this.settings ? this.settingsHost() : null;
+      },
+      opened: (window) => {
+        this.app = window;
+        guard.trust(window);
+      },
+      closeRequested: () => this.closeRequested(),
+      complained: (level, message) => this.services.log(`[renderer:${level}] ${message}`),
+      stateChanged: () => this.send('app:window', this.state),
+      closed: () => {
+        this.app = null;
+        if (!this.services.settings.value.keepRunning) void quit.now();
+      },
+    };
+  }
+
+  private settingsHost(): WindowHost {
+    const { guard, log } = this.services;
+    return {
+      ask: (sender, channel, args) => guard.ask(sender, channel, args),
+      tell: (sender, channel, args) => guard.tell(sender, channel, args),
+      key: () => {},
+      popup: () => null,
+      opened: (window) => {
+        this.settings = window;
+        guard.trust(window);
+        window.setContentSize(SETTINGS_SIZE.width, SETTINGS_SIZE.height).catch(report);
+      },
+      complained: (level, message) => log(`[renderer:${level}] ${message}`),
+      closed: () => (this.settings = null),
+    };
+  }
+
+  private key(action: KeyAction): void {
+    const { app } = this;
+    if (action.kind === 'quit') void this.services.quit.request();
+    else if (action.kind === 'fullscreen') app?.toggle('fullscreen').catch(report);
+    else if (action.kind === 'settings') {
+      // The page may open a window only while a gesture lasts, and the key was pressed in another frame.
+      const gesture = app?.run('0') ?? Promise.resolve();
+      gesture.catch(() => {}).finally(() => this.send('app:action', action));
+    } else if (action.kind !== 'devtools') this.send('app:action', action);
+  }
+
+  private closeRequested(): void {
+    const { settings, quit, notices, product, t } = this.services;
+    const { keepRunning, closeNoticeShown } = settings.value;
+    if (!keepRunning) return void quit.request();
+    if (closeNoticeShown) return this.hide();
+    if (!this.trayHost) {
+      this.noticeOpen = true;
+      return this.send('app:closeNotice');
+    }
+    settings.update({ closeNoticeShown: true });
+    const title = t('O %@ continua rodando', product);
+    const body = t(
+      'Os alertas, a vigia dos agentes e o manter acordado seguem. O ícone na bandeja abre a janela de novo; Sair, nele, fecha o Kestrun.',
+    );
+    notices.show({ title, body, silent: false, onClick: () => this.bringToFront(), onClose: () => {} }).catch(report);
+    this.hide();
+  }
+
+  private hide(): void {
+    this.app?.minimize().catch(report);
+  }
+}

@@ -1,0 +1,49 @@
+// Where pages live. Each host is an origin of its own; the main process answers every request to them, so nothing of it
+// leaves the browser. No other module spells these addresses out.
+
+const DOMAIN = 'kest.localhost';
+
+export const PAGE_HOSTS = ['app', 'chat', 'viewer', 'draw'] as const;
+export type PageHost = (typeof PAGE_HOSTS)[number];
+
+/** Matches every address of every host. */
+export const ALL_PAGES = `https://*.${DOMAIN}/*`;
+
+export function pageOrigin(host: PageHost): string {
+  return `https://${host}.${DOMAIN}`;
+}
+
+/** `path` begins with a slash and is escaped already. */
+export function pageAddress(host: PageHost, path: string, query: Readonly<Record<string, string>> = {}): string {
+  const text = new URLSearchParams({ ...query }).toString();
+  return pageOrigin(host) + path + (text && `?${text}`);
+}
+
+export interface PageAddress {
+  host: string;
+  /** Still escaped, and without the query. */
+  path: string;
+}
+
+export function readPageAddress(address: string): PageAddress | null {
+  let url: URL;
+  try {
+    url = new URL(address);
+  } catch {
+    return null;
+  }
+  if (url.protocol !== 'https:' || url.port || !url.hostname.endsWith(`.${DOMAIN}`)) return null;
+  return { host: url.hostname.slice(0, -DOMAIN.length - 1), path: url.pathname };
+}
+
+const CARD_PAGES: Readonly<Record<string, string>> = {
+  chat: '/chat.html',
+  viewer: '/viewer.html',
+  draw: '/index.html',
+};
+
+/** The pages that cards of the app page may frame. */
+export function isCardPage(address: string): boolean {
+  const page = readPageAddress(address);
+  return page !== null && Object.hasOwn(CARD_PAGES, page.host) && page.path === CARD_PAGES[page.host];
+}

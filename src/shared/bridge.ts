@@ -1,0 +1,241 @@
+// What crosses between the app window's page and the main process: plain records, and the functions of `kestNative`
+// that carry them. The bridge script installs that object before the page's own script runs.
+import type { KeyAction } from './keymap.ts';
+import type { EngineReply } from './protocol.ts';
+import type { Settings } from './settings.ts';
+import type { Variant } from './variants.ts';
+
+export type Unsubscribe = () => void;
+
+export type EngineStatus =
+  | { state: 'connecting'; socket: string }
+  | { state: 'starting'; socket: string; bin: string }
+  | { state: 'ready'; socket: string; engine: string; platform: string; dataDir: string; features: string[] }
+  | { state: 'missing'; socket: string; reason: string; bin: string | null }
+  | { state: 'incompatible'; socket: string; reason: string }
+  | { state: 'lost'; socket: string; reason: string };
+
+export interface EngineEvent {
+  name: string;
+  payload: unknown;
+}
+
+/** A page's request for a terminal. The port that carries its bytes comes as the window message `TerminalPortOffer`. */
+export interface AttachRequest {
+  /** Chosen by the page and given back with the port. */
+  key: string;
+  /** Empty for a setup run, as is `node`. */
+  workspace: string;
+  node: string;
+  cols: number;
+  rows: number;
+  /** The card attaches again after a loss or at the person's request. */
+  retry?: boolean;
+  run?: { purpose: 'install' | 'signIn'; tool?: string; agent?: string };
+}
+
+export interface TerminalPortOffer {
+  kestTerminalPort: { key: string; channel: number };
+}
+
+/** What a terminal's port carries to the page, besides the output itself (a byte array). */
+export type TerminalNotice =
+  { t: 'exit'; code: number | null; reason: 'ended' | 'detached' | 'lost' | 'closed' | null } | { t: 'lost' };
+
+/** What the page posts on a terminal's port, besides input (a byte array). */
+export type TerminalCommand =
+  { t: 'pause' } | { t: 'resume' } | { t: 'resize'; cols: number; rows: number } | { t: 'detach' };
+
+export interface AppInfo {
+  version: string;
+  /** `win32`, `linux` or `darwin`. */
+  platform: string;
+  /** This copy is not packaged. */
+  dev: boolean;
+  variant: Variant;
+  product: string;
+}
+
+export interface WindowState {
+  /** The app window is visible, not minimised, and has the focus. */
+  frontmost: boolean;
+}
+
+export interface Badge {
+  count: number;
+  /** A data address of the overlay icon (Windows). */
+  image?: string;
+  /** The overlay's accessible description (Windows). */
+  label?: string;
+}
+
+export interface GoTo {
+  node: string;
+  workspace: string;
+}
+
+export interface SettingsChange {
+  settings: Settings;
+  /** In force, after the environment's overrides; so is `language`. */
+  appearance: 'dark' | 'light' | 'system';
+  language: string;
+}
+
+export interface SettingsInfo extends SettingsChange {
+  userData: string;
+  version: string;
+  product: string;
+}
+
+/** The person must confirm before this path is opened: ask, and call again with the confirmation. */
+export interface OpenConfirm {
+  confirm: 'program' | 'network';
+  path: string;
+}
+export type OpenAnswer = boolean | OpenConfirm;
+
+export interface RevealAnswer {
+  ok: boolean;
+  /** The shown name of a file that is gone, and the folder it was in. */
+  missing?: string;
+  folder?: string;
+}
+
+export interface ClipboardFile {
+  path: string;
+  isFolder: boolean;
+}
+
+export interface FileData {
+  name: string;
+  /** In base64. */
+  data: string;
+}
+
+/** What a paste into a terminal or a chat finds. */
+export type ClipboardPayload =
+  | { kind: 'files'; paths: string[]; dirs: string[]; files?: (FileData & { path: string })[] }
+  | { kind: 'tooBig'; bytes: number }
+  | { kind: 'image'; file: FileData }
+  | { kind: 'text'; text: string };
+
+export interface FileCardRef {
+  workspace: string;
+  node: string;
+}
+
+export interface CopiedFiles {
+  paths: string[];
+  /** Shown names of files that are no longer on this machine. */
+  missing: string[];
+}
+
+/** `data` is in base64. */
+export interface ChatImage {
+  mediaType: string;
+  data: string;
+}
+
+export type PickedFile =
+  | ({ kind: 'image'; path: string; name: string } & ChatImage)
+  | { kind: 'file'; path: string; name: string; size: number; data?: string };
+
+export interface PickedFiles {
+  files: PickedFile[];
+  /** The total that was over the limit; `files` is empty then. */
+  tooBig?: number;
+}
+
+export interface PickOptions {
+  title?: string;
+  /** The label of the dialog's button. */
+  button?: string;
+}
+
+export interface CodeEditor {
+  id: 'vscode' | 'cursor';
+  name: string;
+  /** A data address. */
+  icon?: string;
+}
+export type EditorPlace = { folder: string } | { host: string; path: string };
+export interface EditorAnswer {
+  ok: boolean;
+  error?: string;
+}
+
+export type SecretKind = 'password' | 'privateKey' | 'passphrase';
+
+/** `needsConfirm`: this system has no prompt of its own, so the window asks and calls again with the confirmation. */
+export type SecretAnswer =
+  | { value: string }
+  | { copied: true }
+  | { missing: true }
+  | { cancelled: true }
+  | { needsConfirm: true }
+  | { error: string };
+
+export interface KestNative {
+  status(): Promise<EngineStatus>;
+  request(method: string, params?: unknown): Promise<EngineReply>;
+  attach(request: AttachRequest): Promise<EngineReply<{ channel: number }>>;
+  info(): Promise<AppInfo>;
+
+  readClipboard(): Promise<string>;
+  readSelectionClipboard(): Promise<string>;
+  writeFilesClipboard(paths: string[]): Promise<string[]>;
+  clipboardFiles(): Promise<ClipboardFile[]>;
+  /** An address that shows a local file, or an empty text. */
+  lookURL(path: string): Promise<string>;
+  clipboardPayload(withData?: boolean | 'images', textFirst?: boolean): Promise<ClipboardPayload>;
+  /** The local path of a picked, dropped or pasted file; an empty text when it has none. */
+  pathForFile(file: File): Promise<string>;
+  writeClipboard(text: string): void;
+  writeNodesClipboard(clip: string, files: FileCardRef[]): Promise<CopiedFiles>;
+  readNodesClipboard(): Promise<string | null>;
+
+  editors(): Promise<CodeEditor[]>;
+  openInEditor(id: string, place: EditorPlace): Promise<EditorAnswer>;
+
+  revealServerSecret(id: string, kind: SecretKind, name: string, confirmed?: boolean): Promise<SecretAnswer>;
+  copyServerSecret(id: string, kind: SecretKind, name: string, confirmed?: boolean): Promise<SecretAnswer>;
+  onSecretsHide(listener: () => void): Unsubscribe;
+  setAgentAccountKey(id: string, key: string): Promise<EngineReply>;
+
+  windowState(): Promise<WindowState>;
+  setBadge(badge: Badge): void;
+  onStatus(listener: (status: EngineStatus) => void): Unsubscribe;
+  onEvent(listener: (event: EngineEvent) => void): Unsubscribe;
+  onAction(listener: (action: KeyAction) => void): Unsubscribe;
+  onWindow(listener: (state: WindowState) => void): Unsubscribe;
+  onGoto(listener: (place: GoTo) => void): Unsubscribe;
+
+  settings(): Promise<SettingsInfo>;
+  /** `patch` holds only what changes, down to the fields of a section. */
+  setSettings(patch: unknown): Promise<Settings>;
+  onSettings(listener: (change: SettingsChange) => void): Unsubscribe;
+  reload(): Promise<void>;
+
+  openExternal(url: string): Promise<boolean>;
+  openPath(path: string, confirmed?: boolean): Promise<OpenAnswer>;
+  showInFolder(path: string, confirmed?: boolean): Promise<OpenAnswer>;
+  pickFiles(options?: PickOptions & { withData?: boolean }): Promise<PickedFiles>;
+  fitChatImage(image: ChatImage): Promise<ChatImage | null>;
+  pickKeyFile(button?: string): Promise<string | null>;
+
+  focusSettings(): Promise<boolean>;
+  windowAction(target: 'app' | 'settings', action: 'close' | 'minimize' | 'zoom'): void;
+  setTabsMode(on: boolean): void;
+  /** The page's own copy or paste on what has the focus. */
+  editInPage(command: 'copy' | 'paste'): Promise<void>;
+
+  openAttachment(workspace: string, node: string, confirmed?: boolean): Promise<OpenAnswer>;
+  revealAttachment(workspace: string, node: string): Promise<RevealAnswer>;
+  pickAttachments(options?: PickOptions): Promise<string[]>;
+  savePasted(name: string, data: string): Promise<string | null>;
+  canvasClipboard(): Promise<{ paths: string[] }>;
+
+  beep(): void;
+  onCloseNotice(listener: () => void): Unsubscribe;
+  closeNoticeAnswer(answer: 'quit' | 'hide'): void;
+}

@@ -1,0 +1,102 @@
+// The coding agents that the system knows.
+
+import type { TerminalSpec } from './workspace.ts';
+
+export const CODING_AGENTS = ['claude', 'codex', 'cursor', 'antigravity'] as const;
+
+export type CodingAgent = (typeof CODING_AGENTS)[number];
+
+/** Offered only when the engine can run them. */
+export const MORE_AGENTS: readonly CodingAgent[] = ['cursor', 'antigravity'];
+
+export interface AgentTraits {
+  readonly label: string;
+  readonly shortName: string;
+  readonly program: string;
+  readonly symbol: string;
+  readonly icon: string;
+  readonly hasChat: boolean;
+  readonly canBeMaestro: boolean;
+  /** A saved conversation can be taken up again. */
+  readonly resumes: boolean;
+  readonly resumeExample: string;
+  /** Its cards can be named by AI. */
+  readonly namedByAI: boolean;
+}
+
+export const TRAITS: Readonly<Record<CodingAgent, AgentTraits>> = {
+  claude: {
+    label: 'Claude Code',
+    shortName: 'Claude',
+    program: 'claude',
+    symbol: 'seal',
+    icon: 'seal',
+    hasChat: true,
+    canBeMaestro: true,
+    resumes: true,
+    resumeExample: 'claude --resume <id>',
+    namedByAI: true,
+  },
+  codex: {
+    label: 'Codex',
+    shortName: 'Codex',
+    program: 'codex',
+    symbol: 'brain',
+    icon: 'brain',
+    hasChat: true,
+    canBeMaestro: true,
+    resumes: true,
+    resumeExample: 'codex resume <id>',
+    namedByAI: true,
+  },
+  cursor: {
+    label: 'Cursor CLI',
+    shortName: 'Cursor',
+    program: 'cursor-agent',
+    symbol: 'cursorarrow.rays',
+    icon: 'mousePointer2',
+    hasChat: false,
+    canBeMaestro: true,
+    resumes: true,
+    resumeExample: 'cursor-agent --resume <id>',
+    namedByAI: false,
+  },
+  antigravity: {
+    label: 'Antigravity',
+    shortName: 'Antigravity',
+    program: 'agy',
+    symbol: 'arrow.up.circle',
+    icon: 'circleArrowUp',
+    hasChat: true,
+    canBeMaestro: true,
+    resumes: true,
+    resumeExample: 'agy --conversation <id>',
+    namedByAI: false,
+  },
+};
+
+export function codingAgent(raw: unknown): CodingAgent | null {
+  return CODING_AGENTS.find((agent) => agent === raw) ?? null;
+}
+
+export const agentTraits = (agent: CodingAgent): AgentTraits => TRAITS[agent];
+
+export function agentIcon(raw: unknown): string {
+  const agent = codingAgent(raw);
+  return agent ? TRAITS[agent].icon : 'terminal';
+}
+
+export function offeredAgents(more: boolean): CodingAgent[] {
+  return CODING_AGENTS.filter((agent) => more || !MORE_AGENTS.includes(agent));
+}
+
+export function quickStartChoices(more: boolean): (CodingAgent | 'shell')[] {
+  return [...offeredAgents(more), 'shell'];
+}
+
+export const canChat = (agent: CodingAgent): boolean => TRAITS[agent].hasChat;
+
+export function namesByAI(terminal: TerminalSpec): boolean {
+  const agent = codingAgent(terminal.agent);
+  return agent !== null && TRAITS[agent].namedByAI && !terminal.maestro;
+}

@@ -1,0 +1,38 @@
+// How the shell and the scripts that it runs before a page's own talk to each other. A page says something by calling
+// the function `SAY` with one JSON text; the shell is heard through the function `HEAR`, which it calls with a verb and
+// its arguments. Both exist only where the bridge script has run.
+import type { KeyAction, KeymapState } from './keymap.ts';
+
+export const SAY = 'kestSay';
+export const HEAR = 'kestHear';
+/** The script world of its own in which framed pages have their keys watched, out of their reach. */
+export const KEY_WORLD = 'kestrun';
+
+export type Said =
+  | [verb: 'ask', id: number, channel: string, args: unknown[]]
+  | [verb: 'tell', channel: string, args: unknown[]]
+  /** The path of the file object that `HEAR('file', id)` gives. */
+  | [verb: 'path', id: number]
+  /** On a message port: a record, or bytes in base64. */
+  | [verb: 'post', port: number, message: unknown]
+  | [verb: 'bytes', port: number, base64: string]
+  | [verb: 'close', port: number]
+  /** A key was taken, or changed what the next keys mean. */
+  | [verb: 'key', action: KeyAction | null, state: KeymapState]
+  /** A document of the window gained or lost the focus, or was hidden or shown. */
+  | [verb: 'look']
+  /** The person drags the window by its title strip: to where its corner belongs, in screen units. */
+  | [verb: 'move', x: number, y: number]
+  /** A double click on the title strip. */
+  | [verb: 'zoom'];
+
+export type Heard =
+  | [verb: 'answer', id: number, value: unknown]
+  | [verb: 'refuse', id: number, message: string]
+  | [verb: 'push', channel: string, payload: unknown]
+  | [verb: 'file', id: number]
+  | [verb: 'open', port: number, key: string, channel: number]
+  | [verb: 'post', port: number, message: unknown]
+  | [verb: 'bytes', port: number, base64: string]
+  | [verb: 'close', port: number]
+  | [verb: 'keys', state: KeymapState];
