@@ -31,7 +31,7 @@ function stamp() {
   return hash.digest('hex');
 }
 
-const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning', absWorkingDir: root, legalComments: 'none' };
+const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning', absWorkingDir: root, legalComments: 'linked' };
 const forNode = { ...common, platform: 'node', target: 'node20', format: 'cjs', packages: 'external' };
 const forPage = { ...common, platform: 'browser', target: 'chrome120', format: 'iife' };
 const version = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;

@@ -1,0 +1,38 @@
+import type { Disposer } from '../../shared/disposers.ts';
+
+/**
+ * A new element. It may end up in another window that this script fills: appending it there adopts it. Text is set as
+ * text, never as markup.
+ */
+export function h<K extends keyof HTMLElementTagNameMap>(tag: K, className = '', text = ''): HTMLElementTagNameMap[K] {
+  const el = document.createElement(tag);
+  if (className) el.className = className;
+  if (text) el.textContent = text;
+  return el;
+}
+
+export { h as element };
+
+type EventsOf<T> = T extends Window
+  ? WindowEventMap
+  : T extends Document
+    ? DocumentEventMap
+    : T extends HTMLElement
+      ? HTMLElementEventMap
+      : T extends SVGElement
+        ? SVGElementEventMap
+        : T extends MessagePort
+          ? MessagePortEventMap
+          : Record<string, Event>;
+
+/** Listens until the returned function is called. */
+export function listen<T extends EventTarget, K extends keyof EventsOf<T> & string>(
+  target: T,
+  type: K,
+  listener: (event: EventsOf<T>[K]) => void,
+  options?: AddEventListenerOptions | boolean,
+): Disposer {
+  const run = listener as (event: Event) => void;
+  target.addEventListener(type, run, options);
+  return () => target.removeEventListener(type, run, options);
+}

@@ -1,0 +1,216 @@
+// The controls that every form is made of. They hold nothing but the shown value: a change made by the person is
+// reported through one callback, a value set from outside is not.
+
+import { h, listen } from './element.ts';
+import { treeIcon } from './icons.ts';
+import { markup } from './markup.ts';
+import { showMenu, withGroupHeaders } from './menu.ts';
+
+export { h } from './element.ts';
+export { ICONS } from './form-icons.ts';
+
+export interface Choice {
+  value: string;
+  label: string;
+  /** A picker heads its section with it. */
+  group?: string | undefined;
+  /** A segment shows it before its label. */
+  icon?: string | undefined;
+}
+
+export interface Field {
+  el: HTMLElement;
+  note: HTMLElement;
+}
+
+export function field(label: string, control: HTMLElement, note = ''): Field {
+  const el = h('div', 'kest-field');
+  const line = h('div', 'kest-note', note);
+  line.hidden = !note;
+  el.append(h('label', 'kest-label', label), control, line);
+  return { el, note: line };
+}
+
+export function row(...children: readonly (Node | string)[]): HTMLElement {
+  const el = h('div', 'kest-row');
+  el.append(...children);
+  return el;
+}
+
+export function section(title: string, ...children: readonly (Node | string)[]): HTMLElement {
+  const el = h('div', 'kest-section');
+  el.append(h('div', 'kest-section-title', title), ...children);
+  return el;
+}
+
+/** Runs on a click, whose default action (submitting, say) is left out. */
+export function onClick(el: HTMLElement, run: (event: MouseEvent) => void): void {
+  listen(el, 'click', (event) => {
+    event.preventDefault();
+    run(event);
+  });
+}
+
+export function button(label: string, kind: string, run: () => void, name?: string): HTMLButtonElement {
+  const el = h('button', `kest-button ${kind}`, label);
+  el.type = 'button';
+  if (name) el.name = name;
+  onClick(el, () => run());
+  return el;
+}
+
+export interface TextOptions {
+  mono?: boolean;
+  value?: string;
+  placeholder?: string;
+  name?: string;
+}
+
+export function textInput({ secret, ...options }: TextOptions & { secret?: boolean } = {}): HTMLInputElement {
+  const el = textControl(h('input', 'kest-input'), options);
+  el.type = secret ? 'password' : 'text';
+  el.autocomplete = 'off';
+  return el;
+}
+
+export function textArea({ rows = 3, ...options }: TextOptions & { rows?: number } = {}): HTMLTextAreaElement {
+  const el = textControl(h('textarea', 'kest-input area'), options);
+  el.rows = rows;
+  return el;
+}
+
+function textControl<T extends HTMLInputElement | HTMLTextAreaElement>(el: T, options: TextOptions): T {
+  const { mono, value = '', placeholder = '', name } = options;
+  if (mono) el.classList.add('mono');
+  if (name) el.name = name;
+  el.value = value;
+  el.placeholder = placeholder;
+  el.spellcheck = false;
+  return el;
+}
+
+export class Picker {
+  choices: readonly Choice[];
+  value: string;
+  onChange?: (value: string) => void;
+  readonly el = h('button', 'kest-input picker');
+  readonly label = h('span', 'picker-label');
+  private readonly name: string;
+
+  constructor(choices: readonly Choice[], value: string, name = '') {
+    this.choices = choices;
+    this.value = value;
+    this.name = name;
+    const { el } = this;
+    el.type = 'button';
+    el.ariaHasPopup = 'menu';
+    if (name) el.name = name;
+    const chevron = h('span', 'picker-chevron');
+    chevron.innerHTML = markup(treeIcon('updown', 10, { stroke: 2.1 }));
+    el.append(this.label, chevron);
+    onClick(el, () => this.openMenu());
+    listen(el, 'keydown', (event) => {
+      if (event.key !== 'ArrowDown' && event.key !== ' ') return;
+      event.preventDefault();
+      this.openMenu();
+    });
+    this.render();
+  }
+
+  setChoices(choices: readonly Choice[], value = this.value): void {
+    this.choices = choices;
+    const stays = choices.some((choice) => choice.value === value);
+    this.set(stays ? value : (choices[0]?.value ?? value));
+  }
+
+  set(value: string): void {
+    this.value = value;
+    this.render();
+  }
+
+  render(): void {
+    this.label.textContent = this.choices.find((choice) => choice.value === this.value)?.label ?? '';
+  }
+
+  openMenu(): void {
+    const entries = withGroupHeaders(this.choices, ({ label, value }) => ({
+      label,
+      checked: value === this.value,
+      run: () => this.choose(value),
+    }));
+    const at = this.el.getBoundingClientRect();
+    showMenu(entries, { at, minWidth: at.width }).dataset.picker = this.name;
+  }
+
+  private choose(value: string): void {
+    this.set(value);
+    this.onChange?.(value);
+    this.el.focus();
+  }
+}
+
+export class Segmented {
+  value = '';
+  onChange?: (value: string) => void;
+  readonly el = h('div', 'kest-segmented');
+  readonly buttons = new Map<string, HTMLButtonElement>();
+
+  constructor(choices: readonly Choice[], value: string, name?: string) {
+    this.el.role = 'radiogroup';
+    if (name) this.el.dataset.name = name;
+    for (const choice of choices) this.el.append(this.segment(choice));
+    this.set(value);
+  }
+
+  set(value: string): void {
+    this.value = value;
+    for (const [key, segment] of this.buttons) {
+      segment.classList.toggle('chosen', key === value);
+      segment.ariaChecked = String(key === value);
+    }
+  }
+
+  private segment({ value, label, icon: svg }: Choice): HTMLButtonElement {
+    const el = h('button', 'segment');
+    el.type = 'button';
+    el.role = 'radio';
+    el.dataset.value = value;
+    if (svg) el.innerHTML = markup(svg);
+    el.append(label);
+    onClick(el, () => {
+      this.set(value);
+      this.onChange?.(value);
+    });
+    this.buttons.set(value, el);
+    return el;
+  }
+}
+
+export class Toggle {
+  on = false;
+  onChange?: (on: boolean) => void;
+  readonly el = h('div', 'kest-toggle-row');
+  readonly input = h('button', 'kest-switch');
+
+  constructor(title: string, note: string, on: boolean, name?: string) {
+    const text = h('div', 'toggle-text');
+    text.append(h('div', 'toggle-title', title), h('div', 'kest-note', note));
+    const { input } = this;
+    input.type = 'button';
+    input.role = 'switch';
+    input.ariaLabel = title;
+    if (name) input.name = name;
+    onClick(input, () => {
+      this.set(!this.on);
+      this.onChange?.(this.on);
+    });
+    this.el.append(text, input);
+    this.set(on);
+  }
+
+  set(on: boolean): void {
+    this.on = on;
+    this.input.classList.toggle('on', on);
+    this.input.ariaChecked = String(on);
+  }
+}

@@ -1,0 +1,320 @@
+// Sheets: the window's modal dialogs, and the questions made of them. One sheet is current at a time; a stacked one
+// gives the lead back to the sheet below when it closes.
+
+import { Disposers } from '../../shared/disposers.ts';
+import { t } from '../i18n.ts';
+import { uiParent, uiWindow } from '../native.ts';
+import { h, listen } from './element.ts';
+import { button, onClick, textInput } from './forms.ts';
+import { hicon, icon, ICONS } from './icons.ts';
+import { markup } from './markup.ts';
+import { closeMenu, menuOpen } from './menu.ts';
+import { tip } from './tip.ts';
+
+export interface SheetOptions {
+  icon: string;
+  title: string;
+  subtitle?: string | undefined;
+  width?: number | undefined;
+  name?: string | undefined;
+  danger?: boolean | undefined;
+  /** Stands on the window's ground colour. */
+  ink?: boolean | undefined;
+  stacked?: boolean | undefined;
+  /** For sheets that open by themselves: the person may be typing, so Enter and Escape count only after this time. */
+  armMs?: number | undefined;
+  onSubmit?: (() => void) | undefined;
+  /** Runs once, whatever closed the sheet. */
+  onClose?: (() => void) | undefined;
+}
+
+/** What is open, the current sheet last. */
+const sheets: Sheet[] = [];
+
+export function currentSheet(): Sheet | undefined {
+  return sheets.at(-1);
+}
+
+export class Sheet {
+  readonly options: SheetOptions;
+  readonly window = uiWindow();
+  readonly el = h('div', 'sheet panel');
+  readonly backdrop = h('div', 'sheet-backdrop');
+  readonly titleEl = h('div', 'sheet-title');
+  readonly subtitleEl = h('div', 'sheet-subtitle');
+  readonly body = h('div', 'sheet-body');
+  readonly footer = h('div', 'sheet-foot');
+  readonly footerLeft = h('div', 'foot-left');
+  readonly footerRight = h('div', 'foot-right');
+  private readonly focusedBefore: HTMLElement | null;
+  private readonly owned = new Disposers();
+  private closed = false;
+  private openedAt = performance.now();
+
+  constructor(options: SheetOptions) {
+    this.options = options;
+    if (!options.stacked) for (const sheet of sheets.toReversed()) sheet.close();
+    this.focusedBefore = this.window.document.activeElement as HTMLElement | null;
+    sheets.push(this);
+    this.build();
+  }
+
+  get isOpen(): boolean {
+    return !this.closed;
+  }
+
+  get name(): string | undefined {
+    return this.options.name;
+  }
+
+  get arming(): boolean {
+    return performance.now() - this.openedAt < (this.options.armMs ?? 0);
+  }
+
+  setTitle(text: string): void {
+    this.titleEl.textContent = text;
+  }
+
+  setSubtitle(text: string): void {
+    this.subtitleEl.textContent = text;
+    this.subtitleEl.hidden = !text;
+  }
+
+  open(focus?: HTMLElement): this {
+    this.openedAt = performance.now();
+    uiParent(this.window).append(this.backdrop);
+    this.owned.add(listen(this.window, 'keydown', (event) => this.outsideKey(event)));
+    this.window.requestAnimationFrame(() => {
+      if (this.closed || this.el.contains(this.window.document.activeElement)) return;
+      (focus ?? this.body.querySelector<HTMLElement>('input, textarea, button'))?.focus();
+    });
+    return this;
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    closeMenu();
+    this.owned.dispose();
+    this.backdrop.remove();
+    sheets.splice(sheets.indexOf(this), 1);
+    this.options.onClose?.();
+    if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+  }
+
+  private build(): void {
+    const { options, el, backdrop } = this;
+    el.role = 'dialog';
+    el.ariaModal = 'true';
+    el.ariaLabel = options.title;
+    if (options.name) el.dataset.sheet = options.name;
+    if (options.width) el.style.width = `${options.width}px`;
+    if (options.ink) el.classList.add('sheet-ink');
+
+    const tile = h('div', options.danger ? 'sheet-icon danger' : 'sheet-icon');
+    tile.innerHTML = markup(options.icon);
+    const titles = h('div', 'sheet-titles');
+    titles.append(this.titleEl, this.subtitleEl);
+    this.setTitle(options.title);
+    this.setSubtitle(options.subtitle ?? '');
+    const cross = h('button', 'icon-button sheet-close');
+    cross.type = 'button';
+    cross.innerHTML = markup(hicon('close', 12, 2.1));
+    tip(cross, { title: t('Fechar') });
+    onClick(cross, () => this.close());
+    const head = h('div', 'sheet-head');
+    head.append(tile, titles, cross);
+    this.footer.append(this.footerLeft, this.footerRight);
+    el.append(head, this.body, this.footer);
+    backdrop.append(el);
+
+    listen(el, 'keydown', (event) => this.key(event));
+    for (const type of ['pointerdown', 'wheel'] as const) {
+      listen(backdrop, type, (event) => event.stopPropagation(), { passive: true });
+    }
+  }
+
+  /** In the frame before the focus enters the sheet, its keys still go to the window. */
+  private outsideKey(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || currentSheet() !== this) return;
+    if (!this.el.contains(event.target as Node | null)) this.key(event);
+  }
+
+  private key(event: KeyboardEvent): void {
+    const { key } = event;
+    if (menuOpen() || event.isComposing) return;
+    if (key === 'Tab') return this.keepFocusInside(event);
+    if (key !== 'Enter' && key !== 'Escape') return;
+    if (this.arming) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else if (key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      this.close();
+    } else if (this.options.onSubmit && !event.shiftKey && submits(event.target as Element)) {
+      event.preventDefault();
+      this.options.onSubmit();
+    }
+  }
+
+  private keepFocusInside(event: KeyboardEvent): void {
+    const stops = [...this.el.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')];
+    const reachable = stops.filter((el) => el.tabIndex >= 0 && !el.matches(':disabled') && el.offsetParent);
+    const [edge, other] = event.shiftKey ? [reachable[0], reachable.at(-1)] : [reachable.at(-1), reachable[0]];
+    if (event.target !== edge) return;
+    event.preventDefault();
+    other?.focus();
+  }
+}
+
+/** A button that is not the primary one is pressed by Enter, and a text area gets a line break. */
+function submits(target: Element): boolean {
+  return !target.matches('textarea, button:not(.primary)');
+}
+
+export function message(text: string): HTMLElement {
+  return h('p', 'sheet-message', text);
+}
+
+export interface ConfirmOptions {
+  title: string;
+  message?: string | undefined;
+  confirm: string;
+  danger?: boolean | undefined;
+  icon?: string | undefined;
+  name?: string | undefined;
+  /** Stands on the current sheet instead of closing it. */
+  stacked?: boolean | undefined;
+}
+
+export function confirm(options: ConfirmOptions): Promise<boolean> {
+  return question<boolean>((answer) => {
+    const sheet = new Sheet({
+      icon: options.icon ?? ICONS.warning,
+      title: options.title,
+      width: 420,
+      name: options.name ?? 'confirm',
+      danger: options.danger,
+      stacked: options.stacked,
+      onSubmit: () => answer(true),
+      onClose: () => answer(false),
+    });
+    sheet.el.classList.add('wrap-title');
+    if (options.message) sheet.body.append(message(options.message));
+    const kind = options.danger ? 'danger' : 'primary';
+    const yes = button(options.confirm, `${kind} primary-action`, () => answer(true), 'confirm');
+    sheet.footerRight.append(
+      button(t('Cancelar'), 'secondary', () => answer(false), 'cancel'),
+      yes,
+    );
+    return sheet.open(yes);
+  });
+}
+
+export interface AskTextOptions {
+  title: string;
+  message?: string | undefined;
+  value?: string | undefined;
+  confirm?: string | undefined;
+  icon?: string | undefined;
+  name?: string | undefined;
+}
+
+/** The trimmed text, which may be empty, or nothing when the person cancelled. */
+export function askText(options: AskTextOptions): Promise<string | undefined> {
+  const input = textInput({ name: 'text', value: options.value ?? '' });
+  input.ariaLabel = options.title;
+  return question<string | undefined>((answer) => {
+    const save = () => answer(input.value.trim());
+    const sheet = new Sheet({
+      icon: options.icon ?? icon('rename', 20, { stroke: 1.6 }),
+      title: options.title,
+      subtitle: options.message,
+      width: 420,
+      name: options.name,
+      onSubmit: save,
+      onClose: () => answer(undefined),
+    });
+    sheet.body.append(input);
+    sheet.footerRight.append(
+      button(t('Cancelar'), 'secondary', () => answer(undefined), 'cancel'),
+      button(options.confirm ?? t('Salvar'), 'primary primary-action', save, 'confirm'),
+    );
+    sheet.open(input);
+    input.select();
+    return sheet;
+  });
+}
+
+export interface AskButton {
+  label: string;
+  kind: 'primary' | 'secondary' | 'danger' | 'danger-secondary';
+  name?: string | undefined;
+}
+
+export interface AskOptions {
+  icon: string;
+  title: string;
+  message: string;
+  name: string;
+  danger?: boolean | undefined;
+  /** Shown under the message. */
+  extra?: HTMLElement | undefined;
+  buttons: readonly AskButton[];
+  cancel?: string | undefined;
+}
+
+const ASK_WIDTH = 440;
+const ASK_WIDEST = 620;
+
+/** The chosen button's index, or −1. */
+export function ask(options: AskOptions): Promise<number> {
+  return question<number>((answer) => {
+    const sheet = new Sheet({
+      icon: options.icon,
+      title: options.title,
+      width: ASK_WIDTH,
+      name: options.name,
+      danger: options.danger,
+      onSubmit: () => answer(0),
+      onClose: () => answer(-1),
+    });
+    sheet.body.append(message(options.message));
+    if (options.extra) sheet.body.append(options.extra);
+    const buttons = options.buttons.map(({ label, kind, name }, index) =>
+      button(label, kind === 'danger-secondary' ? 'secondary danger-text' : kind, () => answer(index), name),
+    );
+    if (options.cancel) buttons.push(button(options.cancel, 'secondary', () => answer(-1), 'cancel'));
+    buttons[0]?.classList.add('primary-action');
+    sheet.footerRight.append(...buttons.toReversed());
+    sheet.open(buttons[0]);
+    fitButtons(sheet, buttons);
+    return sheet;
+  });
+}
+
+/** Long labels widen the sheet; when that is not enough, the buttons stand one below the other. */
+function fitButtons(sheet: Sheet, buttons: readonly HTMLElement[]): void {
+  const widths = buttons.map((el) => el.getBoundingClientRect().width);
+  const needed = widths.reduce((sum, width) => sum + width, 0) + 8 * (buttons.length - 1) + 36;
+  if (needed > ASK_WIDEST) {
+    sheet.footer.classList.add('stacked');
+    sheet.footer.replaceChildren(...buttons);
+  } else if (needed > ASK_WIDTH) {
+    sheet.el.style.width = `${Math.ceil(needed)}px`;
+  }
+}
+
+/** Only the first answer counts, and it closes the sheet. */
+function question<T>(show: (answer: (value: T) => void) => Sheet): Promise<T> {
+  return new Promise((settle) => {
+    let answered = false;
+    const sheet = show((value) => {
+      if (answered) return;
+      answered = true;
+      settle(value);
+      sheet.close();
+    });
+  });
+}

@@ -1,0 +1,78 @@
+import { userEvent } from '@vitest/browser/context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../styles/kit.css';
+import '../styles/tips.css';
+import { h } from './element.ts';
+import { installTips, tip } from './tip.ts';
+
+const buttons: HTMLElement[] = [];
+
+beforeEach(async () => {
+  installTips();
+  for (const title of ['Mão', 'Nota', 'Seta']) {
+    const el = document.body.appendChild(h('button', '', title));
+    el.style.cssText = 'display: block; margin: 40px; padding: 10px';
+    tip(el, { title, key: title[0] });
+    buttons.push(el);
+  }
+  await userEvent.click(document.body, { position: { x: 1, y: 1 } }); // the window has the focus, and nothing is warm
+});
+
+afterEach(() => {
+  for (const el of buttons.splice(0)) el.remove();
+});
+
+const shown = () => {
+  const bubble = document.querySelector<HTMLElement>('.kest-tip:not([hidden])');
+  return bubble?.querySelector('.kest-tip-name')?.textContent;
+};
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
+test('a bubble shows after a rest, the next one at once, and after a pause it takes a rest again', async () => {
+  const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
+  await userEvent.hover(hand);
+  expect(shown()).toBeUndefined();
+  await vi.waitFor(() => expect(shown()).toBe('Mão'));
+  await userEvent.hover(note);
+  expect(shown()).toBe('Nota');
+  tip(note, { title: 'Nova nota' });
+  expect(shown()).toBe('Nova nota');
+  await userEvent.hover(document.body, { position: { x: 1, y: 1 } });
+  expect(shown()).toBeUndefined();
+  await wait(550);
+  await userEvent.hover(arrow);
+  expect(shown()).toBeUndefined();
+});
+
+test('a press silences a control until the pointer has left it, also when it draws itself anew', async () => {
+  const [hand, note] = buttons as [HTMLElement, HTMLElement];
+  hand.onclick = () => {
+    const again = hand.cloneNode(true) as HTMLElement;
+    hand.replaceWith(again);
+    buttons.push(again);
+  };
+  await userEvent.hover(hand);
+  await vi.waitFor(() => expect(shown()).toBe('Mão'));
+  await userEvent.click(hand);
+  await userEvent.hover(buttons.at(-1)!, { position: { x: 4, y: 4 } });
+  await wait(500);
+  expect(shown()).toBeUndefined();
+  await userEvent.hover(note);
+  expect(shown()).toBeUndefined();
+  await userEvent.hover(buttons.at(-1)!);
+  await vi.waitFor(() => expect(shown()).toBe('Mão'));
+});
+
+test('touch, a held button and disabled controls show nothing', async () => {
+  const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
+  arrow.ariaDisabled = 'true';
+  hand.dispatchEvent(new PointerEvent('pointerover', { pointerType: 'touch', bubbles: true }));
+  await wait(450);
+  expect(shown()).toBeUndefined();
+  note.dispatchEvent(new PointerEvent('pointerover', { pointerType: 'mouse', buttons: 1, bubbles: true }));
+  await wait(450);
+  expect(shown()).toBeUndefined();
+  await userEvent.hover(arrow);
+  await wait(450);
+  expect(shown()).toBeUndefined();
+});
