@@ -1,16 +1,9 @@
 // What every area of the engine hands to the program: its methods, the features that it makes work, and what a
 // client must hear right after it has connected.
+import { ProtocolError } from '../shared/validate.ts';
+import { EngineError } from '../shared/protocol.ts';
 
-/** An answer of the kind `err`: `code` is for programs, `message` (in Portuguese) for the person. */
-export class EngineError extends Error {
-  constructor(
-    readonly code: string,
-    message: string,
-    readonly current?: unknown,
-  ) {
-    super(message);
-  }
-}
+export { EngineError };
 
 export interface Method {
   parse(params: unknown): unknown;
@@ -36,4 +29,22 @@ export interface EngineArea {
   /** The client has gone: let go what only it used (channels, watches). */
   clientGone?(): void;
   dispose?(): void | Promise<void>;
+}
+
+/** Runs one method for a client. Wrong parameters and unknown methods are answers like any other, never a crash. */
+export async function callMethod(
+  methods: ReadonlyMap<string, Method>,
+  name: string,
+  params: unknown,
+): Promise<unknown> {
+  const found = methods.get(name);
+  if (!found) throw new EngineError('unsupported', `este motor não conhece ${name}`);
+  let parsed: unknown;
+  try {
+    parsed = found.parse(params);
+  } catch (error) {
+    if (error instanceof ProtocolError) throw new EngineError('bad_request', error.message);
+    throw error;
+  }
+  return found.run(parsed as never);
 }

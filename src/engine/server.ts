@@ -1,0 +1,180 @@
+// The engine's side of the socket. One client at a time, the main process: it proves this program (`hello.prove`), then
+// itself (`hello` with the token); nothing else is answered before that. A malformed frame ends its connection only.
+import { createHmac, timingSafeEqual } from 'node:crypto';
+import { createServer, type Server, type Socket } from 'node:net';
+import { encodeJSON, encodeTerminal, FRAME_FLOW, FRAME_JSON, FrameDecoder, type WireFrame } from '../shared/frames.ts';
+import {
+  failure,
+  parseMessage,
+  PROOF_LABEL,
+  PROTOCOL_VERSION,
+  type EngineReply,
+  type Hello,
+  type RequestMessage,
+} from '../shared/protocol.ts';
+import { obj, ProtocolError, str } from '../shared/validate.ts';
+import { callMethod, EngineError, type EngineArea, type Events, type Method } from './method.ts';
+
+/** What the terminals take and give beside their methods. */
+export interface TerminalStream {
+  input(channel: number, bytes: Uint8Array): void;
+  flow(channel: number, resume: boolean): void;
+}
+
+export interface ServerOptions {
+  token: string;
+  hello: Omit<Hello, 'protocol' | 'features'>;
+  log(text: string): void;
+}
+
+function sameText(a: string, b: string): boolean {
+  const [left, right] = [Buffer.from(a), Buffer.from(b)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+export class EngineServer implements Events {
+  private readonly options: ServerOptions;
+  private readonly areas: EngineArea[] = [];
+  private readonly methods = new Map<string, Method>();
+  private readonly sockets = new Set<Socket>();
+  private readonly server: Server = createServer((socket) => this.accept(socket));
+  private client: Socket | null = null;
+  private terminals: TerminalStream | null = null;
+
+  constructor(options: ServerOptions) {
+    this.options = options;
+  }
+
+  add(area: EngineArea): void {
+    this.areas.push(area);
+    for (const [name, method] of Object.entries(area.methods)) this.methods.set(name, method);
+  }
+
+  streamTerminals(terminals: TerminalStream): void {
+    this.terminals = terminals;
+  }
+
+  listen(path: string): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(path, () => resolve());
+    });
+  }
+
+  send(name: string, payload: unknown): void {
+    if (this.client) this.write(this.client, { t: 'ev', e: name, p: payload });
+  }
+
+  /** Answers false when the client's socket is full: the caller waits for `drained`. */
+  sendTerminal(channel: number, bytes: Uint8Array): boolean {
+    return this.client?.write(encodeTerminal(channel, bytes)) ?? true;
+  }
+
+  /** Resolves when the client has taken what was written, or has gone. */
+  drained(): Promise<void> {
+    const client = this.client;
+    if (!client?.writableNeedDrain) return Promise.resolve();
+    return new Promise((resolve) => {
+      const done = (): void => {
+        client.off('drain', done);
+        client.off('close', done);
+        resolve();
+      };
+      client.on('drain', done);
+      client.on('close', done);
+    });
+  }
+
+  async close(): Promise<void> {
+    this.server.close();
+    for (const socket of this.sockets) socket.end();
+    for (const area of [...this.areas].reverse()) await area.dispose?.();
+    for (const socket of this.sockets) socket.destroy();
+  }
+
+  private accept(socket: Socket): void {
+    const decoder = new FrameDecoder();
+    this.sockets.add(socket);
+    socket.on('data', (chunk) => {
+      try {
+        for (const frame of decoder.push(chunk)) this.receive(socket, frame);
+      } catch (error) {
+        if (!(error instanceof ProtocolError)) this.options.log(`[motor] ${String(error)}`);
+        socket.destroy();
+      }
+    });
+    socket.on('error', () => socket.destroy());
+    socket.on('close', () => {
+      this.sockets.delete(socket);
+      if (this.client !== socket) return;
+      this.client = null;
+      this.forgetClient();
+    });
+  }
+
+  private forgetClient(): void {
+    for (const area of this.areas) area.clientGone?.();
+  }
+
+  private receive(socket: Socket, frame: WireFrame): void {
+    if (frame.type === FRAME_JSON) {
+      const message = parseMessage(frame.message);
+      if (message.t === 'req') void this.answer(socket, message);
+      return;
+    }
+    if (socket !== this.client) throw new ProtocolError('terminal antes de hello');
+    if (frame.type === FRAME_FLOW) this.terminals?.flow(frame.channel, frame.resume);
+    else this.terminals?.input(frame.channel, frame.data);
+  }
+
+  private async answer(socket: Socket, { id, m, p }: RequestMessage): Promise<void> {
+    let reply: EngineReply;
+    try {
+      reply = { ok: (await this.run(socket, m, p)) ?? {} };
+    } catch (error) {
+      if (!(error instanceof EngineError)) this.options.log(`[motor] ${m}: ${(error as Error).stack ?? String(error)}`);
+      reply = { err: failure(error) };
+    }
+    this.write(socket, { t: 'res', id, ...reply });
+    if (m === 'hello' && 'ok' in reply) for (const area of this.areas) area.greet?.();
+  }
+
+  private run(socket: Socket, name: string, params: unknown): unknown {
+    if (name === 'hello.prove')
+      return { proof: this.proof(str(obj(params, 'hello.prove').nonce, 'hello.prove.nonce')) };
+    if (name === 'hello') return this.greet(socket, params);
+    if (socket !== this.client) throw new EngineError('refused', 'o motor espera hello primeiro');
+    return callMethod(this.methods, name, params);
+  }
+
+  private proof(nonce: string): string {
+    return createHmac('sha256', this.options.token)
+      .update(PROOF_LABEL + nonce)
+      .digest('hex');
+  }
+
+  private greet(socket: Socket, params: unknown): Hello {
+    const { token } = obj(params, 'hello');
+    if (typeof token !== 'string' || !sameText(token, this.options.token)) {
+      throw new EngineError('refused', 'o token do motor não confere');
+    }
+    if (this.client && this.client !== socket) {
+      this.client.destroy(); // the app has started anew, and its old connection has not been noticed yet
+      this.forgetClient();
+    }
+    this.client = socket;
+    const features = this.areas.flatMap((area) => area.features ?? []);
+    return { protocol: PROTOCOL_VERSION, ...this.options.hello, features };
+  }
+
+  private write(socket: Socket, message: unknown): void {
+    if (socket.destroyed) return;
+    try {
+      socket.write(encodeJSON(message));
+    } catch (error) {
+      const { id } = message as { id?: number };
+      if (id === undefined) return this.options.log(`[motor] evento sem quadro: ${String(error)}`);
+      socket.write(encodeJSON({ t: 'res', id, err: failure(error) }));
+    }
+  }
+}

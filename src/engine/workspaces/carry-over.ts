@@ -1,0 +1,69 @@
+// Undo and redo take the difference between two earlier states over to the present one. What has changed since by other
+// hands (a title given by an agent, a card raised) stays.
+
+import { boardFollows } from '../../shared/board-apply.ts';
+import { draftOf, type Draft } from '../../shared/draft.ts';
+import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
+import { pruneTabs } from '../../shared/tabs.ts';
+import type { Node, Workspace } from '../../shared/workspace.ts';
+
+type Table<T> = Readonly<Record<string, T>>;
+
+/** The entries that differ between the two tables, put into the present one. */
+function carriedTable<T>(now: Table<T>, from: Table<T>, to: Table<T>): Table<T> {
+  if (from === to) return now;
+  const table = new Map(Object.entries(now));
+  for (const key of new Set([...Object.keys(from), ...Object.keys(to)])) {
+    if (from[key] === to[key]) continue;
+    if (Object.hasOwn(to, key)) table.set(key, to[key]!);
+    else table.delete(key);
+  }
+  return Object.fromEntries(table);
+}
+
+const byId = <T extends { readonly id: string }>(list: readonly T[]): Table<T> =>
+  Object.fromEntries(list.map((item) => [item.id, item]));
+
+/** Only the fields that differ; a field missing in `to` goes. */
+function carriedNode(now: Node, from: Node, to: Node): Node {
+  return { ...carriedTable(now as unknown as Table<unknown>, from as never, to as never) } as unknown as Node;
+}
+
+function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): void {
+  const before = new Map(from.map((node) => [node.id, node]));
+  const after = new Map(to.map((node) => [node.id, node]));
+  const present = new Set(draft.nodes.map((node) => node.id));
+  draft.nodes = draft.nodes.flatMap((node) => {
+    const old = before.get(node.id);
+    const next = after.get(node.id);
+    if (old === next || !old) return node;
+    return next ? carriedNode(node, old, next) : [];
+  });
+  for (const node of to) if (!before.has(node.id) && !present.has(node.id)) draft.nodes.push(node);
+}
+
+export function carryOver(now: Workspace, from: Workspace, to: Workspace): Workspace {
+  const draft = draftOf(now);
+  carryNodes(draft, from.nodes, to.nodes);
+  const nodes = new Set(draft.nodes.map((node) => node.id));
+  if (from.connections !== to.connections) {
+    const cables = carriedTable(byId(now.connections), byId(from.connections), byId(to.connections));
+    draft.connections = Object.values(cables).filter((cable) => nodes.has(cable.from) && nodes.has(cable.to));
+  }
+  draft.groups = carriedTable(now.groups, from.groups, to.groups);
+  if (from.folders !== to.folders)
+    setFolders(draft, carriedTable(now.folders ?? {}, from.folders ?? {}, to.folders ?? {}));
+  if (from.tabs !== to.tabs) {
+    const groups = carriedTable(now.tabs?.groups ?? {}, from.tabs?.groups ?? {}, to.tabs?.groups ?? {});
+    draft.tabs = { ...now.tabs, groups };
+  }
+  if (from.groupOrder !== to.groupOrder) {
+    if (to.groupOrder) draft.groupOrder = to.groupOrder;
+    else delete draft.groupOrder;
+  }
+  dropGroupNames(draft);
+  pruneFolders(draft);
+  pruneTabs(draft);
+  boardFollows(draft, null);
+  return draft;
+}

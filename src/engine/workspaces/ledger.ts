@@ -1,0 +1,122 @@
+// All workspaces as they stand, with what can be taken back. A change is stored, then held, then told: to the other areas
+// of the engine, and to the window.
+
+import type { Database } from 'better-sqlite3';
+import type { Patch, UndoState } from '../../shared/answers.ts';
+import type { Intent } from '../../shared/intents.ts';
+import { Signal } from '../../shared/signal.ts';
+import type { Node, Workspace } from '../../shared/workspace.ts';
+import { EngineError, type Events } from '../method.ts';
+import { Announcements } from './announcements.ts';
+import { patchBetween } from './patch-between.ts';
+import { Steps } from './steps.ts';
+import { Storage, type Launch, type Stored } from './storage.ts';
+
+export interface WorkspaceChange {
+  readonly id: string;
+  readonly before: Workspace;
+  readonly after: Workspace;
+  /** What the person asked for; null when the engine itself made the change. */
+  readonly intent: Intent | null;
+  /** Cards that are no longer anywhere. (One that went to another workspace is not among them.) */
+  readonly gone: readonly Node[];
+}
+
+export interface Edit {
+  readonly id: string;
+  readonly after: Workspace;
+  /** Keeps account of the step that can be taken back. */
+  readonly step?: (steps: Steps) => void;
+}
+
+interface Reason {
+  readonly intent?: Intent;
+  /** Cards change their workspace: none has gone. */
+  readonly moving?: boolean;
+  /** How new terminals start, by card. */
+  readonly launches?: ReadonlyMap<string, Launch>;
+}
+
+interface Held extends Stored {
+  readonly steps: Steps;
+}
+
+/** These answers name something that the window shows under an id of its own until then. */
+const ANSWERED_FIRST: ReadonlySet<string> = new Set([
+  'connectNodes',
+  'groupNodes',
+  'fold',
+  'addToFolder',
+  'tabsMakeGroup',
+] satisfies Intent['kind'][]);
+
+export class Ledger {
+  readonly changed = new Signal<WorkspaceChange>();
+  readonly storage: Storage;
+  readonly announcements: Announcements;
+  private readonly held = new Map<string, Held>();
+
+  constructor(db: Database, events: Events) {
+    this.storage = new Storage(db);
+    this.announcements = new Announcements(events);
+  }
+
+  find(id: string): Held | undefined {
+    const held = this.held.get(id);
+    if (held) return held;
+    const stored = this.storage.load(id);
+    return stored ? this.hold(stored, new Steps()) : undefined;
+  }
+
+  get(id: string): Held {
+    const held = this.find(id);
+    if (!held) throw new EngineError('missing', 'O workspace não existe mais.');
+    return held;
+  }
+
+  undoState(id: string): UndoState {
+    const { rev, steps } = this.get(id);
+    return { workspace: id, rev, undo: steps.undo, redo: steps.redo };
+  }
+
+  /** One transaction for all edits. Each raises its workspace's revision by one. */
+  commit(edits: readonly Edit[], { intent, moving, launches }: Reason = {}): number[] {
+    const changes = edits.map(({ id, after, step }) => {
+      const { workspace: before, rev, steps } = this.get(id);
+      return { id, before, after, steps, step, patch: patchBetween(before, after, rev + 1) };
+    });
+    this.storage.transaction(() => {
+      for (const { before, after, patch } of changes) this.storage.save(before, after, patch);
+      for (const [node, launch] of launches ?? []) this.storage.setLaunch(node, launch);
+    });
+    for (const { after, patch, steps, step } of changes) {
+      this.hold({ workspace: after, rev: patch.rev }, steps);
+      step?.(steps);
+    }
+    for (const { id, before, after, patch, step } of changes) {
+      this.changed.emit({ id, before, after, intent: intent ?? null, gone: moving ? [] : removedBy(patch, before) });
+      const undo = step ? this.undoState(id) : null;
+      this.announcements.changed(patch, undo, intent && ANSWERED_FIRST.has(intent.kind));
+    }
+    return changes.map(({ patch }) => patch.rev);
+  }
+
+  /** What the list tells of a workspace has changed; its revision counts its content only. */
+  rename(summary: Pick<Workspace, 'id' | 'name' | 'icon' | 'color'>): void {
+    const { workspace, rev, steps } = this.get(summary.id);
+    this.storage.update(summary);
+    this.hold({ workspace: { ...workspace, ...summary }, rev }, steps);
+  }
+
+  private hold(stored: Stored, steps: Steps): Held {
+    const held = { ...stored, steps };
+    this.held.set(stored.workspace.id, held);
+    return held;
+  }
+}
+
+function removedBy({ removed }: Patch, before: Workspace): Node[] {
+  if (removed.length === 0) return [];
+  const ids = new Set(removed);
+  return before.nodes.filter((node) => ids.has(node.id));
+}

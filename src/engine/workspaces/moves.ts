@@ -1,0 +1,117 @@
+// Cards that go to another workspace: with the whole of their folders, the cables among them, and their running sessions.
+// A move can be taken back until it is finished or the cards have changed in their new place.
+
+import { randomUUID } from 'node:crypto';
+import type { MoveResult } from '../../shared/answers.ts';
+import { boardFollows } from '../../shared/board-apply.ts';
+import { draftOf } from '../../shared/draft.ts';
+import { nodeOf, setFolders, shownFrame, withFolderMates } from '../../shared/folders.ts';
+import { unionAll } from '../../shared/rects.ts';
+import { removeNodes } from '../../shared/remove-nodes.ts';
+import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
+import type { Node, Workspace } from '../../shared/workspace.ts';
+import { EngineError } from '../method.ts';
+import { carryOver } from './carry-over.ts';
+import type { Ledger } from './ledger.ts';
+import { topmost } from './new-nodes.ts';
+
+interface Side {
+  readonly before: Workspace;
+  readonly after: Workspace;
+}
+
+interface OpenMove {
+  readonly from: Side;
+  readonly to: Side;
+  /** As they stand in their new place. */
+  readonly nodes: readonly Node[];
+}
+
+export class Moves {
+  private readonly ledger: Ledger;
+  private readonly open = new Map<string, OpenMove>();
+
+  constructor(ledger: Ledger) {
+    this.ledger = ledger;
+  }
+
+  move(from: string, to: string, ids: readonly string[]): MoveResult {
+    const source = this.ledger.get(from).workspace;
+    const goal = this.ledger.get(to).workspace;
+    const moving = new Set(withFolderMates(source, ids).filter((id) => nodeOf(source, id)));
+    if (source === goal || moving.size === 0) throw new EngineError('refused', 'Não há cartões para mover.');
+
+    const left = draftOf(source);
+    removeNodes(left, moving);
+    const joined = withNodesOf(source, goal, moving);
+    const revisions = this.relocate(left, joined);
+
+    const move = randomUUID();
+    const nodes = joined.nodes.filter((node) => moving.has(node.id));
+    this.open.set(move, { from: { before: source, after: left }, to: { before: goal, after: joined }, nodes });
+    return {
+      move,
+      from: revisions[0]!,
+      to: revisions[1]!,
+      cards: nodes.length,
+      cut: source.connections.filter((cable) => moving.has(cable.from) !== moving.has(cable.to)).length,
+      title: nodes.length === 1 ? nodes[0]!.title : '',
+      workspace: goal.name,
+    };
+  }
+
+  undo(id: string): void {
+    const move = this.open.get(id);
+    const source = move && this.ledger.find(move.from.before.id)?.workspace;
+    const goal = move && this.ledger.find(move.to.before.id)?.workspace;
+    const untouched = goal && move.nodes.every((node) => nodeOf(goal, node.id) === node);
+    if (!source || !untouched) throw new EngineError('refused', 'Os cartões mudaram desde então.');
+    this.open.delete(id);
+    this.relocate(carryOver(goal, move.to.after, move.to.before), carryOver(source, move.from.after, move.from.before));
+  }
+
+  finish(id: string): void {
+    this.open.delete(id);
+  }
+
+  finishAll(): void {
+    this.open.clear();
+  }
+
+  private relocate(from: Workspace, to: Workspace): number[] {
+    const edits = [from, to].map((after) => ({ id: after.id, after }));
+    return this.ledger.commit(edits, { moving: true });
+  }
+}
+
+/** The goal with the moving cards on a free place; a group that moves as a whole stays one. */
+function withNodesOf(source: Workspace, goal: Workspace, moving: ReadonlySet<string>): Workspace {
+  const joined = draftOf(goal);
+  const nodes = source.nodes.filter((node) => moving.has(node.id));
+  const box = unionAll(nodes.map((node) => shownFrame(source, node.id)!))!;
+  const place = placeWithoutCanvas(goal, box, null);
+  const shifted = <T extends { x: number; y: number }>(at: T): T => ({
+    ...at,
+    x: at.x + place.x - box.x,
+    y: at.y + place.y - box.y,
+  });
+  const split = new Set(source.nodes.filter((node) => !moving.has(node.id)).map((node) => node.group));
+  const [base, lowest] = [topmost(joined), Math.min(...nodes.map((node) => node.z))];
+  for (const node of nodes) {
+    const { dock: _, ...kept } = node; // its edge may be taken there
+    const group = split.has(node.group) ? null : node.group;
+    if (group === null) delete kept.pinned;
+    joined.nodes.push({ ...kept, group, frame: shifted(node.frame), z: base + node.z - lowest });
+    if (group !== null && source.groups[group]) joined.groups = { ...joined.groups, [group]: source.groups[group] };
+  }
+  const cables = source.connections.filter((cable) => moving.has(cable.from) && moving.has(cable.to));
+  if (cables.length > 0) joined.connections = [...joined.connections, ...cables];
+  const folders = Object.entries(source.folders ?? {}).flatMap(([key, folder]) => {
+    if (!moving.has(folder.active)) return [];
+    const { frame, anchor } = folder;
+    return [[key, { ...folder, frame: shifted(frame), ...(anchor && { anchor: shifted(anchor) }) }] as const];
+  });
+  if (folders.length > 0) setFolders(joined, { ...joined.folders, ...Object.fromEntries(folders) });
+  boardFollows(joined, null);
+  return joined;
+}

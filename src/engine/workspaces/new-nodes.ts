@@ -1,0 +1,180 @@
+// The cards and board items that an intent makes.
+
+import { randomUUID } from 'node:crypto';
+import { isLinear, lineFrame, routedEnds } from '../../shared/arrows.ts';
+import { bindingAt, clampSize, clampWidth, drawingTitle, textTitle } from '../../shared/board-apply.ts';
+import { codingAgent } from '../../shared/coding-agents.ts';
+import type { Draft } from '../../shared/draft.ts';
+import { folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folders.ts';
+import { PRINCIPAL_ACCOUNT, rootTitle, type Intent, type IntentOf } from '../../shared/intents.ts';
+import { activateTab, resolvedTabs, single, store, tabIndex } from '../../shared/tabs.ts';
+import type { DrawingInfo, Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
+import { sameProgram, type Launch } from './storage.ts';
+
+export interface NewNode {
+  readonly node: Node;
+  readonly launch?: Launch;
+}
+
+const MAKING = [
+  'createTerminal',
+  'createNote',
+  'createFileTree',
+  'createPortal',
+  'createDrawCard',
+  'addText',
+  'addShape',
+  'newTab',
+] as const satisfies Intent['kind'][];
+
+export type MakingIntent = IntentOf<(typeof MAKING)[number]>;
+
+export const isMaking = (intent: Intent): intent is MakingIntent => (MAKING as readonly string[]).includes(intent.kind);
+
+/** Adds the card that the intent asks for; null when there is no place for it. */
+export function addNewNode(draft: Draft, intent: MakingIntent, launchOf: (node: string) => Launch): NewNode | null {
+  const made = intent.kind === 'newTab' ? newTab(draft, intent, launchOf) : newNode(draft, intent);
+  if (!made) return null;
+  const { node } = made;
+  draft.nodes.push(node);
+  if (intent.kind === 'newTab') joinFolder(draft, node.id, intent.node);
+  else if ('insertAfter' in intent || 'group' in intent) joinTabs(draft, node, intent.insertAfter);
+  return made;
+}
+
+/** Above every other node. */
+export const topmost = (draft: Draft): number => draft.nodes.reduce((top, node) => Math.max(top, node.z), 0) + 1;
+
+function blank(draft: Draft, kind: string, frame: Frame, title: string, group: string | null = null): Node {
+  const held = group !== null && draft.nodes.some((node) => node.group === group);
+  return { id: randomUUID(), kind, frame, z: topmost(draft), title, group: held ? group : null };
+}
+
+function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>): NewNode {
+  switch (intent.kind) {
+    case 'createTerminal':
+      return newTerminal(draft, intent);
+    case 'createNote':
+      return {
+        node: { ...blank(draft, 'note', intent.frame, '', intent.group), note: { text: intent.text, color: null } },
+      };
+    case 'createFileTree': {
+      const { frame, target, root } = intent;
+      const fileTree = {
+        target,
+        root,
+        expanded: [],
+        showsHidden: false,
+        openFile: null,
+        showsDiff: false,
+        treeWidth: null,
+        widthBeforePane: null,
+        viewMode: null,
+      };
+      return { node: { ...blank(draft, 'fileTree', frame, rootTitle(root), intent.group), fileTree } };
+    }
+    case 'createPortal': {
+      const { frame, target, url = null, title = '' } = intent;
+      const browser = { target, url, device: null, named: false };
+      return { node: { ...blank(draft, 'browser', frame, title, intent.group), browser } };
+    }
+    case 'createDrawCard':
+      return { node: { ...blank(draft, 'draw', intent.frame, '', intent.group), draw: { look: 'sketch' } } };
+    case 'addText': {
+      const { frame, text, font = 'sans', size = 22, bold = false, color = 'black' } = intent;
+      const spec = { text, font, size: clampSize(size), bold, color };
+      return { node: { ...blank(draft, 'text', frame, textTitle(text)), text: spec } };
+    }
+    case 'addShape':
+      return { node: newShape(draft, intent) };
+  }
+}
+
+function newTerminal(draft: Draft, intent: IntentOf<'createTerminal'>): NewNode {
+  const { frame, target, title, directory, maestro, icon, account, autoName } = intent;
+  const { command, conversation, continueLast } = intent;
+  const terminal: TerminalSpec = {
+    target,
+    // no agent at all stands for another program
+    agent: codingAgent(intent.agent) ?? (command ? null : 'shell'),
+    chat: false,
+    color: intent.color ?? null,
+    ...(directory !== undefined && { directory }),
+    ...(maestro && { maestro }),
+    ...(icon && { icon }),
+    ...(account && account !== PRINCIPAL_ACCOUNT && { account }),
+    ...(autoName && { autoName }),
+  };
+  return {
+    node: { ...blank(draft, 'terminal', frame, title, intent.group), terminal },
+    launch: {
+      ...(command && { command }),
+      ...(conversation && { conversation }),
+      ...(continueLast && { continueLast }),
+    },
+  };
+}
+
+function newShape(draft: Draft, intent: IntentOf<'addShape'>): Node {
+  const { shape, from, to, startTarget, endTarget, color = 'black', background = null } = intent;
+  const { width = 2, fill = 'none', strokeStyle = 'solid' } = intent;
+  const style = { shape, color, background, width: clampWidth(width), fill, strokeStyle, text: '' };
+  const drawing: DrawingInfo = { ...style, points: [], start: null, end: null };
+  const titled = (frame: Frame) => blank(draft, 'drawing', frame, drawingTitle(drawing));
+  if (!isLinear(drawing)) {
+    const [x, y] = [Math.min(from.x, to.x), Math.min(from.y, to.y)];
+    return { ...titled({ x, y, w: Math.abs(from.x - to.x), h: Math.abs(from.y - to.y) }), drawing };
+  }
+  const lookup = (id: string | undefined) => (id === undefined ? undefined : nodeOf(draft, id));
+  const bindings = { start: bindingAt(lookup(startTarget), from), end: bindingAt(lookup(endTarget), to) };
+  const [start, end] = routedEnds(bindings, [from, to], lookup);
+  const { frame, points } = lineFrame(start!, end!, drawing.width);
+  return { ...titled(frame), drawing: { ...drawing, ...bindings, points } };
+}
+
+/** A card for the folder that holds the one named: a terminal like the folder's, a shell in the same place, or a note. */
+function newTab(
+  draft: Draft,
+  { node: id, make }: IntentOf<'newTab'>,
+  launchOf: (node: string) => Launch,
+): NewNode | null {
+  const key = folderOf(draft, id);
+  const beside = nodeOf(draft, id);
+  if (key === null || !beside) return null;
+  const { frame } = draft.folders![key]!;
+  if (make === 'note') {
+    return { node: { ...blank(draft, 'note', frame, '', beside.group), note: { text: '', color: null } } };
+  }
+  const cards = [id, ...tabs(draft, key)].map((card) => nodeOf(draft, card));
+  const like = cards.find((card) => card?.terminal);
+  if (!like?.terminal) return null;
+  const { target, agent, color, directory, account, icon } = like.terminal;
+  const place = { target, chat: false, ...(directory !== undefined && { directory }) };
+  const added = (title: string, terminal: TerminalSpec): Node => ({
+    ...blank(draft, 'terminal', frame, title, beside.group),
+    terminal,
+  });
+  if (make === 'shell') return { node: added('Shell', { ...place, agent: 'shell', color: null }) };
+  const same: TerminalSpec = { ...place, agent, color, ...(account && { account }), ...(icon && { icon }) };
+  return { node: added(like.title, same), launch: sameProgram(launchOf(like.id)) };
+}
+
+/** Right after the card whose tab asked for it, and open. */
+function joinFolder(draft: Draft, id: string, after: string): void {
+  const key = folderOf(draft, after)!;
+  const folder = draft.folders![key]!;
+  const order = folder.order.toSpliced(folder.order.indexOf(after) + 1, 0, id);
+  setFolders(draft, { ...draft.folders, [key]: { ...folder, order } });
+  openTab(draft, id);
+}
+
+/** A tab of its own right after the one that holds the card named, and open. */
+function joinTabs(draft: Draft, { id, group }: Node, after: string | undefined): void {
+  const entry = resolvedTabs(draft, group);
+  const at = after === undefined ? -1 : tabIndex(entry, after);
+  if (at >= 0) {
+    const others = entry.tabs.filter((tab) => tab.card !== id);
+    store(draft, group, { ...entry, tabs: others.toSpliced(at + 1, 0, single(id)) });
+  }
+  activateTab(draft, id);
+}

@@ -1,0 +1,132 @@
+// What can be undone in a workspace: the states before and after each step. States share whatever did not change, so a
+// step costs little. The history lives as long as the engine.
+
+import type { Intent } from '../../shared/intents.ts';
+import type { Workspace } from '../../shared/workspace.ts';
+
+export type StepName =
+  | 'move'
+  | 'resize'
+  | 'create'
+  | 'delete'
+  | 'group'
+  | 'ungroup'
+  | 'link'
+  | 'unlink'
+  | 'fold'
+  | 'spread'
+  | 'arrange'
+  | 'edit';
+
+interface Step {
+  readonly name: StepName;
+  readonly before: Workspace;
+  readonly after: Workspace;
+  /** The text that is being typed: more of it joins the step. */
+  readonly typing: string | null;
+  readonly at: number;
+}
+
+type Direction = 'undo' | 'redo';
+
+const MOST_STEPS = 100;
+const TYPING_PAUSE_MS = 5000;
+
+export class Steps {
+  private readonly done: Step[] = [];
+  private readonly undone: Step[] = [];
+
+  get undo(): StepName | null {
+    return this.done.at(-1)?.name ?? null;
+  }
+
+  get redo(): StepName | null {
+    return this.undone.at(-1)?.name ?? null;
+  }
+
+  add(name: StepName, intent: Intent, before: Workspace, after: Workspace): void {
+    const typing = intent.kind === 'setNoteText' || intent.kind === 'setText' ? `${intent.kind} ${intent.node}` : null;
+    const last = this.done.at(-1);
+    const at = Date.now();
+    const joins = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS && !this.undone.length;
+    if (joins) this.done.pop();
+    this.done.push({ name, before: joins ? last!.before : before, after, typing, at });
+    this.undone.length = 0;
+    if (this.done.length > MOST_STEPS) this.done.shift();
+  }
+
+  /** What to carry over to take the last step back, or again. */
+  next(direction: Direction): { name: StepName; from: Workspace; to: Workspace } | null {
+    const step = (direction === 'undo' ? this.done : this.undone).at(-1);
+    if (!step) return null;
+    const { name, before, after } = step;
+    return direction === 'undo' ? { name, from: after, to: before } : { name, from: before, to: after };
+  }
+
+  taken(direction: Direction): void {
+    const [source, goal] = direction === 'undo' ? [this.done, this.undone] : [this.undone, this.done];
+    const step = source.pop();
+    if (step) goal.push(step);
+  }
+}
+
+/** null: the intent only changes what is shown, or what cannot be taken back by restoring a record. */
+export function stepName(intent: Intent, before: Workspace): StepName | null {
+  switch (intent.kind) {
+    case 'moveNodes': {
+      const frames = new Map(before.nodes.map((node) => [node.id, node.frame]));
+      const resized = intent.moves.some(({ node, frame }) => {
+        const old = frames.get(node);
+        return old && (old.w !== frame.w || old.h !== frame.h);
+      });
+      return resized ? 'resize' : 'move';
+    }
+    case 'deleteNodes':
+    case 'discardNodes':
+      return 'delete';
+    case 'groupNodes':
+    case 'tabsMakeGroup':
+      return 'group';
+    case 'ungroup':
+      return 'ungroup';
+    case 'connectNodes':
+      return 'link';
+    case 'disconnect':
+      return 'unlink';
+    case 'fold':
+    case 'addToFolder':
+      return 'fold';
+    case 'spread':
+    case 'takeOutOfFolder':
+      return 'spread';
+    case 'arrange':
+      return 'arrange';
+    case 'raiseNode':
+    case 'openTab':
+    case 'setDock':
+    case 'setChatMode':
+    case 'setFileTree':
+    case 'setFileView':
+    case 'setPortal':
+    case 'setTerminalAccount':
+    case 'setAgentCommands':
+    case 'tabsSetView':
+    case 'tabsShowGroup':
+    case 'tabsActivate':
+    case 'tabsSetFractions':
+      return null;
+    case 'createTerminal':
+    case 'createNote':
+    case 'createFileTree':
+    case 'createPortal':
+    case 'createDrawCard':
+    case 'newTab':
+    case 'addText':
+    case 'addShape':
+    case 'pasteNodes':
+    case 'duplicateNodes':
+      return 'create';
+    default:
+      return 'edit';
+  }
+}

@@ -1,0 +1,130 @@
+import Database from 'better-sqlite3';
+import { beforeEach, expect, test } from 'vitest';
+import type { Intent } from '../../shared/intents.ts';
+import { Workspaces, type WorkspaceChange } from './index.ts';
+
+const frame = { x: 0, y: 0, w: 100, h: 100 };
+const target = { kind: 'local' } as const;
+
+let events: string[];
+let changes: WorkspaceChange[];
+let workspaces: Workspaces;
+let id: string;
+
+beforeEach(() => {
+  events = [];
+  changes = [];
+  workspaces = new Workspaces(new Database(':memory:'), { send: (name) => events.push(name) });
+  workspaces.changed.on((change) => changes.push(change));
+  id = workspaces.create('A', '', null);
+});
+
+const send = (intent: Intent, to = id) => workspaces.intent(to, workspaces.open(to).rev, intent);
+const note = (text: string, x = 0, to = id) => send({ kind: 'createNote', frame: { ...frame, x }, text }, to).node!;
+const nodes = (of = id) => workspaces.find(of)!.nodes;
+
+test('undo brings back a deleted card with its cable, group and folder, and leaves later changes alone', () => {
+  const [a, b, c] = [note('a'), note('b', 200), note('c', 400)];
+  send({ kind: 'groupNodes', nodes: [a, b], name: 'G' });
+  send({ kind: 'fold', nodes: [a, b] });
+  send({ kind: 'connectNodes', from: a, to: c, connectionKind: 'context' });
+  const before = workspaces.find(id)!;
+  send({ kind: 'deleteNodes', nodes: [a, b] });
+  expect(changes.at(-1)!.gone.map((node) => node.id)).toEqual([a, b]);
+  workspaces.change(id, (draft) => {
+    draft.nodes = draft.nodes.map((node) => ({ ...node, title: 'by an agent' }));
+  });
+  expect(send({ kind: 'undo' }).action).toBe('delete');
+  const { connections, groups, folders } = workspaces.find(id)!;
+  expect({ connections, groups, folders }).toEqual({
+    connections: before.connections,
+    groups: before.groups,
+    folders: before.folders,
+  });
+  expect(nodes().map((node) => node.title)).toEqual(['by an agent', '', '']);
+  expect(send({ kind: 'redo' }).action).toBe('delete');
+  expect(nodes()).toHaveLength(1);
+});
+
+test('steps: typing joins, what is only shown makes none, a new step ends redo', () => {
+  const a = note('a');
+  const undoable = () => workspaces.open(id).undo;
+  send({ kind: 'setNoteText', node: a, text: 'ab' });
+  send({ kind: 'setNoteText', node: a, text: 'abc' });
+  send({ kind: 'raiseNode', node: a });
+  expect(undoable()).toMatchObject({ undo: 'edit', redo: null });
+  send({ kind: 'undo' });
+  expect(workspaces.node(id, a)!.note!.text).toBe('a');
+  expect(undoable()).toMatchObject({ undo: 'create', redo: 'edit' });
+  send({ kind: 'moveNodes', moves: [{ node: a, frame: { ...frame, w: 300 } }] });
+  expect(undoable()).toMatchObject({ undo: 'resize', redo: null });
+  for (let step = 0; step < 2; step++) send({ kind: 'undo' });
+  const { rev } = workspaces.open(id);
+  expect(send({ kind: 'undo' })).toEqual({ rev, action: null });
+});
+
+test('copies outlive their originals, keep their places and start the same program', () => {
+  const shell = { kind: 'createTerminal', frame: { ...frame, x: 300 }, target, title: 'T', command: 'htop' } as const;
+  const terminal = send({ ...shell, conversation: 'x' }).node!;
+  const a = note('a');
+  send({ kind: 'connectNodes', from: terminal, to: a, connectionKind: 'context' });
+  const clip = workspaces.copy(id, [terminal, a]);
+  send({ kind: 'deleteNodes', nodes: [terminal, a] });
+  const other = workspaces.create('B', '', null);
+  const pasted = send({ kind: 'pasteNodes', clip, visible: { x: 0, y: 0, w: 1000, h: 1000 } }, other).nodes!;
+  expect(nodes(other).map((node) => [node.id, node.frame.x, node.frame.y])).toEqual([
+    [pasted[0], 600, 450],
+    [pasted[1], 300, 450],
+  ]);
+  expect(workspaces.find(other)!.connections).toMatchObject([{ from: pasted[0], to: pasted[1] }]);
+  expect(workspaces.launch(pasted[0]!)).toEqual({ command: 'htop' });
+  const twice = send({ kind: 'duplicateNodes', nodes: [pasted[1]!, pasted[0]!] }, other).nodes!;
+  expect(twice.map((copy) => workspaces.node(other, copy)!.kind)).toEqual(['note', 'terminal']);
+  expect(() => send({ kind: 'pasteNodes', clip: '../x', visible: frame })).toThrow('não existem mais');
+});
+
+test('a new tab opens right after the one that asked for it', () => {
+  const [a, b] = [note('a'), note('b', 200)];
+  send({ kind: 'fold', nodes: [a, b] });
+  const made = send({ kind: 'newTab', node: a, make: 'note' }).node!;
+  expect(Object.values(workspaces.find(id)!.folders!)).toMatchObject([{ active: made, order: [a, made, b] }]);
+});
+
+test('cards move to another workspace and back, until they have changed there', () => {
+  const other = workspaces.create('B', '', null);
+  const [a, b, c] = [note('a'), note('b', 200), note('c', 400)];
+  send({ kind: 'fold', nodes: [a, b] });
+  send({ kind: 'connectNodes', from: a, to: c, connectionKind: 'context' });
+  const before = workspaces.find(id)!;
+  const moved = workspaces.moves.move(id, other, [a]);
+  expect(moved).toMatchObject({ cards: 2, cut: 1, workspace: 'B' });
+  expect(changes.flatMap((change) => change.gone)).toEqual([]);
+  expect(Object.keys(workspaces.find(other)!.folders!)).toEqual(Object.keys(before.folders!));
+
+  workspaces.moves.undo(moved.move);
+  expect(nodes(other)).toEqual([]);
+  expect(workspaces.find(id)).toEqual({ ...before, nodes: expect.arrayContaining([...before.nodes]) as unknown });
+
+  const again = workspaces.moves.move(id, other, [c]);
+  send({ kind: 'renameNode', node: c, title: 'new' }, other);
+  expect(() => workspaces.moves.undo(again.move)).toThrow('mudaram');
+});
+
+test('the window hears a new cable’s name before its patch, and any other patch before the answer', async () => {
+  const [a, b] = [note('a'), note('b')];
+  events = [];
+  send({ kind: 'connectNodes', from: a, to: b, connectionKind: 'context' });
+  expect(events).toEqual([]);
+  await new Promise((done) => setImmediate(done));
+  expect(events).toEqual(['workspace.patch', 'undo.changed']);
+  send({ kind: 'raiseNode', node: a });
+  expect(events).toHaveLength(3);
+});
+
+test('the list keeps its order, with what it does not name at the end', () => {
+  const [b, c] = [workspaces.create('B', '', null), workspaces.create('C', '', null)];
+  workspaces.order([c, 'gone', id]);
+  expect(workspaces.list().map((row) => row.id)).toEqual([c, id, b]);
+  workspaces.update({ id, name: 'N', icon: 'star', color: 'red' });
+  expect(workspaces.open(id).workspace).toMatchObject({ name: 'N', icon: 'star', color: 'red' });
+});

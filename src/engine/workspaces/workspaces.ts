@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto';
+import type { Database } from 'better-sqlite3';
+import type { IntentResult, Opened, Summary } from '../../shared/answers.ts';
+import { draftOf, type Draft } from '../../shared/draft.ts';
+import { nodeOf } from '../../shared/folders.ts';
+import type { Intent, IntentOf } from '../../shared/intents.ts';
+import type { Signal } from '../../shared/signal.ts';
+import type { Node, Workspace } from '../../shared/workspace.ts';
+import { EngineError, type Events } from '../method.ts';
+import { carryOut } from './carry-out.ts';
+import { carryOver } from './carry-over.ts';
+import { clipOf, parseClip } from './copies.ts';
+import { Ledger, type WorkspaceChange } from './ledger.ts';
+import { Moves } from './moves.ts';
+import { stepName } from './steps.ts';
+import type { Launch } from './storage.ts';
+import type { ViewState } from './view-state.ts';
+
+/** All workspaces with their cards. Whatever a method has answered is stored. */
+export class Workspaces {
+  readonly moves: Moves;
+  /** What the window shows now; null without a window. */
+  screen: ViewState | null = null;
+  private readonly ledger: Ledger;
+
+  constructor(db: Database, events: Events) {
+    this.ledger = new Ledger(db, events);
+    this.moves = new Moves(this.ledger);
+  }
+
+  /** Every change of a workspace's content, whoever made it. */
+  get changed(): Signal<WorkspaceChange> {
+    return this.ledger.changed;
+  }
+
+  /** In the person's order. */
+  list(): Summary[] {
+    return this.ledger.storage.list();
+  }
+
+  find(id: string): Workspace | undefined {
+    return this.ledger.find(id)?.workspace;
+  }
+
+  node(workspace: string, node: string): Node | undefined {
+    const found = this.find(workspace);
+    return found && nodeOf(found, node);
+  }
+
+  /** How a terminal card is started, beyond what the card itself tells. */
+  launch(node: string): Launch {
+    return this.ledger.storage.launch(node);
+  }
+
+  open(id: string): Opened {
+    const { workspace, rev } = this.ledger.get(id);
+    return { workspace, rev, undo: this.ledger.undoState(id) };
+  }
+
+  create(name: string, icon: string, color: string | null): string {
+    const id = randomUUID();
+    this.ledger.storage.insert({ id, name, icon, color });
+    this.ledger.announcements.listChanged();
+    return id;
+  }
+
+  update(summary: Summary): void {
+    this.ledger.rename(summary);
+    this.ledger.announcements.listChanged();
+  }
+
+  /** Workspaces that the order lacks come after the others. */
+  order(ids: readonly string[]): void {
+    const listed = this.list().map((row) => row.id);
+    this.ledger.storage.order([...new Set([...ids.filter((id) => listed.includes(id)), ...listed])]);
+    this.ledger.announcements.listChanged();
+  }
+
+  /** Carries out what the person asked for, on the revision that the window has. */
+  intent(id: string, rev: number, intent: Intent): IntentResult {
+    const held = this.ledger.get(id);
+    if (rev !== held.rev) throw new EngineError('stale', 'O workspace mudou desde então.', this.open(id));
+    if (intent.kind === 'undo' || intent.kind === 'redo') return this.takeStep(id, intent);
+
+    const { storage } = this.ledger;
+    const before = held.workspace;
+    const { after, answer, launches } = carryOut(before, intent, {
+      clip: (clip) => parseClip(storage.clip(clip)),
+      launch: (node) => storage.launch(node),
+    });
+    const name = after === before ? null : stepName(intent, before);
+    const step = name && { step: (steps: typeof held.steps) => steps.add(name, intent, before, after) };
+    const [now] = this.ledger.commit([{ id, after, ...step }], { intent, launches });
+    return { rev: now!, ...answer };
+  }
+
+  private takeStep(id: string, intent: IntentOf<'undo' | 'redo'>): IntentResult {
+    const { workspace, rev, steps } = this.ledger.get(id);
+    const step = steps.next(intent.kind);
+    if (!step) return { rev, action: null };
+    const after = carryOver(workspace, step.from, step.to);
+    const [now] = this.ledger.commit([{ id, after, step: () => steps.taken(intent.kind) }], { intent });
+    return { rev: now!, action: step.name };
+  }
+
+  /** A change that the engine itself makes: no step that the person could take back. */
+  change(id: string, edit: (draft: Draft) => void): void {
+    const after = draftOf(this.ledger.get(id).workspace);
+    edit(after);
+    this.ledger.commit([{ id, after }]);
+  }
+
+  /** Keeps a copy of the cards as they are now, and answers its id. */
+  copy(id: string, ids: readonly string[]): string {
+    const { storage } = this.ledger;
+    const clip = clipOf(this.ledger.get(id).workspace, ids, (node) => storage.launch(node));
+    if (clip.nodes.length === 0) throw new EngineError('refused', 'Os cartões não existem mais.');
+    const key = randomUUID();
+    storage.addClip(key, clip);
+    return key;
+  }
+}
