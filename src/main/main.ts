@@ -100,9 +100,11 @@ const services = openServices(guard, {
 });
 
 const folder = (name: string) => join(__dirname, name);
+const icon = join(__dirname, '..', 'gen', 'icons', '256x256.png');
 const pages = new PageScheme(
   { app: folder('renderer'), chat: folder('chat'), viewer: folder('viewer'), draw: folder('draw') },
   services.attachments,
+  icon,
 );
 const shell = new Shell({
   profile: join(userData, 'browser'),
@@ -206,7 +208,6 @@ async function joinDesktop(): Promise<void> {
     unlocked: awake,
     shuttingDown: () => void quit.now(),
   });
-  const icon = join(__dirname, '..', 'gen', 'icons', '256x256.png');
   const open = () => windows.bringToFront();
   windows.trayHost = await desktop.showTray(() =>
     trayContent({ product, icon, open, quit: () => void quit.request(), t }),

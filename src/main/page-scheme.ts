@@ -59,13 +59,16 @@ export interface CardFiles {
 export class PageScheme {
   private readonly folders: Readonly<Record<string, string>>;
   private readonly cards: CardFiles;
+  private readonly icon: string;
   /** Tokens of local files that the app page may show, oldest first. */
   private readonly looks = new Map<string, string>();
   private readonly pages = new Map<string, Promise<Uint8Array>>();
 
-  constructor(folders: Readonly<Record<PageHost, string>>, cards: CardFiles) {
+  /** `icon`: the picture that the desktop shows for the app window. */
+  constructor(folders: Readonly<Record<PageHost, string>>, cards: CardFiles, icon: string) {
     this.folders = folders;
     this.cards = cards;
+    this.icon = icon;
   }
 
   async serve(request: PageRequest): Promise<PageResponse> {
@@ -98,6 +101,7 @@ export class PageScheme {
     const folder = page && Object.hasOwn(this.folders, page.host) ? this.folders[page.host] : undefined;
     if (!page || !folder) return refusal(404, 'não encontrado');
     if (page.host === 'app' && /^\/file(icon)?\//.test(page.path)) return this.cards.serve(page.path, headers.range);
+    if (page.path === '/favicon.ico') return serveFile(this.icon, null);
     if (page.host === 'app' && page.path.startsWith('/look/')) {
       const path = this.looks.get(page.path.split('/')[2] ?? '');
       return path ? serveFile(path, headers.range) : refusal(404, 'não encontrado');

@@ -6,7 +6,8 @@ import { addToFolder, fold, nodeOf, openTab, pruneFolders, spread, tabs, takeOut
 const frame = { x: 500, y: 500, w: 100, h: 100 };
 
 /** Cards side by side, 200 apart. */
-const row = (...ids: string[]): Draft => draftOf(workspaceOf(ids.map((id, index) => card(id, { at: [index * 200, 0] }))));
+const row = (...ids: string[]): Draft =>
+  draftOf(workspaceOf(ids.map((id, index) => card(id, { at: [index * 200, 0] }))));
 
 const folded = (draft: Draft, ...ids: string[]): Draft => {
   fold(draft, ids, undefined, `f${ids[0]}`);
@@ -16,14 +17,14 @@ const folded = (draft: Draft, ...ids: string[]): Draft => {
 test('folds in reading order under the highest card, and leaves board items out', () => {
   const draft = draftOf(
     workspaceOf([
-      card('low', { at: [0, 41], z: 2 }),
+      card('low', { at: [0, 100], z: 2 }),
       card('right', { at: [300, 0], z: 2, group: 'g' }),
       card('left', { at: [100, 40], group: 'other' }),
       card('text', { kind: 'text' }),
     ]),
   );
   expect(fold(draft, ['low', 'right', 'left', 'text'], undefined, 'f')).toBe('f');
-  expect(draft.folders?.f).toMatchObject({ active: 'low', order: ['left', 'right', 'low'], anchor: { x: 0, y: 41 } });
+  expect(draft.folders?.f).toMatchObject({ active: 'low', order: ['left', 'right', 'low'], anchor: { x: 0, y: 100 } });
   expect(draft.nodes.map((node) => node.group)).toEqual([null, null, null, null]);
 });
 

@@ -15,12 +15,14 @@ export function provisionalIds(workspace: Workspace, before: Workspace): string[
   if (workspace.connections !== before.connections) for (const { id } of workspace.connections) ids.add(id);
   if (workspace.folders !== before.folders) for (const id in workspace.folders) ids.add(id);
   if (workspace.nodes !== before.nodes) for (const { group } of workspace.nodes) if (group !== null) ids.add(group);
+  if (workspace.tabs?.group !== undefined) ids.add(workspace.tabs.group);
   const found = [...ids].filter(isProvisional);
   if (found.length === 0) return found;
   const held = new Set([
     ...before.connections.map((cable) => cable.id),
     ...Object.keys(before.folders ?? {}),
     ...before.nodes.map((node) => node.group),
+    before.tabs?.group,
   ]);
   return found.filter((id) => !held.has(id));
 }

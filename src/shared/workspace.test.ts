@@ -57,7 +57,11 @@ const read: [what: string, value: unknown, expected: unknown][] = [
     parseAttention({ items: [{ kind: 'working', node: 'n', workspace: 'w' }] })[0]?.kind,
     'asking',
   ],
-  ['a status without a kind is skipped', parseWork({ status: { a: {}, b: { kind: 'k' } } }).status, { b: { kind: 'k' } }],
+  [
+    'a status without a kind is skipped',
+    parseWork({ status: { a: {}, b: { kind: 'k' } } }).status,
+    { b: { kind: 'k' } },
+  ],
   ['a badge without its fraction', parseEffect({ kind: 'badge', count: 2.7 }), { kind: 'badge', count: 2 }],
   ['an effect of a later version', parseEffect({ kind: 'confetti' }), { kind: 'unknown', name: 'confetti' }],
   ['a server without a port', parseServerList({ servers: [{ id: 's', alias: 'a', user: null }] }).servers[0]?.port, 22],
@@ -100,11 +104,7 @@ const refused: [what: string, parse: () => unknown, message: string][] = [
     'workspace.folders.f.frame.w: esperava um número',
   ],
   ['a node id that is a number', () => parseIntentResult({ rev: 1, node: 5 }), 'result.node: esperava um objeto'],
-  [
-    'half a session',
-    () => parseSessions({ targets: [{ count: 1.5 }] }),
-    'sessions.targets[0].count: conta inválida',
-  ],
+  ['half a session', () => parseSessions({ targets: [{ count: 1.5 }] }), 'sessions.targets[0].count: conta inválida'],
   ['a negative badge', () => parseEffect({ kind: 'badge', count: -1 }), 'effect.count: contagem negativa'],
 ];
 

@@ -1,7 +1,15 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Frame } from '../../shared/workspace.ts';
-import { barClick, barFit, groupInView, groupsOffset, reorderingGroup, runSoFar, type GroupCards } from './group-summaries.ts';
+import {
+  barClick,
+  barFit,
+  groupInView,
+  groupsOffset,
+  reorderingGroup,
+  runSoFar,
+  type GroupCards,
+} from './group-summaries.ts';
 
 const group = (cards: Partial<GroupCards>): GroupCards => ({
   members: ['a', 'b', 'c'],

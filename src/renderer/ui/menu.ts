@@ -26,6 +26,7 @@ export interface Submenu {
   submenu(): readonly MenuEntry[];
   icon?: string | undefined;
   disabled?: boolean | undefined;
+  title?: string | undefined;
   name?: string | undefined;
 }
 
@@ -153,6 +154,7 @@ class Level {
     button.role = 'menuitem';
     button.disabled = entry.disabled === true;
     if (entry.name) button.name = entry.name;
+    if (entry.title) button.title = entry.title;
     button.append(h('span', 'check'));
     if (entry.icon) button.append(drawn('icon', entry.icon));
     button.append(...extra);
@@ -171,7 +173,6 @@ class Level {
     if (item.hint) parts.push(h('span', 'hint', item.hint));
     const button = this.drawRow(item, `${item.danger ? ' danger' : ''}${item.checked ? ' checked' : ''}`, ...parts);
     if (item.checked) button.firstElementChild!.innerHTML = markup(CHECK);
-    if (item.title) button.title = item.title;
     listen(button, 'click', (event) => {
       event.stopPropagation();
       closeMenu(); // the focus goes back first: the action may move it elsewhere

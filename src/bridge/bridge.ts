@@ -1,0 +1,31 @@
+// Runs before every page's own script, in one of three roles:
+//
+//   page    the app window's own page: gets `kestNative`, and its keys are decided here
+//   popup   a window that the app page opened and fills itself
+//   frame   a page inside a card, watched from a script world that it cannot reach: only its keys are decided here
+import { holdBackBrowser } from './browser-habits.ts';
+import { dragStrips } from './drag-strips.ts';
+import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
+import { listen, say } from './link.ts';
+import { makeNative } from './native.ts';
+
+declare const kestRole: 'page' | 'popup' | 'frame';
+
+const isFrame = window.top !== window;
+
+if (isFrame === (kestRole === 'frame')) {
+  listen();
+  holdBackBrowser();
+  for (const event of ['focus', 'blur']) addEventListener(event, () => say('look'));
+  if (kestRole === 'frame') watchFrameKeys();
+  else {
+    document.addEventListener('visibilitychange', () => say('look'));
+    dragStrips();
+  }
+  if (kestRole === 'popup') watchPopupKeys();
+  if (kestRole === 'page') {
+    addEventListener('beforeunload', (event) => event.preventDefault()); // the main process answers, unseen
+    const keymap = watchPageKeys();
+    Object.defineProperty(window, 'kestNative', { value: Object.freeze(makeNative(keymap)) });
+  }
+}

@@ -1,0 +1,26 @@
+// What a browser does by itself and a desktop window does not: shortcuts, menus, zoom, and opening a dropped file. The
+// page hears of everything first; only what it leaves alone ends here.
+
+/** Chords with Ctrl that edit text. */
+const EDITING = /^(Key[ACVXYZ]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter|Control\w+)$/;
+/** Function keys that the browser takes. */
+const FUNCTION_KEYS = /^F([135-7]|1[0-2])$/;
+
+function isBrowserShortcut({ code, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  if (ctrlKey && altKey) return false; // this is how some keyboards type characters
+  if (ctrlKey || metaKey) return !EDITING.test(code);
+  if (altKey) return !/^(F4|Tab|Space|Alt\w+)$/.test(code); // these are the desktop's
+  return FUNCTION_KEYS.test(code);
+}
+
+export function holdBackBrowser(): void {
+  const keep = (event: Event): void => event.preventDefault();
+  addEventListener('keydown', (key) => {
+    if (isBrowserShortcut(key)) key.preventDefault();
+  });
+  addEventListener('contextmenu', keep);
+  addEventListener('dragover', keep);
+  addEventListener('drop', keep);
+  addEventListener('wheel', (wheel) => wheel.ctrlKey && wheel.preventDefault(), { passive: false });
+  addEventListener('mouseup', (mouse) => mouse.button > 2 && mouse.preventDefault()); // back and forward
+}

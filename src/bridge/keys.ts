@@ -1,0 +1,78 @@
+// Decides each key before the page hears of it. The page and the frames in it each have a keymap of their own, which
+// agree on what the next key means: whoever changes that tells the others through the main process.
+import { pageOrigin } from '../shared/addresses.ts';
+import { Keymap, whiteboardKey, type KeyAction, type KeymapState } from '../shared/keymap.ts';
+import { push, say, subscribe } from './link.ts';
+
+/** Done by the main process; the app page does all others. */
+const FOR_MAIN: readonly string[] = ['quit', 'fullscreen', 'devtools'];
+
+export interface PageKeymap {
+  setTabs(on: boolean): void;
+}
+
+const platform = navigator.userAgent.includes('Windows') ? 'win32' : 'linux';
+
+function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) => boolean): PageKeymap {
+  const keymap = new Keymap(platform);
+  let shared = JSON.stringify(keymap.state);
+  const tell = (action: KeyAction | null): void => {
+    const state = JSON.stringify(keymap.state);
+    if (!action && state === shared) return;
+    shared = state;
+    say('key', action, keymap.state);
+  };
+  subscribe('keys', (state) => {
+    keymap.state = state as KeymapState;
+    shared = JSON.stringify(keymap.state);
+  });
+  const hear = (key: KeyboardEvent): void => {
+    if (!key.isTrusted || key.isComposing || own(key)) return;
+    const { action, consume } = keymap.match(key);
+    if (consume) {
+      key.preventDefault();
+      key.stopImmediatePropagation();
+    }
+    tell(action && !act(action) ? action : null);
+  };
+  addEventListener('keydown', hear, true);
+  addEventListener('keyup', hear, true);
+  return {
+    setTabs(on) {
+      keymap.tabs = on;
+      tell(null);
+    },
+  };
+}
+
+export function watchPageKeys(): PageKeymap {
+  return watch(
+    () => false,
+    (action) => {
+      if (FOR_MAIN.includes(action.kind)) return false;
+      push('app:action', action);
+      return true;
+    },
+  );
+}
+
+export function watchFrameKeys(): void {
+  const whiteboard = location.origin === pageOrigin('draw');
+  watch(
+    (key) => whiteboard && whiteboardKey(key),
+    () => false,
+  );
+}
+
+/** The second window has only the keys that close it. */
+export function watchPopupKeys(): void {
+  const closes = ({ code, ctrlKey, shiftKey, altKey }: KeyboardEvent): boolean =>
+    ctrlKey && (code === 'F4' || (code === 'KeyW' && !shiftKey && !altKey));
+  const hear = (key: KeyboardEvent): void => {
+    if (!closes(key)) return;
+    key.preventDefault();
+    key.stopImmediatePropagation();
+    window.close();
+  };
+  addEventListener('keydown', hear, true);
+}

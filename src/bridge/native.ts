@@ -1,0 +1,72 @@
+// `kestNative`: each function sends, asks or subscribes on one channel of the main process.
+import type { KestNative } from '../shared/bridge.ts';
+import type { PageKeymap } from './keys.ts';
+import { ask, filePath, say, subscribe } from './link.ts';
+
+/** Each takes the type of the function that it stands for. */
+const asks = <F>(channel: string): F => ((...args: unknown[]) => ask(channel, args)) as F;
+const tells = <F>(channel: string): F => ((...args: unknown[]) => say('tell', channel, args)) as F;
+const hears = <F>(channel: string): F => ((listener: (payload: unknown) => void) => subscribe(channel, listener)) as F;
+
+export function makeNative(keymap: PageKeymap): KestNative {
+  return {
+    status: asks('engine:status'),
+    request: asks('engine:request'),
+    attach: asks('terminal:attach'),
+    info: asks('app:info'),
+
+    readClipboard: asks('clipboard:read'),
+    readSelectionClipboard: asks('clipboard:readSelection'),
+    writeFilesClipboard: asks('clipboard:writeFiles'),
+    clipboardFiles: asks('clipboard:files'),
+    lookURL: asks('app:lookURL'),
+    clipboardPayload: asks('clipboard:payload'),
+    pathForFile: filePath,
+    writeClipboard: tells('clipboard:write'),
+    writeNodesClipboard: asks('clipboard:writeNodes'),
+    readNodesClipboard: asks('clipboard:readNodes'),
+
+    editors: asks('editors:list'),
+    openInEditor: asks('editors:open'),
+
+    revealServerSecret: asks('secrets:reveal'),
+    copyServerSecret: asks('secrets:copy'),
+    onSecretsHide: hears('secrets:hide'),
+    setAgentAccountKey: asks('accounts:setKey'),
+
+    windowState: asks('app:window'),
+    setBadge: tells('app:badge'),
+    onStatus: hears('engine:status'),
+    onEvent: hears('engine:event'),
+    onAction: hears('app:action'),
+    onWindow: hears('app:window'),
+    onGoto: hears('app:goto'),
+
+    settings: asks('settings:get'),
+    setSettings: asks('settings:set'),
+    onSettings: hears('settings:changed'),
+    reload: asks('app:reload'),
+
+    openExternal: asks('app:openExternal'),
+    openPath: asks('app:openPath'),
+    showInFolder: asks('app:showInFolder'),
+    pickFiles: asks('chat:pick'),
+    fitChatImage: asks('chat:fitImage'),
+    pickKeyFile: asks('dialog:keyFile'),
+
+    focusSettings: asks('settings:focus'),
+    windowAction: tells('window:action'),
+    setTabsMode: (on) => keymap.setTabs(on === true),
+    editInPage: asks('clipboard:inPage'),
+
+    openAttachment: asks('attachments:open'),
+    revealAttachment: asks('attachments:reveal'),
+    pickAttachments: asks('attachments:pick'),
+    savePasted: asks('attachments:save'),
+    canvasClipboard: asks('attachments:clipboard'),
+
+    beep: tells('app:beep'),
+    onCloseNotice: hears('app:closeNotice'),
+    closeNoticeAnswer: tells('app:closeNoticeAnswer'),
+  };
+}

@@ -1,0 +1,36 @@
+import { report } from '../../shared/report.ts';
+import type { ActionBarHost } from '../action-bar.ts';
+import type { App } from '../app.ts';
+import type { CardView } from '../canvas/card.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
+
+/** What the buttons of the action bar do. */
+export function actionBarHost(app: App): ActionBarHost {
+  const { canvas, modes, terminalCommands } = app;
+  const onCard = (run: (card: CardView) => void) => (id: string) => {
+    const card = canvas.current?.cards.get(id);
+    if (card) run(card);
+  };
+  const onTerminal = (run: (card: TerminalCard) => void) =>
+    onCard((card) => {
+      if (card instanceof TerminalCard) run(card);
+    });
+  return {
+    rename: onCard((card) => void canvas.rename(card)),
+    connect: onCard((card) => canvas.startLinking(card)),
+    connectGesture: (id, event) => onCard((card) => canvas.linkGesture(card, event))(id),
+    focus: onCard((card) => canvas.focus.toggle(card)),
+    format: (ids) => modes.format(ids),
+    remove: () => app.deleteSelection(),
+    fold: () => app.folders.foldSelection(),
+    spread: () => app.folders.spreadSelection(),
+    move: (at) => app.moves.menu(canvas.current, at),
+    nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
+    editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
+    duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
+    shellBeside: (id) => void terminalCommands.shellBeside(id).catch(report),
+    reconnect: (ids) => {
+      for (const card of canvas.current?.terminals ?? []) if (ids.includes(card.id)) card.reconnect();
+    },
+  };
+}

@@ -1,0 +1,27 @@
+import { report } from '../../shared/report.ts';
+import type { App } from '../app.ts';
+import type { CanvasHost } from '../canvas/canvas-host.ts';
+import { cardMenu } from './card-menu.ts';
+import { emptyMenu } from './empty-menu.ts';
+import { groupMenu } from './group-menu.ts';
+
+/** What the canvas asks of the window. */
+export function canvasHost(app: App): CanvasHost {
+  return {
+    intent: (board, intent) => app.intents.send(board, intent),
+    changed: () => app.canvasChanged(),
+    deleted: (result) => app.deleted(result),
+    notice: (text) => app.toasts.show(text),
+    cardMenu: (card, at) => void cardMenu(app, card, at).catch(report),
+    groupMenu: (group, at) => groupMenu(app, group, at),
+    newTabMenu: (card, anchor) => app.folders.newTabMenu(card, anchor),
+    emptyMenu: (at) => void emptyMenu(app, at).catch(report),
+    copyNodes: (board, ids) => void app.copies.copy(board, ids).catch(report),
+    duplicate: (board, ids) => app.copies.duplicate(board, ids),
+    paste: () => void app.clipboard.paste().catch(report),
+    drawCard: (tool, frame) => app.tools.draw(tool, frame),
+    clickSize: (tool) => app.tools.size(tool),
+    undo: () => app.undo.undo(),
+    redo: () => app.undo.redo(),
+  };
+}

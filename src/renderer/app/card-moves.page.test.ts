@@ -1,0 +1,88 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { terminal, workspaceOf } from '../../../test/cards.ts';
+import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
+import type { App } from '../app.ts';
+
+// Cards that leave for another workspace, and copies that come and go through the clipboard.
+
+const engine = new PageEngine();
+engine.set(workspaceOf([terminal('one'), terminal('two', { at: [300, 0] })], { id: 'a', name: 'Casa' }));
+engine.set(workspaceOf([], { id: 'b', name: 'Loja' }));
+let app: App;
+
+beforeAll(async () => {
+  app = await openWindow(engine);
+  engine.ready(['move', 'copyNodes', 'undo']);
+  await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
+  const result = { move: 'm1', from: 2, to: 2, cards: 1, title: 'Login', workspace: 'Loja' };
+  engine.answers['workspace.move'] = () => ({ ok: result });
+  engine.answers['workspace.move.finish'] = () => ({ ok: {} });
+});
+beforeEach(() => {
+  app.cardsToast.end(false);
+  engine.asked.length = 0;
+});
+
+const board = () => app.canvas.current!;
+const told = () => app.toasts.texts.at(-1);
+
+test('a move tells where the cards went, and Ctrl+Z takes them back', async () => {
+  engine.answers['workspace.move.undo'] = () => ({ ok: {} });
+  await app.moves.move(board(), ['one'], 'b');
+  expect(engine.of('workspace.move')).toEqual([{ from: 'a', to: 'b', nodes: ['one'] }]);
+  expect(app.cardsToast.text).toBe('“Login” foi para Loja');
+  app.undo.undo();
+  expect(engine.of('workspace.move.undo')).toEqual([{ move: 'm1' }]);
+  expect(engine.of('workspace.move.finish')).toEqual([]);
+});
+
+const refusals: [code: string, told: string][] = [
+  ['refused', 'Não dá mais para desfazer: os cartões mudaram desde então.'],
+  ['failed', 'o motor disse'],
+  ['timeout', 'o motor disse'],
+  ['lost', 'o motor disse'],
+];
+
+for (const [code, text] of refusals) {
+  test(`a move that cannot be taken back (${code}) says why`, async () => {
+    engine.answers['workspace.move.undo'] = () => ({ err: { code, msg: 'o motor disse' } });
+    await app.moves.move(board(), ['one'], 'b');
+    app.cardsToast.undo();
+    await vi.waitFor(() => expect(told()).toBe(text));
+  });
+}
+
+test('a new workspace is made only once unsaved edits are settled', async () => {
+  engine.answers['workspace.create'] = () => ({ ok: { id: 'b' } });
+  let settled = false;
+  app.unsaved.add({ settle: async (cards) => cards?.join() !== 'two' || settled });
+  const move = async () => {
+    const moving = app.moves.moveToNew(board(), ['two']);
+    const sheet = document.querySelector('[data-sheet=move-new-workspace]')!;
+    const create = sheet.querySelector<HTMLElement>('[name=confirm]')!;
+    create.click(); // without a name nothing happens
+    sheet.querySelector('input')!.value = ' Novo ';
+    create.click();
+    await moving;
+  };
+  await move();
+  expect(engine.of('workspace.create')).toEqual([]);
+  settled = true;
+  await move();
+  expect(engine.of('workspace.create')).toEqual([{ name: 'Novo' }]);
+  expect(engine.of('workspace.move')).toEqual([{ from: 'a', to: 'b', nodes: ['two'] }]);
+});
+
+test('copied cards go through the clipboard and come into the middle of the view', async () => {
+  let clipboard: string | null = null;
+  engine.answers['nodes.copy'] = () => ({ ok: { clip: 'c1' } });
+  engine.native.writeNodesClipboard = async (clip: string) => ((clipboard = clip), { paths: [], missing: [] });
+  engine.native.readNodesClipboard = async () => clipboard;
+  expect(await app.copies.paste(board())).toBe(false);
+  await app.copies.copy(board(), ['one', 'two']);
+  expect(engine.of('nodes.copy')).toEqual([{ workspace: 'a', nodes: ['one', 'two'] }]);
+  expect(await app.copies.paste(board())).toBe(true);
+  const [{ visible, ...intent } = {}] = engine.intents as { visible?: { w: number } }[];
+  expect(intent).toEqual({ kind: 'pasteNodes', clip: 'c1' });
+  expect(visible!.w).toBeCloseTo(app.canvas.area.w / board().cam.zoom);
+});

@@ -1,0 +1,100 @@
+// What changes around the canvas when its selection, tool or camera change. It runs on every camera frame: nothing here
+// reads the page's layout, and each bar redraws only when its state differs.
+import { namesByAI } from '../../shared/coding-agents.ts';
+import type { ActionBar, ActionBarState } from '../action-bar.ts';
+import type { Board } from '../canvas/board.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import { leaderKey } from '../shortcuts.ts';
+import { icon } from '../ui/icons.ts';
+import { markup } from '../ui/markup.ts';
+import { tip } from '../ui/tip.ts';
+import { TIPS } from '../ui/tips.ts';
+import { folderAction } from './folder-actions.ts';
+import type { GroupAction, Grouping } from './grouping.ts';
+import type { GroupControl } from './group-control.ts';
+import type { Tools } from './tools.ts';
+
+export interface ChromeParts {
+  canvas: Canvas;
+  actionBar: ActionBar;
+  grouping: Grouping;
+  groups: GroupControl;
+  tools: Tools;
+  ready(): boolean;
+}
+
+const byId = (id: string) => document.getElementById(id)!;
+
+export class Chrome {
+  private readonly parts: ChromeParts;
+  private readonly level = byId('zoom-level');
+  private readonly emptyHint = byId('empty-hint');
+  private readonly groupButton = byId('zoom-group');
+  private readonly standardButton = byId('zoom-format');
+  private shownAction: GroupAction | null = null;
+
+  constructor(parts: ChromeParts) {
+    this.parts = parts;
+  }
+
+  update(): void {
+    const { canvas, actionBar, groups, tools, ready } = this.parts;
+    const board = canvas.current;
+    const level = `${Math.round((board?.cam.zoom ?? 1) * 100)}%`;
+    if (this.level.textContent !== level) this.level.textContent = level;
+    this.emptyHint.hidden = !board || board.cards.size > 0 || !ready();
+    actionBar.update(actionBarState(board));
+    tools.refresh();
+    this.showGroupButton();
+    this.standardButton.hidden = !board || board.selection.size === 0;
+    groups.update();
+  }
+
+  private showGroupButton(): void {
+    const { action } = this.parts.grouping;
+    this.groupButton.hidden = action === null;
+    if (action === null || action === this.shownAction) return;
+    this.shownAction = action;
+    const long =
+      action === 'group'
+        ? t('Agrupar: a seleção passa a ser selecionada e arrastada junta (⌘G)').replace('⌘G', 'Ctrl⇧G')
+        : `${t('Desagrupar')} (${leaderKey()} G)`;
+    this.groupButton.innerHTML = markup(icon(action, 18, { stroke: 1.6 }));
+    tip(this.groupButton, TIPS[action](), long);
+  }
+}
+
+/** What the action bar offers for the selection. */
+export function actionBarState(board: Board | null): ActionBarState {
+  const ids = board ? [...board.selection].filter((id) => board.cards.has(id)) : [];
+  const view = board?.store.view;
+  const chosen = board?.selectedGroup ?? null;
+  const one = ids.length === 1 && !chosen ? board?.cards.get(ids[0]!) : undefined;
+  const terminal = one instanceof TerminalCard;
+  const named = terminal && has('chatNaming') && one.node.terminal && namesByAI(one.node.terminal);
+  return {
+    ids,
+    group: chosen === null ? null : { id: chosen, name: view?.groups[chosen] || t('Grupo') },
+    lifted: board?.liftedId ?? null,
+    cables: has('cables'),
+    links:
+      view && ids.length === 1 ? view.connections.filter(({ from, to }) => from === ids[0] || to === ids[0]).length : 0,
+    chat: null,
+    fileFace: null,
+    terminal,
+    tree: terminal && has('files'),
+    shellBeside: terminal && !!one.node.terminal?.agent && one.node.terminal.agent !== 'shell',
+    editor: terminal && has('editors') ? 'terminal' : null,
+    reveal: null,
+    wand: null,
+    convert: false,
+    nameByAI: named ? { naming: one.naming } : null,
+    reconnect: ids.some((id) => board?.cards.get(id) instanceof TerminalCard),
+    folder: view && has('folders') ? folderAction(view, ids) : null,
+    move: has('move') && ids.length > 1,
+    save: false,
+  };
+}

@@ -1,0 +1,79 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Canvas } from '../canvas/canvas.ts';
+import { Clipboard } from './clipboard.ts';
+
+// Who gives the text to copy, and who takes the pasted one, by what has the keyboard.
+
+interface Scene {
+  /** What has the keyboard; none: the canvas. */
+  focused?: string;
+  /** The terminal's emulator has the keyboard, or the card is only the active one. */
+  terminal?: 'keyboard' | 'active';
+}
+
+function clipboardIn({ focused, terminal }: Scene) {
+  document.body.innerHTML = `<div id="viewport" tabindex="-1"></div>${focused ?? ''}`;
+  const el = document.body.lastElementChild as HTMLInputElement;
+  el.focus();
+  if (el.type === 'text' || el.type === 'password') el.setSelectionRange(1, 3);
+  const clipboard = { text: 'NOVO', copied: '' };
+  const card = {
+    id: 'one',
+    showsChat: false,
+    keyboardInside: terminal === 'keyboard',
+    pasted: '',
+    copySelection: () => 'do terminal',
+    paste: (text: string) => void (card.pasted = text),
+  };
+  const board = { activeId: terminal ? 'one' : null, terminals: [card], selection: new Set(['one', 'two']) };
+  const canvas = { viewport: document.getElementById('viewport'), current: board } as unknown as Canvas;
+  const writeClipboard = (text: string) => void (clipboard.copied = text);
+  Object.assign(window, { kestNative: { writeClipboard, readClipboard: async () => clipboard.text } });
+  const copies = {
+    copy: async (_: unknown, ids: readonly string[]) => ((clipboard.copied = `cartões ${ids.join(' ')}`), true),
+    paste: async () => false,
+  };
+  return { routes: new Clipboard(canvas, copies), clipboard, card, el };
+}
+
+afterEach(() => document.body.replaceChildren());
+
+const copies: [what: string, scene: Scene, copied: string][] = [
+  ["a field's selection", { focused: '<input type="text" value="abcd">' }, 'bc'],
+  ['a field before a terminal', { focused: '<input type="text" value="abcd">', terminal: 'active' }, 'bc'],
+  ['nothing of a password', { focused: '<input type="password" value="abcd">' }, ''],
+  ['nothing of a field without a text selection', { focused: '<input type="checkbox">' }, ''],
+  ["the terminal's selection", { terminal: 'keyboard' }, 'do terminal'],
+  ['the selected cards, with the keyboard on the canvas', {}, 'cartões one two'],
+  ['no cards from a button', { focused: '<button>x</button>' }, ''],
+];
+
+for (const [what, scene, copied] of copies) {
+  test(`copying takes ${what}`, async () => {
+    const { routes, clipboard } = clipboardIn(scene);
+    await routes.copy();
+    expect(clipboard.copied).toBe(copied);
+  });
+}
+
+const pastes: [what: string, scene: Scene, value: string | undefined, terminal: string][] = [
+  ["replaces a field's selection", { focused: '<input type="text" value="abcd">' }, 'aNOVOd', ''],
+  ['leaves a read-only field alone', { focused: '<input type="text" value="abcd" readonly>' }, 'abcd', ''],
+  ['leaves a number alone', { focused: '<input type="number" value="7">' }, '7', ''],
+  ['reaches the terminal with the keyboard', { terminal: 'keyboard' }, undefined, 'NOVO'],
+  ['does not reach the active terminal from the canvas', { terminal: 'active' }, undefined, ''],
+  ['reaches the active terminal from a button', { focused: '<button>x</button>', terminal: 'active' }, '', 'NOVO'],
+];
+
+for (const [what, scene, value, terminal] of pastes) {
+  test(`pasting ${what}`, async () => {
+    const { routes, card, el } = clipboardIn(scene);
+    let heard = 0;
+    el.addEventListener('input', () => heard++);
+    const before = el.value;
+    await routes.paste();
+    expect(el.value).toBe(value);
+    expect(heard).toBe(el.value === before ? 0 : 1);
+    expect(card.pasted).toBe(terminal);
+  });
+}

@@ -1,0 +1,81 @@
+// Copy, paste and "select all" go to whatever has the keyboard: a field, a terminal, a framed page, or the canvas. The
+// first owner in order takes the key.
+import type { Canvas } from '../canvas/canvas.ts';
+import type { TerminalCard } from '../canvas/terminal.ts';
+import type { CardCopies } from '../card-copies.ts';
+import { native } from '../native.ts';
+import { currentSheet } from '../ui/sheet.ts';
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+/** The focused field. The hidden one that receives a terminal's keys is no field of the person's. */
+export function focusedField(focused = document.activeElement): TextField | null {
+  const field = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : null;
+  return field && !field.closest('.xterm') ? field : null;
+}
+
+// Inputs such as checkboxes and numbers hold no text selection: reading one gives null, and replacing it throws.
+
+function selectedText(field: TextField): string {
+  const { selectionStart: start, selectionEnd: end } = field;
+  return start === null || end === null ? '' : field.value.slice(start, end);
+}
+
+function insertText(field: TextField, text: string): void {
+  const { selectionStart: start, selectionEnd: end } = field;
+  if (field.readOnly || field.disabled || start === null || end === null) return;
+  field.setRangeText(text, start, end, 'end');
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste', data: text }));
+}
+
+export class Clipboard {
+  private readonly canvas: Canvas;
+  private readonly copies: Pick<CardCopies, 'copy' | 'paste'>;
+
+  constructor(canvas: Canvas, copies: Clipboard['copies']) {
+    this.canvas = canvas;
+    this.copies = copies;
+  }
+
+  /** The canvas itself has the keyboard, not something in it or around it. */
+  get canvasHasKeyboard(): boolean {
+    const focused = document.activeElement;
+    return !focused || focused === document.body || focused === this.canvas.viewport;
+  }
+
+  /** The terminal with the keyboard, else the active card when it is one. */
+  get terminal(): TerminalCard | null {
+    const board = this.canvas.current;
+    const terminals = board?.terminals.filter((card) => !card.showsChat) ?? [];
+    return (
+      terminals.find((card) => card.keyboardInside) ?? terminals.find((card) => card.id === board?.activeId) ?? null
+    );
+  }
+
+  async copy(): Promise<void> {
+    if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('copy');
+    const field = focusedField();
+    if (field?.type === 'password') return; // a masked secret does not go to the clipboard in the clear
+    const text = (field && selectedText(field)) || this.terminal?.copySelection() || String(getSelection() ?? '');
+    if (text) return native().writeClipboard(text);
+    const board = this.canvas.current;
+    if (board && board.selection.size > 0 && this.canvasHasKeyboard)
+      await this.copies.copy(board, [...board.selection]);
+  }
+
+  async paste(): Promise<void> {
+    const field = focusedField();
+    if (field) return insertText(field, await native().readClipboard());
+    if (currentSheet()) return;
+    const terminal = this.canvas.current?.terminals.find((card) => card.keyboardInside && !card.showsChat);
+    if (terminal) return terminal.paste(await native().readClipboard());
+    if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('paste');
+    const board = this.canvas.current;
+    if (board && this.canvasHasKeyboard) await this.copies.paste(board);
+    else this.terminal?.paste(await native().readClipboard());
+  }
+
+  selectAll(): void {
+    this.terminal?.selectAll();
+  }
+}

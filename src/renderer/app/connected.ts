@@ -1,0 +1,18 @@
+import { report } from '../../shared/report.ts';
+import type { App } from '../app.ts';
+
+/** What the window loads when the engine has become ready, in this order. */
+export async function connected(app: App, again: boolean): Promise<void> {
+  const { canvas, engine, servers, switching, workspaces } = app;
+  void servers.load().catch(report);
+  await workspaces.load();
+  const boards = [...canvas.boards.values()];
+  // It may be another engine, with a count of revisions of its own.
+  if (again) await Promise.all(boards.map((board) => board.store.reload(true)));
+  // The engine may have gone again meanwhile.
+  for (const board of boards) board.setEngineReady(engine.ready);
+  const shown = switching.currentId;
+  const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
+  if (next !== undefined) await switching.open(next);
+  app.viewReport.schedule();
+}

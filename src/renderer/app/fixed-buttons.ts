@@ -1,0 +1,97 @@
+// The buttons that stand in the page itself: their drawings, tooltips and clicks.
+import type { Canvas } from '../canvas/canvas.ts';
+import { t } from '../i18n.ts';
+import { listen } from '../ui/element.ts';
+import { icon, kestrunMark, moreIcon } from '../ui/icons.ts';
+import { markup } from '../ui/markup.ts';
+import { tip } from '../ui/tip.ts';
+import { TIPS } from '../ui/tips.ts';
+import type { Grouping } from './grouping.ts';
+import type { ReadingModes } from './modes.ts';
+import type { Tools } from './tools.ts';
+
+export interface FixedButtonsHost {
+  canvas: Canvas;
+  terminals: { open(): void };
+  tools: Tools;
+  grouping: Grouping;
+  modes: ReadingModes;
+}
+
+interface FixedButton {
+  icon?: string;
+  tip?: keyof typeof TIPS;
+  /** The whole description, where the page does not hold it. */
+  title?: string;
+  click(): void;
+}
+
+export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: FixedButtonsHost): void {
+  const buttons: Readonly<Record<string, FixedButton>> = {
+    'tool-select': {
+      icon: icon('pointer', 18, { rotate: -28 }),
+      tip: 'select',
+      click: () => tools.set('select'),
+    },
+    'tool-hand': {
+      icon: moreIcon('hand', 17, { stroke: 1.6 }),
+      tip: 'hand',
+      click: () => tools.set('hand'),
+    },
+    'tool-terminal': {
+      icon: icon('terminal', 18, { stroke: 1.6 }),
+      tip: 'terminal',
+      title: t('Terminal: clique onde ele fica ou desenhe o tamanho (T; ⌘T abre direto)').replace('⌘T', 'Ctrl⇧T'),
+      click: () => tools.toggle('terminal'),
+    },
+    'tool-note': {
+      icon: icon('scroll', 18, { stroke: 1.6 }),
+      tip: 'note',
+      title: t('Nota: arraste no canvas ou clique (N)'),
+      click: () => tools.toggle('note'),
+    },
+    'tool-tree': {
+      icon: icon('folder', 18, { stroke: 1.6 }),
+      tip: 'fileTree',
+      click: () => tools.toggle('fileTree'),
+    },
+    'zoom-group': { click: () => grouping.toggle() },
+    'zoom-format': {
+      icon: icon('grid', 18, { stroke: 1.55 }),
+      tip: 'standard',
+      click: () => modes.format(),
+    },
+    'zoom-fit': { icon: icon('expand', 16), tip: 'fitAll', click: () => canvas.fitAll() },
+    'zoom-out': { icon: icon('minus', 14, { stroke: 2 }), tip: 'zoomOut', click: () => canvas.zoomStep(-0.1) },
+    'zoom-level': { click: () => canvas.zoomTo(1) },
+    'empty-new': { click: () => terminals.open() },
+    'zoom-in': { icon: icon('plus', 14, { stroke: 2 }), tip: 'zoomIn', click: () => canvas.zoomStep(0.1) },
+  };
+  for (const [id, button] of Object.entries(buttons)) {
+    const el = document.getElementById(id)!;
+    if (button.icon) el.innerHTML = markup(button.icon);
+    if (button.tip) tip(el, TIPS[button.tip](), button.title ?? el.ariaLabel ?? undefined);
+    listen(el, 'click', button.click);
+  }
+}
+
+/** The product mark and the way on, for a workspace without cards. */
+export function fillEmptyHint(): void {
+  const text = 'Abra sessões com ⌘T ou traga as que já existem num servidor pela barra lateral.';
+  document.getElementById('empty-mark')!.innerHTML = markup(kestrunMark(44));
+  document.getElementById('empty-text')!.textContent = t(text).replace('⌘T', 'Ctrl⇧T');
+}
+
+/** Tells the styles how wide each bar is: a bar that is centred by its own width stays clear of the sidebar. */
+export function followBarWidths(...ids: readonly string[]): void {
+  const sizes = new ResizeObserver((entries) => {
+    for (const { target } of entries) {
+      const bar = target as HTMLElement;
+      bar.style.setProperty('--w', `${bar.offsetWidth}px`);
+    }
+  });
+  for (const id of ids) {
+    const bar = document.getElementById(id);
+    if (bar) sizes.observe(bar);
+  }
+}

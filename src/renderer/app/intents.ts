@@ -1,0 +1,70 @@
+import type { Intent } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
+import type { Board } from '../canvas/board.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import { t } from '../i18n.ts';
+import type { Outcome } from '../store.ts';
+import { confirm } from '../ui/sheet.ts';
+import { deleteQuestion } from './delete-question.ts';
+import type { Toast } from './toasts.ts';
+
+export interface IntentsHost {
+  ready(): boolean;
+  canvas: Canvas;
+  toast: Toast;
+}
+
+const isLoose = (kind: string) => kind === 'text' || kind === 'drawing';
+
+/** The one road of every change that the window makes to a workspace. */
+export class Intents {
+  /** Cards drawn with a tool are born where they were drawn: the view does not move to them. */
+  readonly drawn = new WeakSet<Intent>();
+  private readonly host: IntentsHost;
+
+  constructor(host: IntentsHost) {
+    this.host = host;
+  }
+
+  /** `direct` deletes without a question: it was asked, or must not be. */
+  send(board: Board, intent: Intent, direct = false): void {
+    if (!this.host.ready()) {
+      this.host.toast(t('Sem conexão com o motor.'), 'error');
+      board.render(); // a gesture may have moved cards on screen
+      return;
+    }
+    if (intent.kind === 'deleteNodes' && !direct) {
+      this.confirmDelete(board, intent.nodes).catch(report);
+      return;
+    }
+    board.store
+      .intent(intent)
+      .then((outcome) => this.arrived(board, intent, outcome))
+      .catch(report);
+  }
+
+  /** Texts and shapes go without a question; for terminals their own card has asked. */
+  async confirmDelete(board: Board, ids: readonly string[]): Promise<void> {
+    const wanted = new Set(ids);
+    const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
+    if (nodes.length === 0) return;
+    const asked = nodes.filter((node) => node.kind !== 'terminal');
+    if (asked.some((node) => !isLoose(node.kind))) {
+      const question = { ...deleteQuestion(asked), confirm: t('Excluir'), danger: true, name: 'delete-cards' };
+      if (!(await confirm(question))) return;
+    }
+    this.send(board, { kind: 'deleteNodes', nodes: nodes.map((node) => node.id) }, true);
+  }
+
+  /** A new terminal or note comes into view and takes the keyboard; a drawn terminal is only selected. */
+  private arrived(board: Board, intent: Intent, outcome: Outcome): void {
+    if (outcome.status !== 'ok' || (intent.kind !== 'createTerminal' && intent.kind !== 'createNote')) return;
+    const canvas = this.host.canvas;
+    const card = board.cards.get(outcome.created[0] ?? '');
+    if (!card || canvas.current !== board) return;
+    const drawn = this.drawn.has(intent);
+    if (!drawn) canvas.reveal(card);
+    if (drawn && intent.kind === 'createTerminal') canvas.select([card.id]);
+    else canvas.focusCard(card);
+  }
+}

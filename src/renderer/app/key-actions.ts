@@ -1,0 +1,30 @@
+import type { KeyAction } from '../../shared/keymap.ts';
+
+type Kind = KeyAction['kind'];
+
+/** What the window does for each kind of key action. A kind without a handler does nothing. */
+export type KeyHandlers = { readonly [K in Kind]?: (action: KeyAction & { kind: K }) => void };
+
+/**
+ * Runs the shortcuts that the page's key map took from the keyboard. The palette runs its commands through here too, so a
+ * command and its shortcut cannot drift apart.
+ */
+export class KeyActions {
+  private readonly handlers: KeyHandlers;
+  private readonly leaderHint: (armed: boolean) => void;
+
+  constructor(handlers: KeyHandlers, leaderHint: (armed: boolean) => void) {
+    this.handlers = handlers;
+    this.leaderHint = leaderHint;
+  }
+
+  handles(kind: Kind): boolean {
+    return this.handlers[kind] !== undefined;
+  }
+
+  readonly run = (action: KeyAction): void => {
+    this.leaderHint(action.kind === 'leader' && action.armed);
+    const handler = this.handlers[action.kind] as ((action: KeyAction) => void) | undefined;
+    handler?.(action);
+  };
+}

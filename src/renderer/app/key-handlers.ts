@@ -1,0 +1,63 @@
+import { report } from '../../shared/report.ts';
+import type { App } from '../app.ts';
+import { commands } from './commands.ts';
+import type { KeyHandlers } from './key-actions.ts';
+import { newWorkspace, stepWorkspace } from './workspace-actions.ts';
+
+/** What each shortcut does in the window. */
+export function keyHandlers(app: App): KeyHandlers {
+  const { canvas, clipboard, grouping, navigator, organizer, switching, terminalCommands, workspaces } = app;
+  return {
+    // cards
+    newTerminal: () => app.terminals.open(),
+    deleteSelected: () => app.deleteSelection(),
+    duplicate: () => void terminalCommands.duplicate().catch(report),
+    shellBeside: () => void terminalCommands.shellBeside().catch(report),
+    find: () => terminalCommands.find(),
+    clearTerminal: () => terminalCommands.clear(),
+    terminalFont: ({ delta }) => void terminalCommands.changeFont(delta).catch(report),
+    group: () => grouping.group(),
+    ungroup: () => grouping.ungroup(),
+    folderToggle: () => app.folders.toggle(),
+    connect: () => canvas.startLinking(),
+    focusMode: () => app.modes.focus(),
+    standardMode: () => app.modes.standard(),
+    organize: () => organizer.organizeSelection(),
+    organizeReading: () => organizer.forReading(),
+
+    // going somewhere
+    adjacentNode: ({ step }) => navigator.adjacent(step),
+    walkConnection: ({ step }) => navigator.walk(step),
+    goToCard: ({ direction }) => navigator.goTo(direction),
+    focusSelected: () => navigator.focusSelected(),
+    zoomSelection: () => navigator.zoomSelection(),
+    focusTerminal: ({ index }) => {
+      const card = canvas.current?.terminalAt(index);
+      if (card) canvas.focusOn(card);
+    },
+    goToGroup: ({ index }) => {
+      const group = app.groups.groups[index - 1];
+      if (group) app.groups.click(group.id);
+    },
+    workspace: ({ index }) => {
+      const workspace = workspaces.items[index - 1];
+      if (workspace) switching.request(workspace.id);
+    },
+    nextWorkspace: () => stepWorkspace(app, 1),
+    prevWorkspace: () => stepWorkspace(app, -1),
+    newWorkspace: () => newWorkspace(app),
+
+    // the view
+    toggleSidebar: () => app.sidebar.toggle(),
+    zoomIn: () => canvas.zoomStep(0.1),
+    zoomOut: () => canvas.zoomStep(-0.1),
+    zoomFit: () => canvas.fitAll(),
+    zoomActual: () => canvas.zoomTo(1),
+    palette: () => app.palette.toggle(commands(app)),
+
+    // text
+    copy: () => void clipboard.copy().catch(report),
+    paste: () => void clipboard.paste().catch(report),
+    selectAll: () => clipboard.selectAll(),
+  };
+}

@@ -1,0 +1,48 @@
+import type { Node } from '../../shared/workspace.ts';
+import type { Board } from '../canvas/board.ts';
+import { decideLink } from '../canvas/links.ts';
+import { CardIcon, cardIcon } from '../card-icons.ts';
+import { t } from '../i18n.ts';
+import type { MenuEntry } from '../ui/menu.ts';
+import type { Intents } from './intents.ts';
+
+/** Cards that this menu links to. (A file tree has cables too, but only of its own making.) */
+const OFFERED: ReadonlySet<string> = new Set(['terminal', 'note', 'file', 'browser', 'cloud']);
+
+const titleOf = (node: Node | undefined) => node?.title || t('Sem título');
+
+/** Linking a card to another one without pulling a cable, and taking its cables off. */
+export function linkEntries(board: Board, node: Node, intents: Intents): MenuEntry[] {
+  if (!OFFERED.has(node.kind) && node.kind !== 'fileTree') return [];
+  const { nodes, connections } = board.store.view;
+  const cables = connections.filter(({ from, to }) => from === node.id || to === node.id);
+  const candidates = nodes.filter((other) => OFFERED.has(other.kind) && decideLink(node, other, connections).ok);
+  const connect = (to: Node) => {
+    const decision = decideLink(node, to, board.store.view.connections); // the cable may have come meanwhile
+    if (!decision.ok) return;
+    intents.send(board, { kind: 'connectNodes', from: node.id, to: to.id, connectionKind: decision.kind });
+  };
+  const disconnect = (ids: string[]) => intents.send(board, { kind: 'disconnect', connections: ids });
+  const linkTo: MenuEntry = {
+    label: t('Ligar a'),
+    icon: cardIcon(CardIcon.link),
+    name: 'link-to',
+    disabled: candidates.length === 0,
+    submenu: () => candidates.map((other) => ({ label: titleOf(other), run: () => connect(other) })),
+  };
+  if (cables.length === 0) return ['separator', linkTo];
+  const unlinkFrom: MenuEntry = {
+    label: t('Desligar de'),
+    icon: cardIcon(CardIcon.unlink),
+    name: 'unlink-from',
+    submenu: () => [
+      ...cables.map(({ id, from, to }) => {
+        const other = from === node.id ? to : from;
+        return { label: titleOf(nodes.find((one) => one.id === other)), run: () => disconnect([id]) };
+      }),
+      'separator',
+      { label: t('Todas'), run: () => disconnect(cables.map(({ id }) => id)) },
+    ],
+  };
+  return ['separator', linkTo, unlinkFrom];
+}

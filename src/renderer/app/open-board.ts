@@ -1,0 +1,40 @@
+import { api } from '../api.ts';
+import type { App } from '../app.ts';
+import { Board } from '../canvas/board.ts';
+import { fromEngineCamera } from '../canvas/camera.ts';
+import { t } from '../i18n.ts';
+import { WorkspaceStore } from '../store.ts';
+
+/** Reads a workspace and builds its board, hidden on the canvas. */
+export async function openBoard(id: string, app: App): Promise<Board | null> {
+  const { canvas, engine, intents, toasts } = app;
+  let store: WorkspaceStore;
+  try {
+    store = await WorkspaceStore.open(api, id);
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    toasts.show(t('Não deu para abrir o workspace: %@', message), 'error');
+    return null;
+  }
+  const other = canvas.boards.get(id);
+  if (other) return other;
+
+  const board = new Board(store, fromEngineCamera(store.base.camera, canvas.leftInset));
+  store.onChange = () => board.render();
+  store.onError = ({ code, msg }) => {
+    const lost = code === 'lost';
+    const text = lost ? t('Sem conexão com o motor: a mudança foi desfeita.') : t('O motor recusou a mudança: %@', msg);
+    toasts.show(text, 'error');
+  };
+  board.onIntent = (intent) => intents.send(board, intent);
+  board.onTouch = (card) => board.usedAt.set(card, performance.now());
+  board.onRender = () => {
+    app.sidebar.render();
+    if (canvas.current !== board) return;
+    app.canvasChanged();
+    canvas.focus.reconcile(board);
+  };
+  canvas.addBoard(board);
+  board.setEngineReady(engine.ready);
+  return board;
+}

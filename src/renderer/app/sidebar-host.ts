@@ -1,0 +1,165 @@
+// The sidebar in its window: what it shows, what its wishes do, and the room it takes from the canvas.
+
+import type { Summary } from '../../shared/answers.ts';
+import type { EngineStatus } from '../../shared/bridge.ts';
+import type { SessionCount } from '../../shared/machine-records.ts';
+import { report } from '../../shared/report.ts';
+import type { Appearance } from '../../shared/settings.ts';
+import { AnchoredPanel } from '../anchored-panel.ts';
+import { api } from '../api.ts';
+import type { App } from '../app.ts';
+import { allTerminals, terminalsServerKeys } from '../canvas/terminal.ts';
+import { has } from '../features.ts';
+import { FooterPanels } from '../footer-panels.ts';
+import { t } from '../i18n.ts';
+import { ServerEditor } from '../server-editor.ts';
+import { toggleServerAddPanel } from '../server-groups.ts';
+import type { Server } from '../servers.ts';
+import { Sidebar, type SidebarCallbacks, type WorkspacesShown } from '../sidebar.ts';
+import { showMenu } from '../ui/menu.ts';
+import { drawsWindowButtons } from '../window-chrome.ts';
+import { toggleWorkspaceList } from '../workspace-list.ts';
+import { chooseLanguage } from './language.ts';
+import { importSSH, moveToNewGroup, newServerGroup, removeServer, renameServerGroup } from './server-actions.ts';
+import { editWorkspace, newWorkspace } from './workspace-actions.ts';
+
+/** Room that the group bar keeps free at the canvas's left edge. */
+const BAR_MARGIN = 16;
+
+export class SidebarHost {
+  readonly sidebar: Sidebar;
+  readonly footer: FooterPanels;
+  private readonly app: App;
+  private readonly serverAddPanel = new AnchoredPanel();
+  private readonly workspaceListPanel = new AnchoredPanel();
+
+  constructor(app: App) {
+    this.app = app;
+    const { preferences, servers, theme, toasts, unsaved } = app;
+    this.sidebar = new Sidebar(this.callbacks(), drawsWindowButtons());
+    this.footer = new FooterPanels({
+      appearance: () => theme.appearance,
+      language: () => preferences.current.language,
+      setAppearance: (appearance) => preferences.update({ appearance }),
+      chooseLanguage: (language) => void chooseLanguage(language, preferences, unsaved).catch(report),
+      themeAnchor: () => this.sidebar.themeButton,
+    });
+    servers.onError = (text) => toasts.show(text, 'error');
+    servers.onChange = () => {
+      this.sidebar.renderServers();
+      for (const terminal of allTerminals) terminal.showPlace();
+      terminalsServerKeys();
+    };
+    preferences.changed.on(({ now }) => this.showAppearance(now.appearance));
+  }
+
+  mount(parent: HTMLElement): void {
+    this.sidebar.mount(parent);
+    this.layout();
+  }
+
+  /** Runs whenever the workspaces, their cards or the shown one changed. */
+  render(): void {
+    this.sidebar.update(this.shown());
+  }
+
+  toggle(): void {
+    this.workspaceListPanel.close();
+    this.footer.close();
+    this.sidebar.setHidden(!this.sidebar.hidden);
+    this.layout();
+    this.app.canvas.areaChanged();
+  }
+
+  /** The engine's features may have changed. */
+  offer(): void {
+    this.sidebar.setServers(has('servers') ? this.app.servers : null);
+  }
+
+  setEngine(status: EngineStatus): void {
+    this.sidebar.setEngine(status);
+  }
+
+  setSessions(counts: readonly SessionCount[]): void {
+    this.sidebar.setSessions(counts);
+  }
+
+  editServer(server: Server | null, group?: string): void {
+    if (has('servers')) new ServerEditor(api, this.app.servers, server, group).open();
+  }
+
+  private layout(): void {
+    const { canvas, groups } = this.app;
+    canvas.leftInset = this.sidebar.width;
+    document.getElementById('app')!.style.setProperty('--canvas-left', `${canvas.leftInset}px`);
+    groups.leftCorner = Math.max(BAR_MARGIN, this.sidebar.cornerWidth);
+    groups.update();
+  }
+
+  private showAppearance(appearance: Appearance): void {
+    const name = { system: t('Sistema'), light: t('Claro'), dark: t('Escuro') }[appearance];
+    this.sidebar.setThemeIcon(appearance, `${t('Aparência')}: ${name}`);
+  }
+
+  private shown(): WorkspacesShown {
+    const { canvas, switching, workspaces } = this.app;
+    return {
+      workspaces: workspaces.items,
+      current: switching.markedId,
+      terminals: new Map([...canvas.boards].map(([id, board]) => [id, board.terminals.length])),
+      signals: new Map(),
+    };
+  }
+
+  private callbacks(): SidebarCallbacks {
+    const { app } = this;
+    const { servers } = app;
+    const addServer = () => this.editServer(null);
+    const addGroup = () => void newServerGroup(servers).catch(report);
+    const takeOver = () => void importSSH(servers).catch(report);
+    return {
+      onToggle: () => this.toggle(),
+      onTheme: (anchor) => this.footer.toggle('appearance', anchor),
+      onLanguage: (anchor) => this.footer.toggle('language', anchor),
+
+      onOpen: (id) => app.switching.request(id),
+      onCreate: () => newWorkspace(app),
+      onWorkspaceMenu: (workspace, at) => this.workspaceMenu(workspace, at),
+      onWorkspaceMove: (id, before) => void app.workspaces.move(id, before).catch(report),
+      onWorkspaceList: (anchor) =>
+        toggleWorkspaceList(this.workspaceListPanel, anchor, {
+          ...this.shown(),
+          open: (id) => app.switching.request(id),
+          newWorkspace: () => newWorkspace(app),
+        }),
+
+      onServerTerminal: (server) =>
+        app.terminals.open(server ? { kind: 'host', alias: server.alias } : { kind: 'local' }),
+      onServerAdd: addServer,
+      onServerAddPanel: (anchor) =>
+        toggleServerAddPanel(this.serverAddPanel, anchor, {
+          newServer: addServer,
+          newGroup: addGroup,
+          importSSH: takeOver,
+        }),
+      onServerEdit: (server) => this.editServer(server),
+      onServerRemove: (server) => void removeServer(servers, server, app.canvas).catch(report),
+      onServerDuplicate: (server) => void servers.duplicate(server).catch(report),
+      onServerMove: (server, group) => void servers.move(server, group).catch(report),
+      onServerMoveToNewGroup: (server) => void moveToNewGroup(servers, server).catch(report),
+      onServerOrder: (order, groups) => void servers.reorder(order, groups).catch(report),
+      onNewServerGroup: addGroup,
+      onImportSSH: takeOver,
+      onServerGroupMenu: (action, group) => {
+        if (action === 'newServer') this.editServer(null, group);
+        else if (action === 'rename') void renameServerGroup(servers, group).catch(report);
+        else void servers.editGroup('delete', group).catch(report);
+      },
+    };
+  }
+
+  private workspaceMenu(workspace: Summary, at: { x: number; y: number }): void {
+    if (!has('workspaceEdit')) return;
+    showMenu([{ label: t('Editar…'), run: () => editWorkspace(this.app, workspace) }], { at, name: 'workspace' });
+  }
+}

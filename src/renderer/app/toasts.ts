@@ -1,0 +1,83 @@
+import { t } from '../i18n.ts';
+import { ask, currentSheet } from '../ui/sheet.ts';
+import { ICONS } from '../ui/icons.ts';
+import { h, listen } from '../ui/element.ts';
+import { markup } from '../ui/markup.ts';
+
+export type Tone = 'info' | 'error';
+
+export interface ToastAction {
+  label: string;
+  run(): void;
+}
+
+/** How every part of the window tells the person something in one sentence. */
+export type Toast = (text: string, tone?: Tone, action?: ToastAction) => void;
+
+const INFO_ICON =
+  '<svg viewBox="0 0 24 24" width="16" height="16" fill="none" stroke="currentColor" stroke-width="1.75" ' +
+  'stroke-linecap="round" aria-hidden="true"><circle cx="12" cy="12" r="9.5"/><path d="M12 11v5.5M12 7.6v.01"/></svg>';
+
+const SHORT_MS = 4000;
+const LONG_MS = 8000;
+const KEPT = 50;
+const ERROR_SHEET = 'error';
+
+/** One notice at a time. An error becomes a question that waits, unless the person is filling a sheet right now. */
+export class Toasts {
+  readonly texts: string[] = [];
+  private readonly el: HTMLElement;
+  private timer = 0;
+
+  constructor(el: HTMLElement) {
+    this.el = el;
+    listen(el, 'click', () => this.hide());
+  }
+
+  readonly show: Toast = (text, tone = 'info', action) => {
+    this.texts.push(text);
+    if (this.texts.length > KEPT) this.texts.shift();
+    const sheet = currentSheet();
+    if (tone === 'error' && (!sheet || sheet.name === ERROR_SHEET)) return void this.alert(text);
+
+    const icon = h('span', 'toast-icon');
+    icon.innerHTML = markup(tone === 'error' ? ICONS.warning : INFO_ICON);
+    this.el.replaceChildren(icon, h('span', 'toast-text', text), ...(action ? [this.button(action)] : []));
+    this.el.dataset.tone = tone;
+    this.el.hidden = false;
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.hide(), action || tone === 'error' ? LONG_MS : SHORT_MS);
+  };
+
+  /** What the person reads now: the error question first, else the notice. */
+  get shown(): string | null {
+    const sheet = currentSheet();
+    if (sheet?.name === ERROR_SHEET) return sheet.body.textContent;
+    return this.el.hidden ? null : (this.el.querySelector('.toast-text')?.textContent ?? null);
+  }
+
+  hide(): void {
+    clearTimeout(this.timer);
+    this.el.hidden = true;
+  }
+
+  private button(action: ToastAction): HTMLElement {
+    const button = h('button', 'pill', action.label);
+    listen(button, 'click', (event) => {
+      event.stopPropagation();
+      this.hide();
+      action.run();
+    });
+    return button;
+  }
+
+  private alert(text: string): Promise<number> {
+    return ask({
+      icon: ICONS.warning,
+      title: t('Algo deu errado'),
+      message: text,
+      name: ERROR_SHEET,
+      buttons: [{ label: 'OK', kind: 'primary' }],
+    });
+  }
+}

@@ -1,0 +1,33 @@
+import type { Summary } from '../../shared/answers.ts';
+import { obj, str } from '../../shared/validate.ts';
+import { api } from '../api.ts';
+import type { App } from '../app.ts';
+import { t } from '../i18n.ts';
+import { editWorkspace as openEditor } from '../workspace-editor.ts';
+
+/** The workspace before or after the marked one, round the ends. Pressing again goes on from there without waiting. */
+export function stepWorkspace({ switching, workspaces }: App, by: 1 | -1): void {
+  const { items } = workspaces;
+  const at = items.findIndex((workspace) => workspace.id === switching.markedId);
+  const next = items[(at + by + items.length) % items.length];
+  if (next) switching.request(next.id);
+}
+
+export function newWorkspace({ switching, workspaces }: App): void {
+  openEditor(null, async (fields) => {
+    const reply = await api.request('workspace.create', fields);
+    if ('err' in reply) return t('Não deu para criar o workspace: %@', reply.err.msg);
+    await workspaces.load();
+    await switching.open(str(obj(reply.ok, 'result').id, 'result.id'));
+    return null;
+  });
+}
+
+export function editWorkspace({ workspaces }: App, workspace: Summary): void {
+  openEditor(workspace, async (fields) => {
+    const reply = await api.request('workspace.update', { id: workspace.id, ...fields });
+    if ('err' in reply) return reply.err.msg;
+    await workspaces.load();
+    return null;
+  });
+}

@@ -1,0 +1,471 @@
+import { isFoldedAway, shownCard } from '../../shared/folders.ts';
+import type { Intent } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
+import type { Camera, Node, Point, Size } from '../../shared/workspace.ts';
+import { readingOrder } from '../geometry/reading-order.ts';
+import { readingRole } from '../organizer.ts';
+import type { WorkspaceStore } from '../store.ts';
+import { t } from '../i18n.ts';
+import { h } from '../ui/element.ts';
+import { layoutVeil, PlaceMark } from './away-marks.ts';
+import { CableLayer, type CableSpec } from './cables.ts';
+import { cardKindOf, type CardKind } from './card-kinds.ts';
+import type { CardSignal } from './card-signal.ts';
+import type { CardView } from './card.ts';
+import type { FolderInfo } from './folder-tabs.ts';
+import { Islands, type IslandSignals } from './islands.ts';
+import { groupMembers } from './links.ts';
+import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from './outline.ts';
+import { PlaceholderCard } from './placeholder-card.ts';
+import { folderInfo, shownNodes } from './shown-nodes.ts';
+import type { StandardEntry } from './standard-mode.ts';
+import type { TerminalCard } from './terminal.ts';
+
+// The world of one open workspace: a card for every node that the canvas shows, rebuilt from the store on every change,
+// and what lives on this screen only and is never sent: selection, running gestures, lifted and docked cards.
+//
+// Depth inside the world, lowest first:
+//   0 islands and cables · 5 marks of absent cards · 10 + rank cards · 50,000 group names · 100,000 + rank selected
+//   cards · 2,000,000 the veil of focus mode · 3,000,000 − 1 docked cards · 3,000,000 the lifted card
+
+const Z_CARD = 10;
+const Z_SELECTED = 100_000;
+export const Z_VEIL = 2_000_000;
+export const Z_LIFTED = 3_000_000;
+
+export type DockSide = 'left' | 'right';
+
+/** The cable being pulled from a card to the pointer, or to the card under it. */
+export interface LinkPreview {
+  from: string;
+  to: Point;
+  target: string | null;
+}
+
+/** Who waits, who works: what cards and groups show of it. */
+export interface Attention {
+  signal(id: string): CardSignal | null;
+  group(group: string, members: readonly string[]): IslandSignals;
+}
+
+const PREVIEW = '~preview';
+
+export class Board {
+  readonly store: WorkspaceStore;
+  readonly el = h('div', 'world');
+  readonly cables = new CableLayer();
+  readonly islands = new Islands();
+  readonly cards = new Map<string, CardView>();
+
+  /** In the order in which the cards were chosen. */
+  readonly selection = new Set<string>();
+  /** Of several selected cards, the one chosen last. */
+  primary: string | null = null;
+  /** The card whose content takes the mouse. */
+  activeId: string | null = null;
+  /** A group chosen whole by its name. */
+  selectedGroup: string | null = null;
+  /** A selected cable; cards and a cable are never selected together. */
+  selectedCable: string | null = null;
+  linkPreview: LinkPreview | null = null;
+  /** When the person last touched each card, in milliseconds of the page's clock. */
+  readonly usedAt = new Map<string, number>();
+  /** The standard modes under way, by the card in the large place. */
+  readonly standard = new Map<string, StandardEntry>();
+  /** Closed tabs of folders that tabs mode shows as panes. */
+  readonly paneExtras = new Set<string>();
+
+  cam: Camera;
+  grid: PixelGrid = identityGrid;
+  widths: LineWidths = lineWidths(1, 1);
+
+  liftedId: string | null = null;
+  /** The lifted card is flying back to its place. */
+  landing = false;
+  readonly veil = h('div', 'lift-veil');
+  readonly docked = new Map<DockSide, string>();
+  private readonly placeholder = new PlaceMark(t('Elevado'));
+  private readonly dockMarks = new Map<string, PlaceMark>();
+
+  attention: Attention | null = null;
+  onRender: (() => void) | null = null;
+  /** A card starts to read differently: a tree that opened a file, a portal that turned phone. */
+  onReadingChange: ((id: string) => void) | null = null;
+  /** Changes born inside a card, such as the text of a note. */
+  onIntent: ((intent: Intent) => void) | null = null;
+  /** The person used a card. */
+  onTouch: ((id: string) => void) | null = null;
+
+  private engineReady = false;
+  private readonly held = new Set<string>();
+  private readonly kinds = new WeakMap<CardView, CardKind | null>();
+  private ranks = new Map<string, number>();
+  private shownCables: CableSpec[] = [];
+
+  constructor(store: WorkspaceStore, cam: Camera) {
+    this.store = store;
+    this.cam = cam;
+    this.el.dataset.ws = store.id;
+    this.veil.hidden = this.placeholder.el.hidden = true;
+    this.veil.style.zIndex = String(Z_VEIL);
+    this.el.append(this.islands.layer, this.cables.svg, this.placeholder.el, this.islands.badges, this.veil);
+    this.render();
+  }
+
+  get id(): string {
+    return this.store.id;
+  }
+
+  // Cards
+
+  /** Brings the cards in line with the store. A card keeps its object for as long as its kind stays the same. */
+  render(): void {
+    const { view } = this.store;
+    const nodes = shownNodes(view, this.paneExtras).toSorted((a, b) => a.z - b.z);
+    this.ranks = new Map(nodes.map((node, rank) => [node.id, rank]));
+    const readDifferently: string[] = [];
+    for (const node of nodes) {
+      const before = this.cards.get(node.id)?.node;
+      const card = this.show(node);
+      if (before && readingRole(before) !== readingRole(node)) readDifferently.push(node.id);
+      card.el.dataset.rank = String(this.ranks.get(node.id));
+      card.setFolder(view.folders ? this.folderInfo(node.id) : null);
+    }
+    for (const [id, card] of this.cards) if (!this.ranks.has(id)) this.forget(id, card);
+    const group = this.selectedGroup;
+    if (group !== null && !view.nodes.some((node) => node.group === group)) this.selectedGroup = null;
+    this.markPlaceholder();
+    this.markDocks();
+    this.showSignals();
+    this.restack();
+    this.drawOverlays();
+    for (const id of readDifferently) this.onReadingChange?.(id);
+    this.onRender?.();
+  }
+
+  private show(node: Node): CardView {
+    const kind = cardKindOf(node);
+    const old = this.cards.get(node.id);
+    const stays = old !== undefined && this.kinds.get(old) === kind;
+    let card: CardView | undefined;
+    try {
+      if (stays) {
+        old.update(node, this.held.has(node.id));
+        return old;
+      }
+      card = kind?.create(node, this);
+    } catch (error) {
+      report(error); // one card at fault does not empty the board
+    }
+    old?.dispose();
+    card ??= new PlaceholderCard(node);
+    this.kinds.set(card, kind);
+    card.setGrid(this.grid, this.widths);
+    this.cards.set(node.id, card);
+    this.el.append(card.el);
+    if (this.el.isConnected) card.mounted();
+    card.setSelected(this.selection.has(node.id));
+    return card;
+  }
+
+  private forget(id: string, card: CardView): void {
+    card.dispose();
+    this.cards.delete(id);
+    this.selection.delete(id);
+    this.held.delete(id);
+    this.usedAt.delete(id);
+    if (this.primary === id) this.primary = null;
+    if (this.activeId === id) this.activeId = null;
+    if (this.liftedId === id) this.clearLift();
+    const side = this.dockSide(id);
+    if (side) this.clearDocked(side);
+  }
+
+  /** The world entered the page. Cards made later are told when they are made. */
+  mounted(): void {
+    for (const card of this.cards.values()) card.mounted();
+  }
+
+  /** The kind that the card was made for; null for a placeholder. */
+  kindOf(card: CardView): string | null {
+    return card instanceof PlaceholderCard ? null : card.node.kind;
+  }
+
+  get terminals(): TerminalCard[] {
+    return [...this.cards.values()].filter((card): card is TerminalCard => this.kindOf(card) === 'terminal');
+  }
+
+  /** The terminal with this number, counted from 1 in reading order. */
+  terminalAt(number: number): TerminalCard | null {
+    return readingOrder(this.terminals)[number - 1] ?? null;
+  }
+
+  /** Terminals made later learn it when they are made. */
+  setEngineReady(ready: boolean): void {
+    this.engineReady = ready;
+    for (const terminal of this.terminals) terminal.setEngine(ready);
+  }
+
+  get isEngineReady(): boolean {
+    return this.engineReady;
+  }
+
+  setVisible(visible: boolean): void {
+    this.el.classList.toggle('hidden', !visible); // invisible, not removed: what is inside needs its sizes
+  }
+
+  dispose(): void {
+    for (const card of this.cards.values()) card.dispose();
+    this.cards.clear();
+    this.el.remove();
+  }
+
+  private folderInfo(id: string): FolderInfo | null {
+    return folderInfo(this.store.view, id, (tab) => this.attention?.signal(tab) ?? null);
+  }
+
+  /** Alerts or the agents' work changed. */
+  applySignals(): void {
+    this.showSignals();
+    this.islands.draw(this);
+  }
+
+  private showSignals(): void {
+    for (const [id, card] of this.cards) {
+      card.setSignal(this.attention?.signal(id) ?? null);
+      if (card.folder) card.setFolder(this.folderInfo(id));
+    }
+  }
+
+  // Selection
+
+  select(ids: Iterable<string>, group: string | null = null, primary: string | null = null): void {
+    const chosen = [...new Set(ids)].filter((id) => this.cards.has(id));
+    this.selection.clear();
+    for (const id of chosen) this.selection.add(id);
+    const principal = primary ?? (chosen.length === 1 ? chosen[0]! : null);
+    this.primary = principal !== null && this.selection.has(principal) ? principal : null;
+    this.selectedGroup = group;
+    this.selectedCable = null;
+    for (const [id, card] of this.cards) {
+      const selected = this.selection.has(id);
+      card.setInSelectedGroup(selected && group !== null && card.node.group === group);
+      card.setSelected(selected);
+    }
+    if (this.activeId !== null && !this.selection.has(this.activeId)) this.activate(null);
+    this.restack();
+    this.drawOverlays();
+  }
+
+  selectCable(id: string): void {
+    this.select([]);
+    this.selectedCable = id;
+    this.drawOverlays();
+  }
+
+  /** Makes this the card whose content takes the mouse; null: no card. */
+  activate(id: string | null): void {
+    if (id === this.activeId) return;
+    const old = this.cards.get(this.activeId ?? '');
+    this.activeId = id;
+    old?.setActive(false);
+    this.cards.get(id ?? '')?.setActive(true);
+  }
+
+  restack(): void {
+    for (const [id, { el }] of this.cards) {
+      const rank = this.ranks.get(id) ?? 0;
+      const z = this.depth(id, rank);
+      if (el.style.zIndex !== z) el.style.zIndex = z;
+    }
+  }
+
+  private depth(id: string, rank: number): string {
+    if (id === this.liftedId) return String(Z_LIFTED);
+    if (this.dockSide(id)) return String(Z_LIFTED - 1);
+    return String((this.selection.has(id) ? Z_SELECTED : Z_CARD) + rank);
+  }
+
+  // Gestures
+
+  /** Cards whose frame belongs to a running gesture: neither the store nor a new zoom moves them. */
+  get gesture(): ReadonlySet<string> {
+    return this.held;
+  }
+
+  hold(ids: Iterable<string>): void {
+    for (const id of ids) this.held.add(id);
+  }
+
+  /** The view may have been zoomed meanwhile, so the cards take the line widths of now. */
+  release(ids: Iterable<string>): void {
+    for (const id of ids) {
+      const card = this.cards.get(id);
+      if (this.held.delete(id) && card && card.grid !== this.grid) card.setGrid(this.grid, this.widths);
+    }
+  }
+
+  // Groups
+
+  badge(group: string): HTMLElement | null {
+    return this.islands.badge(group);
+  }
+
+  /** The group's nodes, without closed tabs. */
+  members(group: string): string[] {
+    const { view } = this.store;
+    return this.allMembers(group).filter((id) => !isFoldedAway(view, id));
+  }
+
+  /** The members that are chosen by the group's name and move with it. */
+  groupOnCanvas(group: string): string[] {
+    return this.members(group).filter((id) => this.cards.has(id) && !this.isAway(id));
+  }
+
+  allMembers(group: string): string[] {
+    return groupMembers(this.store.view).get(group) ?? [];
+  }
+
+  // Drawing
+
+  /** The view came to rest: edges and lines go to its device pixels. */
+  setPixelGrid({ x, y, zoom }: Camera, dpr: number): void {
+    const { grid } = this;
+    if (grid.x === x && grid.y === y && grid.zoom === zoom && grid.dpr === dpr) return;
+    this.grid = { x, y, zoom, dpr };
+    if (grid.zoom !== zoom || grid.dpr !== dpr) {
+      this.widths = lineWidths(zoom, dpr);
+      const { line, cableFloor, island, islandSelected } = this.widths;
+      this.el.style.setProperty('--line', `${line}px`);
+      this.el.style.setProperty('--cable-floor', `${cableFloor}px`);
+      this.el.style.setProperty('--island-w', `${island}px`);
+      this.el.style.setProperty('--island-selected-w', `${islandSelected}px`);
+    }
+    for (const [id, card] of this.cards) if (!this.held.has(id)) card.setGrid(this.grid, this.widths);
+    this.islands.draw(this);
+  }
+
+  /** What follows the cards, live during a gesture too. */
+  drawOverlays(): void {
+    this.drawCables();
+    this.islands.draw(this);
+  }
+
+  /** The cables on screen, as they were last drawn: what a click can hit. */
+  get drawnCables(): readonly CableSpec[] {
+    return this.shownCables;
+  }
+
+  drawCables(): void {
+    this.shownCables = this.cableSpecs();
+    // a cable that no longer shows must not stay selected: Delete would remove something unseen
+    if (!this.shownCables.some((cable) => cable.selected)) this.selectedCable = null;
+    this.cables.show([...this.shownCables, ...this.previewCable()]);
+  }
+
+  /** A closed tab's cable ends at its folder's open card, and two cards have one cable at most. */
+  private cableSpecs(): CableSpec[] {
+    const { view } = this.store;
+    const pairs = new Set<string>();
+    return view.connections.flatMap(({ id, from, to }) => {
+      const [a, b] = view.folders ? [shownCard(view, from), shownCard(view, to)] : [from, to];
+      const pair = a < b ? `${a} ${b}` : `${b} ${a}`;
+      const [one, other] = [this.cards.get(a), this.cards.get(b)];
+      if (a === b || pairs.has(pair) || !one || !other) return [];
+      pairs.add(pair);
+      const selected = id === this.selectedCable;
+      const active = selected || this.selection.has(a) || this.selection.has(b);
+      return [{ id, from: one.cableRect, to: other.cableRect, active, selected }];
+    });
+  }
+
+  private previewCable(): CableSpec[] {
+    if (!this.linkPreview) return [];
+    const { from, to, target } = this.linkPreview;
+    const source = this.cards.get(from);
+    if (!source) return [];
+    const end = this.cards.get(target ?? '')?.cableRect ?? { ...to, w: 0, h: 0, tab: 0 };
+    return [{ id: PREVIEW, from: source.cableRect, to: end, active: true, selected: false, preview: true }];
+  }
+
+  // Cards away from the canvas: one lifted over it, one docked at each edge of the window
+
+  isAway(id: string): boolean {
+    return id === this.liftedId || this.dockSide(id) !== null;
+  }
+
+  dockSide(id: string): DockSide | null {
+    for (const [side, card] of this.docked) if (card === id) return side;
+    return null;
+  }
+
+  /** The side is free: whoever docks a card puts the one that stood there back first. */
+  setDocked(side: DockSide, id: string): void {
+    const other = this.dockSide(id);
+    if (other && other !== side) this.clearDocked(other);
+    this.docked.set(side, id);
+    const card = this.cards.get(id);
+    card?.el.classList.remove('docked-left', 'docked-right');
+    card?.el.classList.add(`docked-${side}`);
+    this.markDocks();
+    this.restack();
+  }
+
+  clearDocked(side: DockSide): void {
+    const id = this.docked.get(side);
+    if (id === undefined) return;
+    this.docked.delete(side);
+    this.cards.get(id)?.el.classList.remove('docked-left', 'docked-right');
+    this.dockMarks.get(id)?.el.remove();
+    this.dockMarks.delete(id);
+    this.restack();
+  }
+
+  markDocks(): void {
+    for (const id of this.docked.values()) {
+      const card = this.cards.get(id);
+      if (!card) continue;
+      let mark = this.dockMarks.get(id);
+      if (!mark) {
+        mark = new PlaceMark(t('Acoplado'), 'dock-mark');
+        mark.el.dataset.id = id;
+        this.dockMarks.set(id, mark);
+        this.islands.badges.before(mark.el);
+      }
+      mark.show(card);
+    }
+  }
+
+  setLifted(id: string): void {
+    this.liftedId = id;
+    this.landing = false;
+    this.markPlaceholder();
+    this.placeholder.el.hidden = this.veil.hidden = false;
+    requestAnimationFrame(() => {
+      if (this.liftedId === id) this.veil.classList.add('shown'); // from the next frame on, so that it fades in
+    });
+    this.restack();
+  }
+
+  /** The card is going back; its place stays marked until it lands. */
+  fadeVeil(): void {
+    this.veil.classList.remove('shown');
+  }
+
+  clearLift(): void {
+    this.liftedId = null;
+    this.landing = false;
+    this.fadeVeil();
+    this.placeholder.el.hidden = this.veil.hidden = true;
+    this.restack();
+  }
+
+  markPlaceholder(): void {
+    const card = this.cards.get(this.liftedId ?? '');
+    if (card) this.placeholder.show(card);
+  }
+
+  layoutVeil(cam: Camera, size: Size): void {
+    layoutVeil(this.veil, cam, size);
+  }
+}

@@ -1,0 +1,456 @@
+import type { Camera, Frame, Size } from '../../shared/workspace.ts';
+import { has } from '../features.ts';
+import { modalOpen } from '../undo-owner.ts';
+import { listen } from '../ui/element.ts';
+import { arrive } from './camera.ts';
+import type { Board, DockSide } from './board.ts';
+import { wheelZoomFactor, zoomAt, type ViewArea } from './camera.ts';
+import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
+import { CanvasKeys } from './canvas-keys.ts';
+import { CanvasMenus } from './canvas-menus.ts';
+import { cardHooks, type CardView } from './card.ts';
+import { cardKinds } from './card-kinds.ts';
+import { CardDraw, isCardTool } from './draw-card.ts';
+import { FocusMode } from './focus-mode.ts';
+import { Gestures } from './gestures.ts';
+import { DotGrid } from './grid.ts';
+import { Linking } from './linking.ts';
+import { PlaceholderCard } from './placeholder-card.ts';
+import { roundFrame } from '../geometry/resize.ts';
+import { StandardMode } from './standard-mode.ts';
+import { SwitchingPill } from './switching-pill.ts';
+import { planTerminals } from './terminal-plan.ts';
+import { ViewCamera } from './view-camera.ts';
+import { ViewMoves } from './view-moves.ts';
+import { CanvasWheel } from './wheel.ts';
+import { wheelOnCanvas } from './wheel-input.ts';
+
+export type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
+
+// The infinite plane. It keeps a board for every workspace that the window opened and shows one at a time. Each concern
+// has an object or a file of its own:
+//
+//   view-camera   the camera on the world      view-moves   taking the view to cards     wheel          wheel, touchpad
+//   gestures      presses, by what they hit    linking      cables pulled by hand        canvas-keys    the canvas's keys
+//   canvas-menus  right button, double clicks  draw-card    cards drawn with a tool      terminal-plan  who gets the GPU
+
+/** The bars over the canvas stand in this band. */
+const TOP_BAND = 62;
+const REFIT_MS = 50;
+const DOCK_GAP = 10;
+
+const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
+
+export class Canvas {
+  readonly hooks: CanvasHost;
+  readonly viewport = element('viewport');
+  readonly worlds = element('worlds');
+  readonly marquee = element('marquee');
+  /** Of every workspace that the window opened; hidden ones keep their cards, cameras and terminals. */
+  readonly boards = new Map<string, Board>();
+  current: Board | null = null;
+  /** The sidebar floats over the canvas: the visible area starts here. */
+  leftInset = 0;
+  /** The workspace on screen shows tabs: the world is not zoomed, and the canvas's own gestures and keys stop. */
+  tabsMode = false;
+  tool: Tool = 'select';
+  /** The card whose keyboard came through its tab, with nothing typed or clicked in it since. */
+  keyboardByTab: CardView | null = null;
+
+  readonly view = new ViewCamera(this);
+  readonly moves = new ViewMoves(this);
+  readonly focus = new FocusMode(this);
+  readonly standard = new StandardMode(this);
+  readonly linking = new Linking(this);
+  readonly menus = new CanvasMenus(this);
+  readonly keys = new CanvasKeys(this);
+  readonly gestures = new Gestures(this);
+  readonly wheelRouter = new CanvasWheel();
+  readonly cardDraw: CardDraw;
+  readonly pill = new SwitchingPill(this.viewport);
+  private readonly grid = new DotGrid(element<HTMLCanvasElement>('grid'));
+  private measured: Size | undefined;
+  private areaTimer: ReturnType<typeof setTimeout> | undefined;
+  private refitTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(hooks: CanvasHost) {
+    this.hooks = hooks;
+    this.cardDraw = new CardDraw({
+      current: () => this.current,
+      tool: () => this.tool,
+      setTool: (tool) => this.setTool(tool),
+      marquee: this.marquee,
+      clickSize: (tool) => hooks.clickSize?.(tool) ?? { w: 340, h: 300 },
+      create: (tool, frame) => hooks.drawCard?.(tool, frame),
+    });
+    this.viewport.tabIndex = -1;
+    this.viewport.append(this.focus.preview);
+    this.listen();
+    this.watchPixelRatio();
+    cardHooks.close = (card) => this.closeCard(card);
+    cardHooks.isShown = (card) => this.holds(card);
+  }
+
+  private listen(): void {
+    const { viewport, gestures, menus, keys } = this;
+    listen(viewport, 'wheel', (event) => wheelOnCanvas(this, event), { capture: true, passive: false });
+    listen(viewport, 'pointerdown', (event) => gestures.pointerDown(event), true);
+    listen(viewport, 'click', (event) => gestures.click(event), true);
+    listen(viewport, 'dblclick', (event) => menus.controlDoubleClick(event), true);
+    listen(viewport, 'dblclick', (event) => menus.doubleClick(event));
+    listen(viewport, 'contextmenu', (event) => menus.contextMenu(event));
+    listen(viewport, 'scroll', () => viewport.scrollTo(0, 0)); // the focus inside a card scrolls it into view
+    listen(window, 'keydown', (event) => keys.escapeLift(event), true);
+    listen(window, 'keydown', (event) => keys.keyDown(event));
+    listen(window, 'keyup', (event) => keys.keyUp(event));
+    listen(window, 'blur', () => keys.setSpace(false));
+    listen(window, 'resize', () => {
+      this.measured = undefined;
+      this.apply();
+      this.areaChanged();
+    });
+  }
+
+  /** A window that moves to another screen settles at once on its pixels. */
+  private watchPixelRatio(): void {
+    const query = matchMedia(`(resolution: ${window.devicePixelRatio || 1}dppx)`);
+    const changed = () => {
+      this.apply(true);
+      this.watchPixelRatio();
+    };
+    query.addEventListener('change', changed, { once: true });
+  }
+
+  // Areas, in window pixels
+
+  get size(): Size {
+    if (this.measured?.w) return this.measured; // asked on every frame: the page is not to be laid out for it
+    return (this.measured = { w: this.viewport.clientWidth, h: this.viewport.clientHeight });
+  }
+
+  /** Right of the sidebar. */
+  get area(): ViewArea {
+    const { w, h: height } = this.size;
+    return { left: this.leftInset, top: 0, w: Math.max(1, w - this.leftInset), h: height };
+  }
+
+  /** Also below the bars. */
+  get unobscured(): Frame {
+    const { left, w, h: height } = this.area;
+    return { x: left, y: TOP_BAND, w, h: Math.max(1, height - TOP_BAND) };
+  }
+
+  /** Also beside the docked columns: where cards are shown to be read. */
+  get canvasArea(): Frame {
+    const { x, y, w, h: height } = this.unobscured;
+    const column = (side: DockSide) => (this.current?.docked.has(side) ? this.focus.dockFrame(side) : null);
+    const before = column('left');
+    const after = column('right');
+    const left = Math.max(x, before ? before.x + before.w + DOCK_GAP : x);
+    const right = Math.min(x + w, after ? after.x - DOCK_GAP : x + w);
+    return { x: left, y, w: Math.max(1, right - left), h: height };
+  }
+
+  // Workspaces
+
+  addBoard(board: Board): void {
+    this.boards.set(board.id, board);
+    board.onReadingChange = (id) => {
+      if (this.current === board && this.standard.isInStandardMode(id)) this.refitStandardSoon();
+    };
+    board.setVisible(false);
+    this.worlds.append(board.el);
+    board.mounted();
+  }
+
+  removeBoard(id: string): void {
+    const board = this.boards.get(id);
+    if (!board) return;
+    if (this.current === board) this.current = null;
+    board.dispose();
+    this.boards.delete(id);
+  }
+
+  show(id: string): void {
+    const board = this.boards.get(id) ?? null;
+    const old = this.current;
+    if (old && old !== board) {
+      this.focus.putBack(false);
+      this.stopCamera();
+      old.setVisible(false);
+      for (const terminal of old.terminals) terminal.plan('dom', false, 1);
+    }
+    this.current = board;
+    board?.setVisible(true);
+    if (board) this.focus.reconcile(board);
+    this.apply(true);
+    for (const terminal of board?.terminals ?? []) terminal.shown();
+  }
+
+  showSwitching(text: string): void {
+    this.pill.show(text, this.unobscured);
+  }
+
+  hideSwitching(): void {
+    this.pill.hide();
+  }
+
+  get switchingText(): string | null {
+    return this.pill.text;
+  }
+
+  // The camera
+
+  get cam(): Camera {
+    return this.current?.cam ?? { x: 0, y: 0, zoom: 1 };
+  }
+
+  get cameraGoal(): Camera {
+    return this.view.goal;
+  }
+
+  get cameraTouches(): number {
+    return this.view.touches;
+  }
+
+  get personMoves(): number {
+    return this.view.personMoves;
+  }
+
+  get settles(): number {
+    return this.view.settles;
+  }
+
+  setCamera(cam: Camera, now = false): void {
+    this.view.set(cam, now);
+  }
+
+  stopCamera(): void {
+    this.view.stop();
+  }
+
+  animateCamera(to: Camera): void {
+    this.view.animate(to);
+  }
+
+  panBy(dx: number, dy: number): void {
+    const { x, y, zoom } = this.cam;
+    this.setCamera({ x: x + dx, y: y + dy, zoom });
+  }
+
+  zoomStep(delta: number): void {
+    this.zoomTo(this.cameraGoal.zoom + delta);
+  }
+
+  zoomTo(zoom: number): void {
+    this.view.zoomTo(zoom);
+  }
+
+  fitAll(): void {
+    this.zoomToFit();
+  }
+
+  zoomToFit(ids?: readonly string[]): void {
+    this.moves.zoomToFit(ids);
+  }
+
+  centerOnPoint(x: number, y: number): void {
+    this.moves.centerOnPoint(x, y);
+  }
+
+  focusOn(card: CardView): void {
+    this.moves.focusOn(card);
+  }
+
+  focusCard(card: CardView): void {
+    this.moves.focusCard(card);
+  }
+
+  centerOn(card: CardView): void {
+    this.moves.centerOn(card);
+  }
+
+  frameCards(ids: readonly string[], group: string | null): void {
+    this.moves.frameCards(ids, group);
+  }
+
+  reveal(card: CardView): void {
+    this.moves.reveal(card);
+  }
+
+  /** Ctrl and the wheel over a page inside a card, which keeps the event; the point is a window point. */
+  wheelZoom(card: CardView, deltaY: number, deltaMode: number, x: number, y: number): void {
+    if (!this.holds(card) || this.current?.liftedId === card.id) return;
+    this.view.byHand();
+    this.setCamera(zoomAt(this.cam, x, y, wheelZoomFactor(deltaY, deltaMode)));
+  }
+
+  get wheelZooms(): boolean {
+    return this.wheelRouter.mouseWheelZooms;
+  }
+
+  set wheelZooms(on: boolean) {
+    this.wheelRouter.mouseWheelZooms = on;
+  }
+
+  /** Quiet: the world settles at once. */
+  apply(quiet = false): void {
+    this.view.apply(quiet);
+  }
+
+  drawGrid(): void {
+    this.grid.draw(this.current?.cam ?? null, this.size);
+  }
+
+  themeChanged(): void {
+    const color = getComputedStyle(document.documentElement).getPropertyValue('--grid').trim();
+    if (color) this.grid.color = color;
+    this.drawGrid();
+  }
+
+  planTerminals(): void {
+    planTerminals(this);
+  }
+
+  refitStandardSoon(): void {
+    if (this.tabsMode) return;
+    clearTimeout(this.refitTimer);
+    this.refitTimer = setTimeout(() => this.standard.refit(), REFIT_MS);
+  }
+
+  /** The sidebar came or went, or the window has another size. */
+  areaChanged(): void {
+    clearTimeout(this.areaTimer);
+    this.areaTimer = setTimeout(() => {
+      if (this.tabsMode) return;
+      if (this.current) this.focus.relayout(this.current);
+      this.standard.refit();
+    }, REFIT_MS);
+  }
+
+  // Cards
+
+  /** Whether this very card is on the board that is shown. */
+  holds(card: CardView): boolean {
+    return this.current?.cards.get(card.id) === card;
+  }
+
+  select(ids: Iterable<string>, primary: string | null = null): void {
+    this.current?.select(ids, null, primary);
+    this.selectionChanged();
+  }
+
+  /** The whole group, without moving the view. */
+  selectGroup(group: string): void {
+    this.current?.select(this.current.groupOnCanvas(group), group);
+    this.selectionChanged();
+  }
+
+  selectCable(id: string): void {
+    this.current?.selectCable(id);
+    this.selectionChanged();
+  }
+
+  private selectionChanged(): void {
+    this.planTerminals();
+    this.hooks.changed();
+  }
+
+  raise(board: Board, card: CardView): void {
+    if (!has('raise')) return;
+    const highest = Math.max(...[...board.cards.values()].map(({ node }) => node.z));
+    if (card.node.z < highest) this.hooks.intent(board, { kind: 'raiseNode', node: card.id });
+  }
+
+  /** Where a dragged card comes to rest: it flies to the nearest place on the grid of 10. */
+  land(card: CardView): Frame {
+    const from = card.frame;
+    const onGrid = (value: number) => Math.round(value / 10) * 10;
+    const to = roundFrame({ ...from, x: onGrid(from.x), y: onGrid(from.y) });
+    if (to.x !== from.x || to.y !== from.y) {
+      card.setFrame(to);
+      arrive(card.el, from, to);
+    }
+    return to;
+  }
+
+  /** The card that encloses this element. The card element itself is see-through, unless it is a bare board item. */
+  cardOf(target: EventTarget | null): CardView | null {
+    const el = target instanceof Element ? target.closest<HTMLElement>('.card') : null;
+    if (!el || (el === target && !el.classList.contains('bare'))) return null;
+    return this.current?.cards.get(el.dataset.id ?? '') ?? null;
+  }
+
+  cardAtPoint(x: number, y: number): CardView | null {
+    return this.cardOf(document.elementFromPoint(x, y));
+  }
+
+  closeCard(card: CardView): void {
+    if (card instanceof PlaceholderCard) return;
+    for (const board of this.boards.values()) {
+      if (board.cards.get(card.id) !== card) continue;
+      this.hooks.intent(board, { kind: 'deleteNodes', nodes: [card.id] });
+      return;
+    }
+  }
+
+  deleteSelection(): DeletionResult {
+    return this.keys.deleteSelection();
+  }
+
+  markKeyboardByTab(card: CardView | null): void {
+    if (card === this.keyboardByTab) return;
+    this.keyboardByTab?.setUndoByTab(false);
+    this.keyboardByTab = card;
+    card?.setUndoByTab(true);
+  }
+
+  /** An undo key that reached a page inside a card, while the keyboard was there only by the card's tab. */
+  undoFromCard(card: CardView, redo: boolean): void {
+    if (card !== this.keyboardByTab || modalOpen() || this.tabsMode || !this.holds(card)) return;
+    if (redo) this.hooks.redo?.();
+    else this.hooks.undo?.();
+  }
+
+  // Tools, cables and names
+
+  toolAvailable(tool: Tool): boolean {
+    if (!isCardTool(tool)) return true;
+    const feature = { fileTree: 'files', portal: 'portals', draw: 'draw', terminal: null, note: null }[tool];
+    const shown = cardKinds.has(tool === 'portal' ? 'browser' : tool); // a card that would only show a placeholder is not drawn
+    return this.hooks.drawCard !== undefined && shown && (feature === null || has(feature));
+  }
+
+  setTool(tool: Tool): void {
+    if (tool === this.tool) return;
+    if (tool !== 'select' && this.cardDraw.drawing) this.cardDraw.cancel();
+    this.tool = tool;
+    document.body.classList.toggle('hand-tool', tool === 'hand');
+    document.body.classList.toggle('shape-tool', isCardTool(tool));
+    this.hooks.changed();
+  }
+
+  get isLinking(): boolean {
+    return this.linking.following;
+  }
+
+  startLinking(card?: CardView): void {
+    this.linking.start(card);
+  }
+
+  linkGesture(card: CardView, event: PointerEvent): void {
+    this.linking.press(card, event);
+  }
+
+  cancelLinking(): void {
+    this.linking.cancel();
+  }
+
+  rename(card: CardView): Promise<void> {
+    return this.menus.rename(card);
+  }
+
+  renameGroup(group: string): Promise<void> {
+    return this.menus.renameGroup(group);
+  }
+}

@@ -1,0 +1,118 @@
+import type { Frame } from '../../shared/workspace.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import { h } from '../ui/element.ts';
+import { icon } from '../ui/icons.ts';
+import { markup } from '../ui/markup.ts';
+import type { Board } from './board.ts';
+import { groupMembers, islandRect } from './links.ts';
+import { snapRect } from './outline.ts';
+
+/** What happens in a group: how many cards wait, how many are done, whether an agent works. */
+export interface IslandSignals {
+  asking: number;
+  done: number;
+  working: boolean;
+}
+
+interface Island {
+  box: HTMLElement;
+  badge: HTMLElement;
+  name: HTMLElement;
+  signals: HTMLElement;
+  count: HTMLElement;
+  key: string;
+}
+
+const QUIET: IslandSignals = { asking: 0, done: 0, working: false };
+const CHECK =
+  '<svg viewBox="0 0 24 24" width="9" height="9" fill="none" stroke="currentColor" stroke-width="3.4" ' +
+  'stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M20 6 9 17l-5-5"/></svg>';
+
+/** One mark for each thing that happens, the most urgent last. */
+export function fillSignals(el: HTMLElement, { asking, done, working }: IslandSignals): void {
+  const marks: HTMLElement[] = [];
+  const mark = (className: string, text: string, title: string) => {
+    const made = h('span', className, text);
+    made.title = title;
+    marks.push(made);
+    return made;
+  };
+  if (working) mark('spinner', '', t('trabalhando'));
+  if (done > 0) {
+    const title = done === 1 ? t('1 terminou') : t('%lld terminaram', done);
+    mark('gpill done', done > 1 ? String(done) : '', title).insertAdjacentHTML('afterbegin', markup(CHECK));
+  }
+  if (asking > 0) {
+    mark('gpill asking', String(asking), asking === 1 ? t('1 pedindo você') : t('%lld pedindo você', asking));
+  }
+  el.replaceChildren(...marks);
+  el.hidden = marks.length === 0;
+}
+
+function stand(el: HTMLElement, { x, y, w, h: height }: Frame): void {
+  Object.assign(el.style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${height}px` });
+}
+
+/** The box around each group's cards, and the badge with the group's name, which is where the person takes hold of it. */
+export class Islands {
+  /** Under the cards. */
+  readonly layer = h('div', 'islands');
+  /** Over the cards that are not selected. */
+  readonly badges = h('div', 'group-badges');
+  private readonly shown = new Map<string, Island>();
+
+  badge(group: string): HTMLElement | null {
+    return this.shown.get(group)?.badge ?? null;
+  }
+
+  draw(board: Board): void {
+    const { view } = board.store;
+    const members = has('groups') || view.nodes.some((node) => node.group) ? groupMembers(view) : [];
+    const drawn = new Set<string>();
+    for (const [group, ids] of members) {
+      const cards = ids.flatMap((id) => board.cards.get(id) ?? []);
+      const frame = islandRect(cards.filter((card) => !board.isAway(card.id)).map((card) => card.frame));
+      if (!frame) continue;
+      drawn.add(group);
+      const island = this.shown.get(group) ?? this.create(group);
+      const selected = board.selectedGroup === group;
+      const name = view.groups[group] || t('Grupo');
+      const signals = board.attention?.group(group, ids) ?? QUIET;
+      const { asking, done, working } = signals;
+      const at = [...Object.values(frame), ...Object.values(board.grid)];
+      const key = [...at, cards.length, selected, asking, done, working, name].join(' ');
+      if (key === island.key) continue;
+      island.key = key;
+      fillSignals(island.signals, signals);
+      stand(island.box, snapRect(frame, board.grid));
+      for (const el of [island.box, island.badge]) el.classList.toggle('selected', selected);
+      Object.assign(island.badge.style, { left: `${frame.x + 15}px`, top: `${frame.y + 8}px` });
+      island.name.textContent = name;
+      island.count.hidden = cards.length < 2;
+      island.count.textContent = t('%lld cartões', cards.length);
+    }
+    for (const [group, { box, badge }] of this.shown) {
+      if (drawn.has(group)) continue;
+      box.remove();
+      badge.remove();
+      this.shown.delete(group);
+    }
+  }
+
+  private create(group: string): Island {
+    const box = this.layer.appendChild(h('div', 'island'));
+    const badge = this.badges.appendChild(h('div', 'group-badge'));
+    box.dataset.group = badge.dataset.group = group;
+    badge.title = t('Clique para selecionar o grupo inteiro, arraste para movê-lo; dois cliques renomeiam');
+    const symbol = badge.appendChild(h('span', 'gico'));
+    symbol.innerHTML = markup(icon('group', 16, { stroke: 1.75 }));
+    const name = badge.appendChild(h('span', 'gname'));
+    const signals = badge.appendChild(h('span', 'gsignals'));
+    const count = badge.appendChild(h('span', 'gcount'));
+    signals.hidden = true;
+    const island = { box, badge, name, signals, count, key: '' };
+    this.shown.set(group, island);
+    return island;
+  }
+}

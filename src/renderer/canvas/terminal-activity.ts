@@ -1,0 +1,52 @@
+import type { Terminal } from '@xterm/xterm';
+
+const CHECK_MS = 100;
+
+/**
+ * When the terminal last showed something. Bytes alone tell nothing: a window title or a redraw of the same screen
+ * changes nothing that a person sees, so the screens themselves are compared.
+ */
+export class TerminalActivity {
+  private readonly term: Terminal;
+  private bytesAt = -Infinity;
+  private lastOutputAt = -Infinity;
+  private print = '';
+  private pending: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(term: Terminal) {
+    this.term = term;
+  }
+
+  received(): void {
+    this.bytesAt = performance.now();
+  }
+
+  processed(): void {
+    this.pending ??= setTimeout(() => this.check(), CHECK_MS);
+  }
+
+  private check(): void {
+    clearTimeout(this.pending);
+    this.pending = undefined;
+    const { active } = this.term.buffer;
+    const lines = Array.from(
+      { length: this.term.rows },
+      (_, row) => active.getLine(active.baseY + row)?.translateToString(true) ?? '',
+    );
+    const print = [`${active.type} ${active.baseY}`, ...lines].join('\n');
+    if (print === this.print) return;
+    this.print = print;
+    this.lastOutputAt = this.bytesAt;
+  }
+
+  /** `inflight` bytes have arrived and are not on the screen yet. */
+  quietMs(inflight: number): number {
+    if (inflight > 0) return performance.now() - this.bytesAt;
+    if (this.pending !== undefined) this.check();
+    return performance.now() - this.lastOutputAt;
+  }
+
+  dispose(): void {
+    clearTimeout(this.pending);
+  }
+}

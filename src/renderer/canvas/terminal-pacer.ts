@@ -1,0 +1,50 @@
+// Many terminals may print at once while the person pans and zooms. Each busy one asks the pacer for an allowance, and
+// at every animation frame the pacer shares out as many bytes as the last frames left time for.
+
+export const RATE_MIN = 4 * 1024;
+export const RATE_MAX = 160 * 1024;
+const SHARE_MIN = 4096;
+
+export interface Paced {
+  /** Replaces what was left of the last allowance. */
+  allow(bytes: number): void;
+}
+
+/** Bytes for each millisecond of frame time: a fifth less after a late frame, 5 % more after one in time. */
+export function nextRate(rate: number, frameMs: number): number {
+  if (frameMs > 25) return Math.max(RATE_MIN, rate * 0.8);
+  if (frameMs < 18) return Math.min(RATE_MAX, rate * 1.05);
+  return rate;
+}
+
+export class Pacer {
+  private rate = 48 * 1024;
+  private readonly waiting = new Set<Paced>();
+  private scheduled = false;
+  private last = 0;
+  private readonly nextFrame: (tick: (now: number) => void) => void;
+
+  constructor(nextFrame: (tick: (now: number) => void) => void = (tick) => void requestAnimationFrame(tick)) {
+    this.nextFrame = nextFrame;
+  }
+
+  want(terminal: Paced): void {
+    this.waiting.add(terminal);
+    if (this.scheduled) return;
+    this.scheduled = true;
+    this.nextFrame((now) => this.tick(now));
+  }
+
+  private tick(now: number): void {
+    this.scheduled = false;
+    const frame = this.last === 0 ? 16 : Math.min(50, Math.max(4, now - this.last));
+    this.last = now;
+    this.rate = nextRate(this.rate, frame);
+    const terminals = [...this.waiting];
+    this.waiting.clear();
+    const share = Math.max(SHARE_MIN, Math.floor((this.rate * Math.min(frame, 33)) / terminals.length));
+    for (const terminal of terminals) terminal.allow(share);
+  }
+}
+
+export const pacer = new Pacer();

@@ -1,0 +1,30 @@
+import { nearestVisible } from '../geometry/reading-order.ts';
+import { screenFrame } from './camera.ts';
+import type { Canvas } from './canvas.ts';
+
+/** How many terminals draw with the GPU at once: a page has few GPU contexts. */
+const MOST = 8;
+
+/** Gives the terminals nearest to the middle of the view the GPU, and the lifted one always. */
+export function planTerminals({ current: board, tabsMode, size, cam }: Canvas): void {
+  if (!board) return;
+  const { terminals } = board;
+  if (tabsMode) {
+    for (const card of terminals) card.plan(card.tabPane && !card.showsChat ? 'webgl' : 'dom', false, 1);
+    return;
+  }
+  const screens = terminals.filter((card) => !card.showsChat);
+  const frames = screens.map((card) => card.lift?.screen ?? screenFrame(cam, card.frame));
+  const chosen = nearestVisible(frames, { x: 0, y: 0, ...size }, MOST);
+  const lifted = screens.findIndex((card) => card.id === board.liftedId);
+  if (lifted >= 0 && !chosen.includes(lifted)) {
+    if (chosen.length === MOST) chosen.pop(); // the farthest
+    chosen.push(lifted);
+  }
+  const fast = new Set(chosen.map((index) => screens[index]));
+  for (const card of terminals) {
+    const isLifted = card.id === board.liftedId;
+    if (card.showsChat) card.plan('dom', false, 1);
+    else card.plan(fast.has(card) ? 'webgl' : 'dom', isLifted || card.id === board.activeId, isLifted ? 1 : cam.zoom);
+  }
+}

@@ -1,0 +1,447 @@
+// A card that shows one terminal session of the engine, on this computer or on a server. The card puts its parts
+// together; each does one thing:
+//
+//   terminal-attach    the channel to the engine            terminal-lens      renderer, size and sharpness
+//   terminal-output    flow control and pacing              terminal-history   scrolling back in the session
+//   terminal-mouse     selecting and clicking               terminal-keys      which keys the emulator gets
+
+import { Terminal } from '@xterm/xterm';
+import { namesByAI } from '../../shared/coding-agents.ts';
+import { Disposers } from '../../shared/disposers.ts';
+import { LOCAL, type Target } from '../../shared/target.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { has } from '../features.ts';
+import { badgesKey, renderBadges, terminalBadges } from '../maestro/badges.ts';
+import { native } from '../native.ts';
+import { h, listen } from '../ui/element.ts';
+import { WORKSPACE_COLORS } from '../workspace-colors.ts';
+import { cardHooks, CardView, footerPlace } from './card.ts';
+import { TerminalFind } from './term-find.ts';
+import { TerminalActivity } from './terminal-activity.ts';
+import { TerminalChannel, type ChannelState } from './terminal-attach.ts';
+import { clipboardWrite, pasteSafe } from './terminal-clipboard.ts';
+import { TerminalHistory } from './terminal-history.ts';
+import { terminalKey } from './terminal-keys.ts';
+import { forgetBaseCell, lensQueue, TerminalLens, type TerminalRenderer } from './terminal-lens.ts';
+import { linkProvider, openLink } from './terminal-links.ts';
+import { currentTheme, TERM_FAMILY, termSettings } from './terminal-look.ts';
+import { TerminalMouse } from './terminal-mouse.ts';
+import { TerminalOutput } from './terminal-output.ts';
+import { TerminalOverlay } from './terminal-overlay.ts';
+import { overlayFor, type TerminalPhase } from './terminal-phase.ts';
+import { useWideEmoji } from './terminal-private.ts';
+
+export { terminalHooks } from './terminal-attach.ts';
+export { canUseWebgl, MAX_WEBGL } from './terminal-lens.ts';
+export { terminalTheme, termSettings } from './terminal-look.ts';
+
+/** Every terminal card of the window, whatever its workspace. */
+export const allTerminals = new Set<TerminalCard>();
+
+/** The emulator's answers to a program's questions are input too: only a key pressed shortly before means a person. */
+const TYPED_MS = 1000;
+
+const SCROLLBACK = 5000;
+
+const encoder = new TextEncoder();
+const onWindows = () => document.body.dataset.platform === 'win32';
+
+export interface TerminalStats {
+  readonly received: number;
+  readonly pauses: number;
+  readonly resizes: number;
+  readonly attaches: number;
+  readonly contextLosses: number;
+  readonly links: number;
+}
+
+export class TerminalCard extends CardView {
+  readonly workspaceId: string;
+  readonly foot = h('div', 'card-foot term-foot');
+  /** The person typed into this card, or pasted into it. */
+  onTyped?: () => void;
+
+  private readonly host = h('div', 'term-host');
+  private readonly footText = h('span', 'term-place');
+  readonly overlay = new TerminalOverlay(() => void this.channel.act());
+  private readonly owned = new Disposers();
+  readonly term: Terminal;
+  readonly channel: TerminalChannel;
+  readonly output: TerminalOutput;
+  readonly activity: TerminalActivity;
+  readonly lens: TerminalLens;
+  readonly mouse: TerminalMouse;
+  readonly history: TerminalHistory;
+  find: TerminalFind | undefined;
+  private opened = false;
+  private keyAt = -Infinity;
+  private received = 0;
+  private pauses = 0;
+  private links = 0;
+
+  constructor(node: Node, workspaceId: string) {
+    super(node, true);
+    this.workspaceId = workspaceId;
+    this.content.classList.add('term');
+    this.content.append(this.host);
+    this.foot.append(this.footText);
+    this.body.append(this.overlay.el, this.foot);
+    this.showPlace();
+
+    this.term = new Terminal({
+      cols: 80,
+      rows: 24,
+      fontFamily: TERM_FAMILY,
+      fontSize: termSettings.fontSize,
+      lineHeight: 1,
+      theme: currentTheme(),
+      scrollback: SCROLLBACK,
+      cursorBlink: false,
+      customGlyphs: true,
+      linkHandler: { activate: (event, text) => this.openLink(text, event), allowNonHttpProtocols: true },
+    });
+    this.activity = new TerminalActivity(this.term);
+    this.lens = new TerminalLens(this.term, this.host, this, () => this.history.close());
+    this.channel = this.makeChannel();
+    this.output = this.makeOutput();
+    this.mouse = this.makeMouse();
+    this.history = this.makeHistory();
+    this.connectEmulator();
+    this.listenToHost();
+
+    allTerminals.add(this);
+    this.lens.fit();
+    this.showFace();
+    this.showOverlay();
+  }
+
+  private makeChannel(): TerminalChannel {
+    return new TerminalChannel({
+      workspace: this.workspaceId,
+      node: this.id,
+      target: () => this.target,
+      canAttach: () => this.opened && !this.showsChat,
+      onScreen: () => cardHooks.isShown?.(this) ?? true,
+      size: () => ({ cols: this.term.cols, rows: this.term.rows }),
+      phaseChanged: () => this.showOverlay(),
+      attached: () => this.setStatus(''),
+      output: (bytes) => {
+        this.received += bytes.length;
+        this.activity.received();
+        this.output.add(bytes);
+      },
+      dropOutput: () => this.output.drop(),
+      restart: () => this.output.restart(),
+    });
+  }
+
+  private makeOutput(): TerminalOutput {
+    return new TerminalOutput({
+      write: (bytes, done) => this.term.write(bytes, done),
+      flow: (order) => {
+        if (order === 'pause') this.pauses++;
+        this.channel.flow(order);
+      },
+      processed: () => this.activity.processed(),
+    });
+  }
+
+  private makeMouse(): TerminalMouse {
+    const pressed = () => this.history.forget();
+    return new TerminalMouse(this.term, this.host, { cell: () => this.lens.cell, pressed });
+  }
+
+  private makeHistory(): TerminalHistory {
+    return new TerminalHistory({
+      workspace: this.workspaceId,
+      node: this.id,
+      term: this.term,
+      el: this.host,
+      cell: () => this.lens.cell,
+      hasKeyboard: () => this.el.contains(document.activeElement),
+      isRelayed: (event) => this.mouse.isRelayed(event),
+      relay: (event) => this.mouse.relay(event),
+    });
+  }
+
+  private connectEmulator(): void {
+    const { term } = this;
+    useWideEmoji(term);
+    term.parser.registerOscHandler(52, (data) => {
+      const text = clipboardWrite(data);
+      if (text !== undefined) native().writeClipboard(text);
+      return true;
+    });
+    term.registerLinkProvider(linkProvider(term, (text, event) => this.openLink(text, event)));
+    const keys = { card: this, history: this.history, windows: onWindows(), copyAndClear: () => this.copyAndClear() };
+    term.attachCustomKeyEventHandler((event) => terminalKey(event, keys));
+    term.attachCustomWheelEventHandler((event) => this.history.wheel(event));
+    term.onData((text) => this.input(encoder.encode(text)));
+    term.onBinary((text) => this.input(Uint8Array.from(text, (character) => character.charCodeAt(0))));
+    term.onResize(() => this.channel.resized());
+  }
+
+  private listenToHost(): void {
+    const { host, owned } = this;
+    const keyPressed = () => {
+      this.keyAt = performance.now();
+    };
+    owned.add(listen(host, 'keydown', keyPressed, true));
+    owned.add(
+      listen(host, 'focusin', () => {
+        this.channel.lastFocusAt = performance.now();
+        this.output.setPriority(true);
+      }),
+    );
+    owned.add(listen(host, 'focusout', () => this.output.setPriority(false)));
+    // The emulator would take the text as it is, with escape sequences that end the paste and type on.
+    const pasted = (event: ClipboardEvent) => {
+      event.preventDefault();
+      event.stopPropagation();
+      this.paste(event.clipboardData?.getData('text/plain') ?? '');
+    };
+    owned.add(listen(host, 'paste', pasted, true));
+  }
+
+  // What the card tells of itself.
+
+  get target(): Target {
+    return this.node.terminal?.target ?? LOCAL;
+  }
+
+  get state(): ChannelState {
+    return this.channel.state;
+  }
+
+  get phase(): TerminalPhase {
+    return this.channel.phase;
+  }
+
+  get stats(): TerminalStats {
+    const { attaches, resizes } = this.channel;
+    const { received, pauses, links } = this;
+    return { received, pauses, resizes, attaches, contextLosses: this.lens.contextLosses, links };
+  }
+
+  /** An engine without the chat always shows the terminal. */
+  get showsChat(): boolean {
+    return this.node.terminal?.chat === true && has('chat');
+  }
+
+  get hasFocus(): boolean {
+    return this.host.contains(document.activeElement);
+  }
+
+  get keyboardInside(): boolean {
+    return this.hasFocus || this.find?.el.contains(document.activeElement) === true;
+  }
+
+  /** Milliseconds since the terminal last showed something new. */
+  quietMs(): number {
+    return this.activity.quietMs(this.output.inflight);
+  }
+
+  lines(): string[] {
+    const { active } = this.term.buffer;
+    return Array.from({ length: active.length }, (_, row) => active.getLine(row)?.translateToString(true) ?? '');
+  }
+
+  // The channel.
+
+  setEngine(ready: boolean): void {
+    this.channel.setEngine(ready);
+  }
+
+  /** The card's workspace came to the screen. */
+  shown(): void {
+    this.channel.shown();
+  }
+
+  reconnect(): void {
+    this.channel.reconnect();
+  }
+
+  networkChanged(): void {
+    this.channel.networkChanged();
+  }
+
+  serverKeyChanged(): void {
+    this.channel.serverKeyChanged();
+  }
+
+  private input(bytes: Uint8Array): void {
+    if (this.channel.input(bytes) && performance.now() - this.keyAt < TYPED_MS) this.onTyped?.();
+  }
+
+  private showOverlay(): void {
+    const place = cardHooks.placeName(this.target);
+    const info = this.showsChat ? null : overlayFor(this.phase, this.target, place);
+    this.overlay.show(info);
+    const { classList } = this.el;
+    const before = classList.value;
+    classList.toggle('conn-connecting', info !== null && !info.offline);
+    classList.toggle('conn-offline', info?.offline === true);
+    if (classList.value !== before) cardHooks.looked?.(this);
+  }
+
+  // How it is drawn.
+
+  /** The canvas's wish: a GPU-drawn terminal is always drawn at its size on the screen. */
+  plan(renderer: TerminalRenderer, lens: boolean, zoom: number): void {
+    const plain = this.showsChat;
+    this.lens.setRenderer(plain || termSettings.renderer === 'dom' ? 'dom' : renderer);
+    lensQueue.add(this.lens, !plain && (lens || this.lens.renderer === 'webgl') ? zoom : 1);
+  }
+
+  fontChanged(): void {
+    this.lens.fontChanged();
+  }
+
+  applyTheme(): void {
+    this.history.close();
+    this.term.options.theme = currentTheme();
+  }
+
+  // Text in and out.
+
+  /** What copying takes now. */
+  copySelection(): string {
+    return this.history.selection || this.term.getSelection();
+  }
+
+  private copyAndClear(): boolean {
+    const text = this.copySelection();
+    if (text === '') return false;
+    native().writeClipboard(text);
+    if (this.history.selection !== '') this.history.clearSelection();
+    else this.term.clearSelection();
+    return true;
+  }
+
+  selectAll(): void {
+    this.term.selectAll();
+  }
+
+  paste(text: string): void {
+    if (text === '') return;
+    this.history.close();
+    this.term.paste(pasteSafe(text));
+    this.onTyped?.();
+  }
+
+  /** Clears what this window shows; the session keeps its own history. */
+  clearBuffer(): void {
+    this.term.write('\x1b[3J\x1b[H\x1b[2J');
+  }
+
+  showFind(): void {
+    if (this.showsChat) return;
+    if (!this.find) {
+      this.find = new TerminalFind(this.term, () => this.term.focus());
+      this.content.append(this.find.el);
+    }
+    this.find.show();
+  }
+
+  private openLink(text: string, event: MouseEvent): void {
+    const directory = this.node.terminal?.directory;
+    if (openLink(text, event, { target: this.target, directory, windows: onWindows() })) this.links++;
+  }
+
+  // Tab and foot.
+
+  showPlace(): void {
+    const text = footerPlace(this.target, this.node.terminal?.directory, cardHooks.placeName(this.target));
+    if (text === this.footText.textContent) return;
+    this.footText.textContent = text;
+    this.foot.title = text;
+  }
+
+  /** An agent that runs outside the app came, went or is being converted. */
+  externalChanged(): void {
+    this.showBadges();
+    this.refreshIcon();
+  }
+
+  private showFace(): void {
+    this.showPlace();
+    this.showBadges();
+    this.showTint();
+    const { terminal } = this.node;
+    this.setNaming(has('chatNaming') && terminal !== undefined && namesByAI(terminal), this.naming);
+  }
+
+  private showBadges(): void {
+    const badges = terminalBadges(this.node);
+    this.setBadges(badgesKey(badges), (container) => renderBadges(container, badges));
+  }
+
+  private showTint(): void {
+    const name = this.node.terminal?.color ?? 'gray';
+    const color = name === 'gray' ? undefined : WORKSPACE_COLORS.get(name);
+    if (color) {
+      this.el.dataset.tint = name;
+      this.el.style.setProperty('--tint', color);
+    } else {
+      delete this.el.dataset.tint;
+      this.el.style.removeProperty('--tint');
+    }
+  }
+
+  // What the base asks of a card.
+
+  override get keyboardOnTab(): boolean {
+    return true;
+  }
+
+  override mounted(): void {
+    if (this.opened) return;
+    this.opened = true;
+    this.term.open(this.host);
+    this.mouse.opened();
+    this.lens.mounted();
+    this.channel.resume();
+  }
+
+  override focusContent(): void {
+    this.term.focus();
+  }
+
+  override didResize(): void {
+    if (!this.holding) this.lens.fit();
+  }
+
+  override updated(): void {
+    this.showFace();
+  }
+
+  override dispose(): void {
+    allTerminals.delete(this);
+    this.channel.dispose();
+    this.activity.dispose();
+    this.find?.dispose();
+    this.lens.dispose();
+    this.mouse.dispose();
+    this.owned.dispose();
+    this.history.dispose();
+    this.term.dispose();
+    super.dispose();
+  }
+}
+
+/** Every terminal that waits to reconnect tries at once. */
+export function terminalsNetworkChanged(): void {
+  for (const card of allTerminals) card.networkChanged();
+}
+
+/** Every terminal that failed looks for the host key that waits for the person. */
+export function terminalsServerKeys(): void {
+  for (const card of allTerminals) card.serverKeyChanged();
+}
+
+export function setTerminalFont(size: number, cards: Iterable<TerminalCard>): void {
+  if (size === termSettings.fontSize) return;
+  termSettings.fontSize = size;
+  forgetBaseCell();
+  for (const card of cards) card.fontChanged();
+}

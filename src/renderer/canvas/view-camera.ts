@@ -1,0 +1,149 @@
+import type { Camera } from '../../shared/workspace.ts';
+import { CAMERA_MS, clampZoom, easeInOut, reducedMotion, zoomCentered } from './camera.ts';
+import type { Canvas } from './canvas.ts';
+
+// Puts the camera on the world. While it moves, only the world's transform changes and the compositor does the rest:
+//
+//   resting → (apply) → moving → 180 ms without another apply → (settle) → resting, sharp on whole device pixels
+
+const SETTLE_MS = 180;
+
+/** Translations of the window on whole device pixels. */
+export function onDevicePixels(value: number): number {
+  const ratio = window.devicePixelRatio || 1;
+  return Math.round(value * ratio) / ratio + 0;
+}
+
+const transform = (x: number, y: number, zoom: number) => `translate(${x}px, ${y}px) scale(${zoom})`;
+
+export class ViewCamera {
+  /** Changes asked by the person or by fitting: a late answer of the engine must not undo them. */
+  touches = 0;
+  /** Moves by the person's own hand. */
+  personMoves = 0;
+  settles = 0;
+  moving = false;
+  private readonly canvas: Canvas;
+  private tween: { to: Camera; frame: number } | null = null;
+  private settleTimer: ReturnType<typeof setTimeout> | undefined;
+  private scheduled = false;
+
+  constructor(canvas: Canvas) {
+    this.canvas = canvas;
+  }
+
+  /** Where the view is heading. */
+  get goal(): Camera {
+    return this.tween?.to ?? this.canvas.cam;
+  }
+
+  /** Counts a move by the person's hand. */
+  byHand(): void {
+    this.touches++;
+    this.personMoves++;
+  }
+
+  /** Now, or once on the next frame however often it is asked until then. */
+  set({ x, y, zoom }: Camera, now = false): void {
+    const { current, tabsMode } = this.canvas;
+    if (!current || tabsMode) return;
+    this.stop();
+    current.cam = { x, y, zoom: clampZoom(zoom) };
+    if (now) this.apply();
+    else this.scheduleApply();
+  }
+
+  /** Steps add to the zoom that the view is heading to, not to the one shown on the way. */
+  zoomTo(zoom: number): void {
+    this.byHand();
+    this.set(zoomCentered(this.canvas.cam, zoom, this.canvas.area), true);
+  }
+
+  stop(): void {
+    if (this.tween) cancelAnimationFrame(this.tween.frame);
+    this.tween = null;
+  }
+
+  animate(to: Camera): void {
+    const { current: board, tabsMode } = this.canvas;
+    if (!board || tabsMode) return;
+    this.stop();
+    const goal = { x: to.x, y: to.y, zoom: clampZoom(to.zoom) };
+    const from = board.cam;
+    const near = Math.abs(goal.x - from.x) < 0.5 && Math.abs(goal.y - from.y) < 0.5;
+    if (reducedMotion() || (near && Math.abs(goal.zoom - from.zoom) < 0.0001)) {
+      board.cam = goal;
+      this.apply();
+      return;
+    }
+    const began = performance.now();
+    const tween = { to: goal, frame: 0 };
+    const step = () => {
+      if (this.tween !== tween || this.canvas.current !== board) return;
+      const t = Math.min(1, (performance.now() - began) / CAMERA_MS);
+      const k = easeInOut(t);
+      const between = (a: number, b: number) => a + (b - a) * k;
+      const zoom = from.zoom * (goal.zoom / from.zoom) ** k;
+      board.cam = t === 1 ? goal : { x: between(from.x, goal.x), y: between(from.y, goal.y), zoom };
+      if (t === 1) this.tween = null;
+      else tween.frame = requestAnimationFrame(step);
+      this.apply();
+    };
+    this.tween = tween;
+    tween.frame = requestAnimationFrame(step);
+  }
+
+  private scheduleApply(): void {
+    if (this.scheduled) return;
+    this.scheduled = true;
+    requestAnimationFrame(() => {
+      this.scheduled = false;
+      this.apply();
+    });
+  }
+
+  /** Quiet: the world does not count as moving, and settles at once. */
+  apply(quiet = false): void {
+    const { canvas } = this;
+    const board = canvas.current;
+    canvas.drawGrid();
+    if (!board) return;
+    const { style } = board.el;
+    if (canvas.tabsMode) {
+      style.transform = style.willChange = '';
+      canvas.hooks.changed();
+      return;
+    }
+    if (!quiet && !this.moving) {
+      this.moving = true;
+      style.willChange = 'transform';
+    }
+    const { x, y, zoom } = board.cam;
+    style.transform = transform(x, y, zoom);
+    if (board.liftedId !== null || board.docked.size > 0) canvas.focus.relayout(board);
+    clearTimeout(this.settleTimer);
+    this.settleTimer = setTimeout(() => this.settle(), quiet ? 0 : SETTLE_MS);
+    canvas.hooks.changed();
+  }
+
+  settle(): void {
+    const { canvas } = this;
+    const board = canvas.current;
+    this.moving = false;
+    this.settles++;
+    if (!board || canvas.tabsMode) return;
+    const { zoom } = board.cam;
+    const x = onDevicePixels(board.cam.x); // on screen only: the camera keeps its exact values
+    const y = onDevicePixels(board.cam.y);
+    const { style } = board.el;
+    style.willChange = '';
+    style.transform = transform(x, y, zoom);
+    if (board.grid.zoom !== zoom || !style.getPropertyValue('--inv-zoom')) {
+      style.setProperty('--inv-zoom', String(1 / zoom));
+    }
+    board.setPixelGrid({ x, y, zoom }, window.devicePixelRatio || 1);
+    for (const card of board.cards.values()) card.settled(zoom);
+    canvas.planTerminals();
+    canvas.hooks.changed();
+  }
+}

@@ -1,0 +1,119 @@
+import type { Frame } from '../../shared/workspace.ts';
+import { readingArea } from '../geometry/card-reading.ts';
+import { inset, maxX, maxY, midX, midY, unionAll } from '../geometry/rects.ts';
+import { centred, clampZoom, focusCamera, visibleRect, type ViewArea } from './camera.ts';
+import type { Canvas } from './canvas.ts';
+import type { CardView } from './card.ts';
+import { onDevicePixels } from './view-camera.ts';
+
+/** The zoom at which a box fits an area, never above 100 %. */
+const fit = (box: Frame, area: Frame): number => Math.min(1, clampZoom(Math.min(area.w / box.w, area.h / box.h)));
+
+const frameOf = ({ left, top, w, h }: ViewArea): Frame => ({ x: left, y: top, w, h });
+
+/** Takes the view to cards. In tabs mode the card's tab opens instead. */
+export class ViewMoves {
+  private readonly canvas: Canvas;
+
+  constructor(canvas: Canvas) {
+    this.canvas = canvas;
+  }
+
+  /** All cards, or these, whole in the free area. */
+  zoomToFit(ids?: readonly string[]): void {
+    const { canvas } = this;
+    const board = canvas.current;
+    if (!board) return;
+    canvas.view.touches++;
+    const cards = ids ? ids.flatMap((id) => board.cards.get(id) ?? []) : [...board.cards.values()];
+    const union = unionAll(cards.map((card) => card.frame));
+    if (!union) return;
+    const box = inset(union, -60, -60);
+    const free = canvas.canvasArea;
+    canvas.animateCamera(centred(box, free, fit(box, free)));
+  }
+
+  centerOnPoint(x: number, y: number): void {
+    const { canvasArea, cam } = this.canvas;
+    this.canvas.animateCamera(centred({ x, y, w: 0, h: 0 }, canvasArea, cam.zoom));
+  }
+
+  /** Shows the card whole and gives it the keyboard. */
+  focusOn(card: CardView): void {
+    const { canvas } = this;
+    if (!canvas.holds(card)) return;
+    if (canvas.tabsMode) {
+      canvas.hooks.showTab?.(card.id, true);
+      return;
+    }
+    if (canvas.current?.liftedId !== card.id) canvas.animateCamera(focusCamera(card.frame, canvas.canvasArea));
+    this.focusCard(card);
+  }
+
+  /** Selects the card alone and gives its content the keyboard; the camera stays. */
+  focusCard(card: CardView): void {
+    const { canvas } = this;
+    const board = canvas.current;
+    if (!board) return;
+    if (canvas.tabsMode) {
+      canvas.hooks.showTab?.(card.id, true);
+      return;
+    }
+    if (board.liftedId !== null && board.liftedId !== card.id) canvas.focus.putBack(false);
+    board.select([card.id]);
+    board.activate(card.id);
+    canvas.planTerminals();
+    canvas.markKeyboardByTab(null);
+    card.focusContent();
+    board.onTouch?.(card.id);
+    canvas.hooks.changed();
+  }
+
+  /** Keeps the zoom where the card fits and can be read at it. */
+  centerOn(card: CardView): void {
+    const { canvas } = this;
+    if (canvas.tabsMode) {
+      canvas.hooks.showTab?.(card.id, false);
+      return;
+    }
+    const area = frameOf(canvas.area);
+    const { w, h } = card.frame;
+    const whole = clampZoom(Math.min(1, (area.w - 80) / Math.max(1, w), (area.h - 80) / Math.max(1, h)));
+    const zoom = Math.min(whole, Math.max(canvas.cam.zoom, Math.min(0.6, whole)));
+    canvas.setCamera(centred(card.frame, area, zoom), true);
+  }
+
+  /** Shows a group's cards, or loose ones, to be read; the group is selected whole, loose cards are not. */
+  frameCards(ids: readonly string[], group: string | null): void {
+    const { canvas } = this;
+    const board = canvas.current;
+    const cards = board ? ids.flatMap((id) => (board.isAway(id) ? [] : (board.cards.get(id) ?? []))) : [];
+    const union = unionAll(cards.map((card) => card.frame));
+    if (!board || !union) return;
+    const box = inset(union, -12, -12);
+    const reading = readingArea(canvas.canvasArea);
+    const area = { x: reading.x + 28, y: reading.y + 12, w: reading.w - 56, h: reading.h - 12 };
+    const { x, y, zoom } = centred(box, area, fit(box, area));
+    canvas.animateCamera({ x: onDevicePixels(x), y: onDevicePixels(y), zoom });
+    if (group === null) board.select([]);
+    else board.select(cards.map((card) => card.id), group);
+    canvas.planTerminals();
+    canvas.hooks.changed();
+  }
+
+  /** Moves the view only when the card is not wholly in it. */
+  reveal(card: CardView): void {
+    const { canvas } = this;
+    if (canvas.tabsMode) {
+      canvas.hooks.showTab?.(card.id, false);
+      return;
+    }
+    const { frame } = card;
+    const view = visibleRect(canvas.cam, canvas.area);
+    const inside =
+      frame.x >= view.x && frame.y >= view.y && maxX(frame) <= maxX(view) && maxY(frame) <= maxY(view);
+    if (inside) return;
+    const middle = { x: midX(frame), y: midY(frame), w: 0, h: 0 };
+    canvas.setCamera(centred(middle, frameOf(canvas.area), canvas.cam.zoom), true);
+  }
+}

@@ -1,0 +1,27 @@
+import type { App } from '../app.ts';
+import { featureList } from '../features.ts';
+import { violations } from './policy.ts';
+
+/** The engine, the workspaces and what the window tells the person. */
+export function appReaders(app: App) {
+  const { canvas, engine, preferences, switching, toasts, viewReport, workspaces } = app;
+  return {
+    engine: () => engine.status,
+    features: () => featureList(),
+    settings: () => preferences.current,
+    theme: () => document.documentElement.dataset.theme,
+    workspaces: () => [...workspaces.items],
+    switching: () => ({
+      requested: switching.requestedId,
+      current: switching.currentId,
+      made: switching.made,
+      pill: canvas.switchingText,
+      lastPill: canvas.pill.last,
+    }),
+    toast: () => toasts.shown,
+    toasts: () => [...toasts.texts],
+    viewState: () => viewReport.read(),
+    viewsSent: () => [...viewReport.sent],
+    cspViolations: () => [...violations],
+  };
+}

@@ -1,0 +1,16 @@
+// `window.__kest`: what the window shows and holds, as plain records, and the ways to drive it as a person would. No part
+// of the system calls it; an automation client that is attached to the page does.
+import type { App } from '../app.ts';
+import { actionReaders } from './actions.ts';
+import { appReaders } from './app.ts';
+import { canvasReaders } from './canvas.ts';
+import { operations } from './operations.ts';
+import { terminalReaders } from './terminals.ts';
+
+export { watchPolicy } from './policy.ts';
+
+export function installInspection(app: App): void {
+  const kest = { ...appReaders(app), ...canvasReaders(app), ...actionReaders(app), ...terminalReaders(app), ...operations(app) };
+  Object.defineProperty(kest, 'status', { get: () => app.engine.status.state, enumerable: true });
+  Object.assign(window, { __kest: kest });
+}

@@ -1,0 +1,41 @@
+import type { KeyAction } from '../../shared/keymap.ts';
+import type { Camera } from '../../shared/workspace.ts';
+import type { App } from '../app.ts';
+import type { Tone } from '../app/toasts.ts';
+import type { Tool } from '../canvas/canvas-host.ts';
+import type { CardView } from '../canvas/card.ts';
+
+function keepBusy(ms: number): void {
+  const end = performance.now() + ms;
+  while (performance.now() < end);
+}
+
+/** Each takes the very road of the gesture that it stands for. */
+export function operations({ canvas, keys, switching, toasts }: App) {
+  const onCard = (run: (card: CardView) => void) => (id: string) => {
+    const card = canvas.current?.cards.get(id);
+    if (card) run(card);
+  };
+  return {
+    open: (id: string) => switching.open(id),
+    requestOpen: (id: string) => switching.request(id),
+    slowNextSwitch: (ms: number) => {
+      switching.beforeNext = () => keepBusy(ms);
+    },
+    action: (action: KeyAction) => keys.run(action),
+    showToast: (text: string, tone: Tone = 'info') => toasts.show(text, tone),
+
+    setTool: (tool: Tool) => canvas.setTool(tool),
+    zoomTo: (zoom: number) => canvas.zoomTo(zoom),
+    setCam: (camera: Camera) => canvas.setCamera(camera, true),
+    centerOn: (x: number, y: number, zoom: number) => {
+      const { left, top, w, h } = canvas.area;
+      canvas.setCamera({ x: left + w / 2 - x * zoom, y: top + h / 2 - y * zoom, zoom }, true);
+    },
+    select: (ids: readonly string[]) => canvas.select(ids),
+    selectGroup: (group: string) => canvas.selectGroup(group),
+    focusCard: onCard((card) => canvas.focusCard(card)),
+    lift: onCard((card) => canvas.focus.lift(card)),
+    putBack: () => canvas.focus.putBack(false),
+  };
+}

@@ -1,0 +1,32 @@
+// The script root of the app window. The order matters: no text before the language is set, no paint without the theme.
+import strings from '../../gen/strings.json';
+import { setReporter } from '../shared/report.ts';
+import { App } from './app.ts';
+import { readParameters } from './app/parameters.ts';
+import { resolveTheme } from './app/theme.ts';
+import { terminalTheme, termSettings } from './canvas/terminal.ts';
+import { installFieldMenu } from './field-menu.ts';
+import { setLanguage } from './i18n.ts';
+import { installInspection, watchPolicy } from './inspect/index.ts';
+import { windowChrome } from './window-chrome.ts';
+
+setReporter((error) => console.error(error));
+const start = readParameters(location.search);
+setLanguage(start.language, strings);
+termSettings.renderer = start.terminalRenderer;
+document.body.dataset.platform = start.platform;
+
+const theme = resolveTheme(start.appearance);
+document.documentElement.dataset.theme = theme;
+terminalTheme(theme === 'dark');
+
+// Ctrl and the wheel belong to the canvas: the page itself never zooms.
+addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
+watchPolicy();
+installFieldMenu(window);
+
+if (start.frameless) windowChrome();
+const app = new App();
+void app.boot();
+app.unsaved.publish();
+installInspection(app);

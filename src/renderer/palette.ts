@@ -1,0 +1,112 @@
+import { t } from './i18n.ts';
+import { h, listen } from './ui/element.ts';
+
+export interface PaletteCommand {
+  id: string;
+  label: string;
+  /** The shortcut as it is shown; empty for none. */
+  keys: string;
+  run(): void;
+}
+
+/** A search box over a list of commands. The list is the one given when it opens. */
+export class Palette {
+  readonly el = h('div', 'palette panel');
+  private readonly input = h('input', 'palette-input');
+  private readonly list = h('div', 'palette-list');
+  private commands: readonly PaletteCommand[] = [];
+  private shown: readonly PaletteCommand[] = [];
+  private index = 0;
+  private restoreFocus: Element | null = null;
+
+  constructor(parent: HTMLElement) {
+    this.el.hidden = true;
+    this.input.placeholder = t('Buscar uma ação');
+    this.input.spellcheck = false;
+    this.el.append(this.input, this.list);
+    parent.append(this.el);
+    listen(this.input, 'input', () => this.search());
+    listen(this.input, 'keydown', (event) => this.key(event));
+    listen(this.input, 'blur', () => setTimeout(() => this.closeWhenLeft()));
+  }
+
+  get open(): boolean {
+    return !this.el.hidden;
+  }
+
+  toggle(commands: readonly PaletteCommand[]): void {
+    if (this.open) return this.close();
+    this.commands = commands;
+    this.restoreFocus = document.activeElement;
+    this.el.hidden = false;
+    this.input.value = '';
+    this.search();
+    this.input.focus();
+  }
+
+  close(): void {
+    if (!this.open) return;
+    this.el.hidden = true;
+    const before = this.restoreFocus;
+    this.restoreFocus = null;
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+  }
+
+  private closeWhenLeft(): void {
+    if (!this.el.contains(document.activeElement)) this.close();
+  }
+
+  private search(): void {
+    const query = this.input.value.trim().toLocaleLowerCase();
+    this.shown = this.commands.filter(({ label }) => label.toLocaleLowerCase().includes(query));
+    this.index = 0;
+    this.render();
+  }
+
+  private render(): void {
+    const rows = this.shown.map((command, index) => this.row(command, index));
+    this.list.replaceChildren(
+      ...(rows.length > 0 ? rows : [h('div', 'palette-empty', t('Nenhuma ação com esse nome'))]),
+    );
+    rows[this.index]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private row({ label, keys }: PaletteCommand, index: number): HTMLElement {
+    const row = h('div', index === this.index ? 'palette-row current' : 'palette-row');
+    row.append(h('span', 'grow cut', label));
+    if (keys) row.append(h('kbd', '', keys));
+    listen(row, 'pointerdown', (event) => {
+      event.preventDefault(); // the field keeps the keyboard until the command runs
+      this.run(index);
+    });
+    return row;
+  }
+
+  private key(event: KeyboardEvent): void {
+    const actions: Readonly<Record<string, () => void>> = {
+      Escape: () => this.close(),
+      ArrowDown: () => this.step(1),
+      ArrowUp: () => this.step(-1),
+      Enter: () => this.run(this.index),
+    };
+    const action = actions[event.key];
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    action();
+  }
+
+  private step(by: number): void {
+    const count = this.shown.length;
+    if (count === 0) return;
+    this.index = (this.index + by + count) % count;
+    this.render();
+  }
+
+  private run(index: number): void {
+    const command = this.shown[index];
+    if (!command) return;
+    this.close();
+    command.run();
+  }
+}

@@ -1,0 +1,145 @@
+// The column at the left of the window: the workspaces and the machines, with a filter over both. It shows what it is
+// given and hands every wish of the person on; it remembers only what is folded. While it is hidden a small bar at the top
+// left and the foot's buttons in the lower corner stay.
+
+import type { EngineStatus } from '../shared/bridge.ts';
+import type { SessionCount } from '../shared/machine-records.ts';
+import type { Appearance } from '../shared/settings.ts';
+import { t } from './i18n.ts';
+import { walkRows } from './row-keys.ts';
+import type { ServerBook } from './servers.ts';
+import type { SidebarCallbacks } from './sidebar/callbacks.ts';
+import { Filter } from './sidebar/filter.ts';
+import { FloatingBar } from './sidebar/floating.ts';
+import { MachinesSection } from './sidebar/machines-section.ts';
+import { WorkspacesSection, type WorkspacesShown } from './sidebar/workspaces-section.ts';
+import { trafficLights } from './traffic-lights.ts';
+import { h } from './ui/element.ts';
+import { onClick } from './ui/forms.ts';
+import { icon } from './ui/icons.ts';
+import { markup } from './ui/markup.ts';
+import { tip, type TipText } from './ui/tip.ts';
+import { TIPS } from './ui/tips.ts';
+
+export type { SidebarCallbacks } from './sidebar/callbacks.ts';
+export type { WorkspaceSignal } from './sidebar/workspace-row.ts';
+export type { WorkspacesShown } from './sidebar/workspaces-section.ts';
+
+export const SIDEBAR_WIDTH = 240;
+/** From the window's edge to the panel. */
+export const SIDEBAR_INSET = 12;
+
+const CORNER = { left: 21, button: 34, gap: 8, room: 12 };
+const THEME_ICONS: Readonly<Record<Appearance, string>> = { system: 'contrast', light: 'sun', dark: 'moon' };
+
+export class Sidebar {
+  readonly el = h('aside', 'sidebar panel');
+  readonly themeButton: HTMLElement;
+  hidden = false;
+  private readonly filter = new Filter(() => this.filtered());
+  private readonly workspaces: WorkspacesSection;
+  private readonly machines: MachinesSection;
+  private readonly floating: FloatingBar;
+  private readonly foot = h('div', 'side-foot');
+  private readonly corner = h('div', 'side-corner');
+  private readonly footButtons: readonly HTMLElement[];
+  private shown: WorkspacesShown = { workspaces: [], current: null, terminals: new Map(), signals: new Map() };
+  private appearance: Appearance = 'dark';
+
+  /** `windowButtons`: the window has no frame of the desktop's, so its buttons stand here. */
+  constructor(callbacks: SidebarCallbacks, windowButtons: boolean) {
+    this.workspaces = new WorkspacesSection(callbacks, this.filter);
+    this.machines = new MachinesSection(callbacks, this.filter);
+    this.floating = new FloatingBar(callbacks, windowButtons);
+
+    const head = h('div', 'side-head');
+    if (windowButtons) head.append(trafficLights(document, 'app', t));
+    const hide = iconButton('sidebar', TIPS.hideSidebar(), callbacks.onToggle);
+    hide.ariaLabel = t('Esconder a barra lateral');
+    head.append(hide);
+
+    const scroll = h('div', 'side-scroll');
+    scroll.append(this.workspaces.el, this.machines.el);
+    walkRows(scroll, '.side-fold, .side-row');
+
+    this.themeButton = iconButton('moon', TIPS.appearance(), callbacks.onTheme);
+    this.footButtons = [this.themeButton, iconButton('globe', TIPS.language(), callbacks.onLanguage)];
+    this.el.append(head, this.filter.el, scroll, this.foot);
+    this.place();
+  }
+
+  mount(parent: HTMLElement): void {
+    parent.append(this.el, this.floating.el, this.corner);
+  }
+
+  update(shown: WorkspacesShown): void {
+    this.shown = shown;
+    this.workspaces.render(shown);
+    this.floating.render(shown);
+  }
+
+  setServers(book: ServerBook | null): void {
+    this.machines.setBook(book);
+  }
+
+  renderServers(): void {
+    this.machines.render();
+  }
+
+  setSessions(counts: readonly SessionCount[]): void {
+    this.machines.setSessions(counts);
+  }
+
+  /** Where the canvas begins. */
+  get width(): number {
+    return this.hidden ? 0 : SIDEBAR_INSET + SIDEBAR_WIDTH;
+  }
+
+  /** How far the buttons in the lower corner reach into the canvas. */
+  get cornerWidth(): number {
+    const { left, button, gap, room } = CORNER;
+    const count = this.footButtons.length;
+    return this.hidden ? left + count * button + (count - 1) * gap + room : 0;
+  }
+
+  setHidden(hidden: boolean): void {
+    this.hidden = hidden;
+    this.place();
+  }
+
+  setThemeIcon(appearance: Appearance, label: string): void {
+    if (appearance === this.appearance) return;
+    this.appearance = appearance;
+    this.themeButton.innerHTML = markup(icon(THEME_ICONS[appearance], 16));
+    this.themeButton.ariaLabel = label;
+  }
+
+  setEngine({ state }: EngineStatus): void {
+    this.foot.dataset.engine = state;
+  }
+
+  private filtered(): void {
+    this.update(this.shown);
+    this.machines.render();
+  }
+
+  private place(): void {
+    const { hidden } = this;
+    this.el.hidden = hidden;
+    this.floating.el.hidden = !hidden;
+    this.corner.hidden = !hidden;
+    for (const button of this.footButtons) {
+      button.className = hidden ? 'round glass' : 'icon-button';
+    }
+    (hidden ? this.corner : this.foot).append(...this.footButtons);
+  }
+}
+
+function iconButton(name: string, text: TipText, run: (button: HTMLElement) => void): HTMLButtonElement {
+  const el = h('button', 'icon-button');
+  el.type = 'button';
+  el.innerHTML = markup(icon(name, 16));
+  tip(el, text);
+  onClick(el, () => run(el));
+  return el;
+}

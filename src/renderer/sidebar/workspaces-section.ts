@@ -1,0 +1,74 @@
+import type { Summary } from '../../shared/answers.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import type { ReorderList } from '../reorder.ts';
+import { movable, replaceRows } from '../row-keys.ts';
+import { onClick } from '../ui/forms.ts';
+import { TIPS } from '../ui/tips.ts';
+import type { SidebarCallbacks } from './callbacks.ts';
+import type { Filter } from './filter.ts';
+import { awayFrom } from './away.ts';
+import { SideSection } from './section.ts';
+import { onMenu } from './side-row.ts';
+import { workspaceRow, type WorkspaceSignal } from './workspace-row.ts';
+
+export interface WorkspacesShown {
+  readonly workspaces: readonly Summary[];
+  /** The workspace that the person is in, or on the way to. */
+  readonly current: string | null;
+  readonly terminals: ReadonlyMap<string, number>;
+  readonly signals: ReadonlyMap<string, WorkspaceSignal>;
+}
+
+export class WorkspacesSection {
+  private readonly section: SideSection;
+  private readonly callbacks: SidebarCallbacks;
+  private readonly filter: Filter;
+  private drawn = '';
+
+  constructor(callbacks: SidebarCallbacks, filter: Filter) {
+    this.callbacks = callbacks;
+    this.filter = filter;
+    this.section = new SideSection({
+      title: 'Workspaces',
+      menu: () => [{ label: t('Novo workspace…'), run: callbacks.onCreate }],
+      add: { tip: TIPS.newWorkspace(), run: callbacks.onCreate },
+    });
+  }
+
+  get el(): HTMLElement {
+    return this.section.el;
+  }
+
+  /** Runs with every change of any card, so rows that would look the same stay. */
+  render({ workspaces, current, terminals, signals }: WorkspacesShown): void {
+    const shown = workspaces
+      .filter(({ name }) => this.filter.matches(name))
+      .map((workspace) => ({
+        workspace,
+        state: {
+          selected: workspace.id === current,
+          terminals: terminals.get(workspace.id) ?? 0,
+          signal: signals.get(workspace.id),
+        },
+      }));
+    const key = JSON.stringify(shown);
+    if (key === this.drawn) return;
+    this.drawn = key;
+
+    const rows = shown.map(({ workspace, state }) => workspaceRow(workspace, state));
+    const order: Omit<ReorderList, 'axis'> = {
+      items: () => rows.map((row) => ({ id: row.dataset.key!, els: [row] })),
+      enabled: () => has('reorder') && !this.filter.active,
+      away: awayFrom(this.section.list),
+      drop: (id, math, slot) => this.callbacks.onWorkspaceMove(id, math.before(id, slot) ?? null),
+    };
+    shown.forEach(({ workspace }, index) => {
+      const row = rows[index]!;
+      onClick(row, () => this.callbacks.onOpen(workspace.id));
+      onMenu(row, (at) => this.callbacks.onWorkspaceMenu(workspace, at));
+      movable(row, workspace.id, order);
+    });
+    replaceRows(this.section.list, rows);
+  }
+}

@@ -1,0 +1,21 @@
+// A window without the desktop's frame draws its own buttons and is moved by strips of the page: those that the styles
+// mark with `app-region: drag`.
+
+import { h } from './ui/element.ts';
+
+const CLASS = 'window-controls';
+
+/** Whether this window draws its own buttons. */
+export function drawsWindowButtons(): boolean {
+  return document.body.classList.contains(CLASS);
+}
+
+export function windowChrome(): void {
+  document.body.classList.add(CLASS);
+  const empty = h('div', 'window-drag');
+  const top = h('div', 'window-drag-top');
+  for (const strip of [empty, top]) strip.ariaHidden = 'true';
+  // Under the cards, so that a press only meets it where the canvas is empty.
+  document.getElementById('worlds')!.before(empty);
+  document.getElementById('app')!.append(top);
+}

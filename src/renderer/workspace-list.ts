@@ -1,0 +1,54 @@
+import type { Summary } from '../shared/answers.ts';
+import { type AnchoredPanel, panelMenuRow } from './anchored-panel.ts';
+import { t } from './i18n.ts';
+import { workspaceRow, type WorkspaceSignal } from './sidebar/workspace-row.ts';
+import { h } from './ui/element.ts';
+import { onClick } from './ui/forms.ts';
+import { panelHeader } from './ui/panel.ts';
+
+/** As things stand when the panel opens: it does not change while it is open. */
+export interface WorkspaceListHost {
+  workspaces: readonly Summary[];
+  current: string | null;
+  terminals: ReadonlyMap<string, number>;
+  signals: ReadonlyMap<string, WorkspaceSignal>;
+  open(id: string): void;
+  newWorkspace(): void;
+}
+
+/** While the sidebar is hidden, this panel is the way to the other workspaces. */
+export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, host: WorkspaceListHost): void {
+  const choose = (run: () => void) => () => {
+    holder.close();
+    run();
+  };
+  const make = () => {
+    const rows = host.workspaces.map((workspace) => {
+      const { id } = workspace;
+      const row = workspaceRow(workspace, {
+        selected: id === host.current,
+        terminals: host.terminals.get(id) ?? 0,
+        signal: host.signals.get(id),
+      });
+      onClick(row, choose(() => host.open(id)));
+      return row;
+    });
+    const list = h('div', 'ws-list');
+    list.append(...rows);
+    const foot = h('div', 'ws-foot');
+    foot.append(panelMenuRow('plus', t('Novo workspace…'), choose(host.newWorkspace), { shortcut: 'Ctrl⇧N' }));
+    const head = panelHeader({
+      icon: 'grid',
+      title: 'Workspaces',
+      subtitle: t('⌘↑ e ⌘↓ trocam de workspace').replace('⌘↑', 'Ctrl⇧PgUp').replace('⌘↓', 'PgDn'),
+      closeTitle: t('Fechar'),
+      close: () => holder.close(),
+    });
+    const el = h('div', 'workspace-list panel');
+    el.role = 'dialog';
+    el.ariaLabel = 'Workspaces';
+    el.append(head, list, foot);
+    return el;
+  };
+  holder.toggle(button, make, () => {}); // its place is fixed, below the floating bar
+}

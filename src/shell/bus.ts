@@ -1,0 +1,72 @@
+// The desktop's message bus, over which notifications, the tray and the power state come. Connected when first needed.
+import type { Interface, Message, MessageBus } from '@jellybrick/dbus-next';
+import type { Disposer } from '../shared/disposers.ts';
+import { attempt } from '../shared/report.ts';
+
+type Library = typeof import('@jellybrick/dbus-next');
+
+export interface Remote {
+  name: string;
+  path: string;
+  interface: string;
+}
+
+const SERVER: Remote = { name: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
+const PATIENCE = 3000;
+
+export class Bus {
+  readonly library: Library;
+  private readonly bus: MessageBus;
+
+  private constructor(library: Library, bus: MessageBus) {
+    this.library = library;
+    this.bus = bus;
+  }
+
+  static async connect(kind: 'session' | 'system'): Promise<Bus> {
+    const library = await import('@jellybrick/dbus-next');
+    const bus = kind === 'session' ? library.sessionBus() : library.systemBus();
+    await new Promise<void>((resolve, reject) => {
+      bus.on('connect', resolve);
+      // After the connection is made, an error means that the bus has gone; everything on it is then simply absent.
+      (bus as NodeJS.EventEmitter).on('error', reject);
+      setTimeout(() => reject(new Error(`the ${kind} bus does not answer`)), PATIENCE).unref();
+    });
+    return new Bus(library, bus);
+  }
+
+  async call({ name, path, interface: from }: Remote, member: string, signature = '', ...body: unknown[]): Promise<unknown[]> {
+    const message = new this.library.Message({ destination: name, path, interface: from, member, signature, body });
+    return (await this.bus.call(message))?.body ?? [];
+  }
+
+  async onSignal(
+    match: { interface: string; member: string },
+    listener: (body: unknown[], path: string) => void,
+  ): Promise<Disposer> {
+    const hear = (message: Message): void => {
+      if (message.interface !== match.interface || message.member !== match.member) return;
+      attempt(() => listener(message.body, message.path));
+    };
+    this.bus.on('message', hear);
+    const rule = `type='signal',interface='${match.interface}',member='${match.member}'`;
+    await this.call(SERVER, 'AddMatch', 's', rule);
+    return () => {
+      this.bus.off('message', hear);
+      this.call(SERVER, 'RemoveMatch', 's', rule).catch(() => {});
+    };
+  }
+
+  export(path: string, object: Interface): void {
+    this.bus.export(path, object);
+  }
+
+  /** The name under which others reach this connection. */
+  get name(): string {
+    return this.bus.name ?? '';
+  }
+
+  close(): void {
+    this.bus.disconnect();
+  }
+}

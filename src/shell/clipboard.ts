@@ -1,0 +1,113 @@
+// The system's clipboard: that of the X11 desktop where there is one, else the browser's own, which knows fewer formats.
+import type { ShellWindow } from './window.ts';
+import { XClipboard } from './x-clipboard.ts';
+import type { XDisplay } from './x-display.ts';
+
+/** Contents by format, under the system's own names. */
+export type ClipboardFormats = Readonly<Record<string, string | Uint8Array>>;
+
+export interface SystemClipboard {
+  readText(): Promise<string>;
+  /** What was selected last with the mouse. */
+  readSelectionText(): Promise<string>;
+  /** Null when the clipboard does not offer the format. */
+  read(format: string): Promise<Uint8Array | null>;
+  /** One item with all formats; fails when the system refuses one of them. */
+  write(formats: ClipboardFormats): Promise<void>;
+  clear(): Promise<void>;
+  /** This process ends: what was copied should stay. */
+  handOver(): Promise<void>;
+}
+
+/** Through a page, whose browser allows text, pictures and private formats that begin with "web". */
+class PageClipboard implements SystemClipboard {
+  private readonly page: () => ShellWindow | null;
+
+  constructor(page: () => ShellWindow | null) {
+    this.page = page;
+  }
+
+  async readText(): Promise<string> {
+    return Buffer.from((await this.read('text/plain')) ?? '').toString();
+  }
+
+  readSelectionText(): Promise<string> {
+    return Promise.resolve('');
+  }
+
+  async read(format: string): Promise<Uint8Array | null> {
+    const found = await this.run(`(async (format) => {
+      for (const item of await navigator.clipboard.read()) {
+        if (!item.types.includes(format)) continue;
+        const bytes = new Uint8Array(await (await item.getType(format)).arrayBuffer());
+        return btoa(bytes.reduce((text, byte) => text + String.fromCharCode(byte), ''));
+      }
+      return null;
+    })(${JSON.stringify(format)})`);
+    return typeof found === 'string' ? Buffer.from(found, 'base64') : null;
+  }
+
+  async write(formats: ClipboardFormats): Promise<void> {
+    const parts = Object.entries(formats).map(([name, content]) => [name, Buffer.from(content).toString('base64')]);
+    await this.run(`(async (parts) => {
+      const blob = ([type, text]) => [type, new Blob([Uint8Array.from(atob(text), (part) => part.charCodeAt(0))], { type })];
+      await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(parts.map(blob)))]);
+    })(${JSON.stringify(parts)})`);
+  }
+
+  clear(): Promise<void> {
+    return this.write({ 'text/plain': '' });
+  }
+
+  handOver(): Promise<void> {
+    return Promise.resolve();
+  }
+
+  private async run(expression: string): Promise<unknown> {
+    const page = this.page();
+    if (!page) throw new Error('no window is open to reach the clipboard through');
+    await page.allowClipboard();
+    return page.run(expression);
+  }
+}
+
+/** Decides at its first use, so that a start does not wait for the desktop. */
+export class Clipboard implements SystemClipboard {
+  private readonly display: () => Promise<XDisplay | null>;
+  private readonly page: () => ShellWindow | null;
+  private chosen: Promise<SystemClipboard> | null = null;
+
+  constructor(display: () => Promise<XDisplay | null>, page: () => ShellWindow | null) {
+    this.display = display;
+    this.page = page;
+  }
+
+  async readText(): Promise<string> {
+    return (await this.system()).readText();
+  }
+
+  async readSelectionText(): Promise<string> {
+    return (await this.system()).readSelectionText();
+  }
+
+  async read(format: string): Promise<Uint8Array | null> {
+    return (await this.system()).read(format);
+  }
+
+  async write(formats: ClipboardFormats): Promise<void> {
+    return (await this.system()).write(formats);
+  }
+
+  async clear(): Promise<void> {
+    return (await this.system()).clear();
+  }
+
+  async handOver(): Promise<void> {
+    if (this.chosen) await (await this.chosen).handOver();
+  }
+
+  private system(): Promise<SystemClipboard> {
+    this.chosen ??= this.display().then((display) => (display ? new XClipboard(display) : new PageClipboard(this.page)));
+    return this.chosen;
+  }
+}

@@ -1,0 +1,108 @@
+// The desktop around the windows. Every part of it is reached when it is first needed, and may be missing: then what it
+// offers is absent, and the log says so once.
+import { Bus } from './bus.ts';
+import { Clipboard } from './clipboard.ts';
+import { Notifications, type SystemNotice } from './notifications.ts';
+import { openTarget, showInFolder } from './open.ts';
+import { watchPower, type PowerEvents } from './power.ts';
+import { showTray, type TrayContent } from './tray.ts';
+import type { ShellWindow } from './window.ts';
+import { XDisplay } from './x-display.ts';
+import { removeTitleBars } from './x-frame.ts';
+
+export interface DesktopOptions {
+  product: string;
+  /** No window is shown, so nothing on the desktop is touched either. */
+  headless: boolean;
+  /** A window of this program whose page can reach the browser's clipboard. */
+  page(): ShellWindow | null;
+  log(...parts: unknown[]): void;
+}
+
+export class Desktop {
+  readonly clipboard: Clipboard;
+  readonly headless: boolean;
+  private readonly options: DesktopOptions;
+  private readonly parts = new Map<string, Promise<unknown>>();
+
+  constructor(options: DesktopOptions) {
+    this.options = options;
+    this.headless = options.headless;
+    this.clipboard = new Clipboard(() => this.display(), options.page);
+  }
+
+  /** Whether pages draw their own title bar. On a desktop without X11 the system's bar cannot be taken away. */
+  get frameless(): boolean {
+    return this.headless || Boolean(process.env.DISPLAY);
+  }
+
+  async removeTitleBars(browser: number): Promise<void> {
+    const display = await this.display();
+    if (display) await removeTitleBars(display, browser);
+  }
+
+  async beep(): Promise<void> {
+    (await this.display())?.client.Bell(0);
+  }
+
+  /** Null when this desktop shows no notifications. */
+  async notify(notice: SystemNotice): Promise<{ close(): void } | null> {
+    const service = await this.part('notifications', async () => {
+      const bus = await this.session();
+      return bus && Notifications.open(bus, this.options.product);
+    });
+    return service && service.show(notice);
+  }
+
+  /** Numbers on icons are only for programs with a desktop entry, which this one has not. */
+  showBadge(): void {
+    void this.part('badge', () => Promise.reject(new Error('no desktop entry')));
+  }
+
+  /** Tells whether the desktop has a tray that now shows the icon. */
+  async showTray(content: () => Promise<TrayContent>): Promise<boolean> {
+    const shown = await this.part('tray', async () => {
+      const bus = await this.session();
+      if (bus) await showTray(bus, await content());
+      return bus !== null;
+    });
+    return shown === true;
+  }
+
+  async watchPower(events: PowerEvents): Promise<void> {
+    await this.part('power', async () => watchPower(await this.session(), events));
+  }
+
+  openFile(path: string): Promise<void> {
+    return openTarget(path);
+  }
+
+  openAddress(address: string): Promise<void> {
+    return openTarget(address);
+  }
+
+  async showInFolder(path: string): Promise<void> {
+    await showInFolder(await this.session(), path);
+  }
+
+  private display(): Promise<XDisplay | null> {
+    return this.part('X11', () => (process.env.DISPLAY ? XDisplay.connect() : Promise.resolve(null)));
+  }
+
+  private session(): Promise<Bus | null> {
+    return this.part('session bus', () => Bus.connect('session'));
+  }
+
+  private part<T>(name: string, open: () => Promise<T>): Promise<T | null> {
+    let part = this.parts.get(name) as Promise<T | null> | undefined;
+    if (!part) {
+      part = this.headless ? Promise.resolve(null) : open();
+      part = part.catch((error: unknown) => {
+        this.options.log(`[main] este sistema não oferece "${name}":`, (error as Error).message);
+        return null;
+      });
+      this.parts.set(name, part);
+    }
+    return part;
+  }
+}

@@ -1,0 +1,193 @@
+// One window's page as the shell knows it: which document is loaded, which script context speaks, and the calls that go
+// both ways. Frames and scripts beside the page speak through the same door, so every call tells where it came from.
+import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import type { KeyAction, KeymapState } from '../shared/keymap.ts';
+import { HEAR, KEY_WORLD, SAY, type Heard, type Said } from '../shared/page-link.ts';
+import { attempt } from '../shared/report.ts';
+import type { Session } from './pipe.ts';
+import { PagePort } from './ports.ts';
+
+export interface PageEvents {
+  ask(place: Place, channel: string, args: unknown[]): unknown;
+  tell(place: Place, channel: string, args: unknown[]): void;
+  /** From the window's own page or the key watcher of a frame. */
+  key(place: Place, action: KeyAction | null, state: KeymapState): void;
+  /** The page's title strip was dragged, or clicked twice. */
+  move(x: number, y: number): void;
+  zoom(): void;
+  /** A document of the window gained or lost the focus, or was hidden or shown. */
+  look(): void;
+  /** A new context that keys are decided in. */
+  watching(place: Place): void;
+}
+
+/** What the bridge script is in a window: see there. */
+export type PageRole = 'page' | 'popup';
+
+export interface PageSource {
+  bridge: string;
+  /** Null for the session of a frame: nothing in it is the window's own page. */
+  main: { frame: string; role: PageRole } | null;
+}
+
+/** A script context that can speak: the page itself, a frame in it, or the key watcher of either. */
+export class Place {
+  /** The window's own document, with the page's own scripts. */
+  readonly main: boolean;
+  readonly keyWatcher: boolean;
+  private readonly session: Session;
+  private readonly id: string;
+  private readonly ports = new Map<number, PagePort>();
+  private lastPort = 0;
+  private gone = false;
+
+  constructor(session: Session, context: Protocol.Runtime.ExecutionContextDescription, mainFrame: string | null) {
+    this.session = session;
+    this.id = context.uniqueId;
+    const { isDefault, frameId } = (context.auxData ?? {}) as { isDefault?: boolean; frameId?: string };
+    this.main = isDefault === true && mainFrame !== null && frameId === mainFrame;
+    this.keyWatcher = isDefault !== true && context.name === KEY_WORLD;
+  }
+
+  /** The document was reloaded or closed. */
+  isDestroyed(): boolean {
+    return this.gone;
+  }
+
+  hear(...message: Heard): Promise<unknown> {
+    const values = message.map((value) => `{"value":${JSON.stringify(value ?? null)}}`);
+    return this.call(`function(...m){${HEAR}(...m)}`, values.join());
+  }
+
+  /** Base64 needs no escaping, so a long text is not searched for it. */
+  hearBytes(port: number, bytes: Uint8Array): Promise<unknown> {
+    const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');
+    return this.call(`function(...m){${HEAR}(...m)}`, `{"value":"bytes"},{"value":${port}},{"value":"${text}"}`);
+  }
+
+  push(channel: string, payload: unknown): void {
+    this.hear('push', channel, payload).catch(() => {}); // the page has gone meanwhile
+  }
+
+  /** Gives the page one end of a new message port, as a window message with this key and channel. */
+  openPort(key: string, channel: number): PagePort {
+    const id = ++this.lastPort;
+    const port = new PagePort(id, this);
+    this.ports.set(id, port);
+    this.hear('open', id, key, channel).catch(() => port.ended());
+    return port;
+  }
+
+  port(id: number): PagePort | undefined {
+    return this.ports.get(id);
+  }
+
+  /** The path of a file object of the page, by the number under which the page offers it. */
+  async filePath(id: number): Promise<string> {
+    const found = (await this.call(`function(id){return ${HEAR}('file',id)}`, `{"value":${id}}`)) as {
+      result: Protocol.Runtime.RemoteObject;
+    };
+    const { objectId } = found.result;
+    if (!objectId) return '';
+    const { path } = await this.session.send('DOM.getFileInfo', { objectId });
+    this.session.tell('Runtime.releaseObject', { objectId });
+    return path;
+  }
+
+  destroy(): void {
+    this.gone = true;
+    const ports = [...this.ports.values()];
+    this.ports.clear();
+    for (const port of ports) attempt(() => port.ended());
+  }
+
+  private call(code: string, values: string): Promise<unknown> {
+    const place = `"uniqueContextId":"${this.id}","silent":true`;
+    return this.session.sendText(
+      'Runtime.callFunctionOn',
+      `{"functionDeclaration":"${code}",${place},"arguments":[${values}]}`,
+    );
+  }
+}
+
+/** Follows the contexts of one session: a page's, or that of a frame which runs in a process of its own. */
+export class Places {
+  /** The page's own document, once it has begun to load. */
+  main: Place | null = null;
+  /** Before this, a page that loads may miss the bridge. */
+  readonly ready: Promise<unknown>;
+  private readonly events: PageEvents;
+  private readonly places = new Map<number, Place>();
+
+  constructor(session: Session, { bridge, main }: PageSource, events: PageEvents) {
+    this.events = events;
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      const place = new Place(session, context, main?.frame ?? null);
+      this.places.set(context.id, place);
+      if (place.main) this.main = place;
+      if (place.main || place.keyWatcher) events.watching(place);
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.drop(executionContextId));
+    session.on('Runtime.executionContextsCleared', () => this.clear());
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      const place = this.places.get(executionContextId);
+      if (name === SAY && place) attempt(() => this.heard(place, JSON.parse(payload) as Said));
+    });
+    session.tell('Runtime.enable');
+    const source = (role: string): string => `((kestRole)=>{${bridge}\n})('${role}')`;
+    const before = 'Page.addScriptToEvaluateOnNewDocument';
+    this.ready = Promise.all([
+      session.send('Runtime.addBinding', { name: SAY }),
+      main && session.send(before, { source: source(main.role), runImmediately: main.role === 'popup' }),
+      session.send(before, { source: source('frame'), worldName: KEY_WORLD }),
+    ]);
+    this.ready.catch(() => {}); // the page has gone meanwhile
+  }
+
+  /** The key watchers of frames, and the page itself. */
+  *watchers(): Iterable<Place> {
+    for (const place of this.places.values()) if (place.main || place.keyWatcher) yield place;
+  }
+
+  clear(): void {
+    for (const id of [...this.places.keys()]) this.drop(id);
+  }
+
+  private drop(id: number): void {
+    const place = this.places.get(id);
+    this.places.delete(id);
+    if (place === this.main) this.main = null;
+    place?.destroy();
+  }
+
+  private heard(place: Place, said: Said): void {
+    const { events } = this;
+    const ours = place.main || place.keyWatcher;
+    switch (said[0]) {
+      case 'ask':
+        return this.answer(place, said[1], () => events.ask(place, said[2], said[3]));
+      case 'tell':
+        return events.tell(place, said[1], said[2]);
+      case 'post':
+        return place.port(said[1])?.onmessage?.(said[2]);
+      case 'bytes':
+        return place.port(said[1])?.onmessage?.(Buffer.from(said[2], 'base64'));
+      case 'close':
+        return place.port(said[1])?.ended();
+    }
+    if (!ours) return;
+    if (said[0] === 'key') events.key(place, said[1], said[2]);
+    else if (said[0] === 'look') events.look();
+    else if (place.main && said[0] === 'path') this.answer(place, said[1], () => place.filePath(said[1]));
+    else if (place.main && said[0] === 'move') events.move(said[1], said[2]);
+    else if (place.main && said[0] === 'zoom') events.zoom();
+  }
+
+  private answer(place: Place, id: number, run: () => unknown): void {
+    const settled = new Promise((resolve) => resolve(run()));
+    settled
+      .then((value) => place.hear('answer', id, value))
+      .catch((error: unknown) => place.hear('refuse', id, error instanceof Error ? error.message : String(error)))
+      .catch(() => {}); // the page has gone meanwhile
+  }
+}

@@ -1,0 +1,109 @@
+// Message ports to a page. What is posted goes out in order, a little at a time: the pipe is shared, and a flood on one
+// port must not hold up the others or a key's echo.
+import type { Heard } from '../shared/page-link.ts';
+
+/** Bytes sent to the page and not yet taken by it. Enough to keep the pipe busy, and a few ms of its time. */
+const IN_FLIGHT = 512 * 1024;
+/** The most bytes in one message. */
+const PIECE = 64 * 1024;
+/** With less than this waiting, whoever held back the source may let it go on. */
+const LOW = 256 * 1024;
+
+type Message = Uint8Array | object;
+
+export interface PortRoad {
+  /** Settles when the page has taken the message. */
+  hear(...message: Heard): Promise<unknown>;
+  hearBytes(port: number, bytes: Uint8Array): Promise<unknown>;
+}
+
+export class PagePort {
+  onmessage: ((message: unknown) => void) | null = null;
+  /** The page's end has closed, also because the page reloaded or went away. */
+  onclose: (() => void) | null = null;
+  /** `backlog` was high and is low again. */
+  ondrain: (() => void) | null = null;
+  /** Bytes that the page has not taken yet. */
+  backlog = 0;
+
+  private readonly id: number;
+  private readonly road: PortRoad;
+  private readonly queue: Message[] = [];
+  private inFlight = 0;
+  private high = false;
+  private state: 'open' | 'closing' | 'closed' = 'open';
+
+  constructor(id: number, road: PortRoad) {
+    this.id = id;
+    this.road = road;
+  }
+
+  postMessage(message: Message): void {
+    if (this.state !== 'open') return;
+    this.queue.push(message);
+    if (message instanceof Uint8Array) this.backlog += message.length;
+    if (this.backlog > LOW) this.high = true;
+    this.pump();
+  }
+
+  /** What was posted before still arrives. */
+  close(): void {
+    if (this.state !== 'open') return;
+    this.state = 'closing';
+    this.pump();
+  }
+
+  /** The page has closed its end, or is gone. */
+  ended(): void {
+    if (this.state === 'closed') return;
+    this.state = 'closed';
+    this.queue.length = 0;
+    this.backlog = 0;
+    this.onclose?.();
+  }
+
+  private pump(): void {
+    while (this.queue.length && this.inFlight < IN_FLIGHT) {
+      const next = this.queue[0]!;
+      if (next instanceof Uint8Array) this.sendBytes(this.takeBytes());
+      else {
+        this.queue.shift();
+        this.road.hear('post', this.id, next).catch(() => {});
+      }
+    }
+    if (this.queue.length || this.state !== 'closing') return;
+    this.state = 'closed';
+    this.road.hear('close', this.id).catch(() => {});
+  }
+
+  /** One message's worth: part of a long piece, or as many short ones as fit. */
+  private takeBytes(): Uint8Array {
+    const first = this.queue.shift() as Uint8Array;
+    if (first.length > PIECE) {
+      this.queue.unshift(first.subarray(PIECE));
+      return first.subarray(0, PIECE);
+    }
+    const pieces = [first];
+    let size = first.length;
+    for (let next = this.queue[0]; next instanceof Uint8Array && size + next.length <= PIECE; next = this.queue[0]) {
+      pieces.push(next);
+      size += next.length;
+      this.queue.shift();
+    }
+    return pieces.length === 1 ? first : Buffer.concat(pieces, size);
+  }
+
+  private sendBytes(bytes: Uint8Array): void {
+    this.inFlight += bytes.length;
+    const taken = (): void => {
+      this.inFlight -= bytes.length;
+      if (this.state === 'closed') return;
+      this.backlog -= bytes.length;
+      this.pump();
+      if (!this.high || this.backlog > LOW) return;
+      this.high = false;
+      this.ondrain?.();
+    };
+    this.road.hearBytes(this.id, bytes).then(taken, taken);
+  }
+}

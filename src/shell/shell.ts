@@ -1,0 +1,139 @@
+// Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
+import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import { startBrowser, type Browser } from './browser.ts';
+import type { Desktop } from './desktop.ts';
+import { answerRequests, type PageRequests } from './page-requests.ts';
+import { ShellWindow, type WindowHost } from './window.ts';
+
+export interface ShellOptions {
+  /** The folder that holds the browser's own data, so also the pages' storage. */
+  profile: string;
+  /** More switches for the browser, each beginning with two dashes. */
+  switches: readonly string[];
+  /** The script that runs before every page's own, as text. */
+  bridge: string;
+  desktop: Desktop;
+  serve: PageRequests['serve'];
+  /** Whether a frame in a page may load this address. */
+  mayFrame(address: string): boolean;
+}
+
+export interface WindowOptions {
+  title: string;
+  address: string;
+  width: number;
+  height: number;
+  /** Shown until the page's first paint; any colour that a style sheet may name. */
+  background: string;
+}
+
+type Attached = Protocol.Target.AttachedToTargetEvent;
+
+const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+
+/** What stands in the window until the page comes. */
+function emptyPage({ title, background }: WindowOptions): string {
+  const style = `color-scheme:light dark;background:${background}`;
+  return `data:text/html,${encodeURIComponent(`<title>${title}</title><html style="${style}">`)}`;
+}
+
+export class Shell {
+  private readonly options: ShellOptions;
+  private readonly windows = new Map<string, ShellWindow>();
+  /** The pop-up that a window's page has just asked for. */
+  private readonly asked = new Map<string, Protocol.Page.WindowOpenEvent>();
+  private browser: Browser | null = null;
+
+  constructor(options: ShellOptions) {
+    this.options = options;
+  }
+
+  /** Opens a window of its own, and the browser with it. Only one such window is open at a time. */
+  open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
+    const { profile, switches, desktop, serve, mayFrame } = this.options;
+    const { width, height } = options;
+    const x11 = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
+    const browser = startBrowser({
+      profile,
+      width,
+      height,
+      address: emptyPage(options),
+      switches: [...x11, ...switches],
+    });
+    this.browser = browser;
+    const main = browser.pipe.browser;
+    answerRequests(main, { serve, mayLoad: (frame, url) => this.windows.get(frame)?.mayLoad(url) ?? mayFrame(url) });
+
+    return new Promise((resolve, reject) => {
+      main.on('Target.attachedToTarget', (attached) => {
+        if (this.windows.size) return this.popup(browser, attached);
+        const window = this.adopt(browser, attached, 'page', host);
+        window.load(options.address).then(() => resolve(window), reject);
+      });
+      main.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
+        browser.pipe.forget(sessionId);
+        const window = this.windows.get(targetId);
+        this.windows.delete(targetId);
+        window?.gone();
+      });
+      browser.process.on('error', reject);
+      browser.pipe.closed.on(() => {
+        reject(new Error('the browser ended before its window opened'));
+        this.ended(browser);
+      });
+      main.tell('Target.setAutoAttach', ATTACH);
+      if (browser.process.pid) void desktop.removeTitleBars(browser.process.pid);
+    });
+  }
+
+  /** Closes every window without asking anybody, and the browser with them. */
+  async quit(): Promise<void> {
+    const { browser } = this;
+    if (!browser) return;
+    const ended = new Promise((resolve) => browser.process.once('exit', resolve));
+    for (const window of this.windows.values()) window.destroy();
+    browser.pipe.browser.tell('Browser.close');
+    const patience = setTimeout(() => browser.process.kill(), 2000);
+    await ended;
+    clearTimeout(patience);
+  }
+
+  /** Something opened beside the first window: only what a page asked for and its owner allows stays. */
+  private popup(browser: Browser, attached: Attached): void {
+    const { targetId, type, openerId = '' } = attached.targetInfo;
+    const request = this.asked.get(openerId);
+    this.asked.delete(openerId);
+    const host = request && this.windows.get(openerId)?.host.popup(request.windowName, request.url);
+    if (type === 'page' && host) return void this.adopt(browser, attached, 'popup', host);
+    browser.pipe.session(attached.sessionId).tell('Runtime.runIfWaitingForDebugger');
+    if (type === 'page') browser.pipe.browser.tell('Target.closeTarget', { targetId });
+  }
+
+  private adopt(
+    { pipe }: Browser,
+    { sessionId, targetInfo: { targetId } }: Attached,
+    role: 'page' | 'popup',
+    host: WindowHost,
+  ): ShellWindow {
+    const { bridge } = this.options;
+    const session = pipe.session(sessionId);
+    const window = new ShellWindow(pipe.browser, session, targetId, { bridge, role }, host);
+    this.windows.set(targetId, window);
+    session.on('Page.windowOpen', (request) => this.asked.set(targetId, request));
+    session.on('Target.attachedToTarget', (frame) => {
+      window.adoptFrame(pipe.session(frame.sessionId), bridge);
+      pipe.session(frame.sessionId).tell('Runtime.runIfWaitingForDebugger');
+    });
+    session.tell('Target.setAutoAttach', ATTACH);
+    session.tell('Runtime.runIfWaitingForDebugger');
+    host.opened?.(window);
+    return window;
+  }
+
+  private ended(browser: Browser): void {
+    if (this.browser === browser) this.browser = null;
+    const windows = [...this.windows.values()];
+    this.windows.clear();
+    for (const window of windows) window.gone();
+  }
+}

@@ -1,0 +1,243 @@
+// A window and the page in it.
+import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import { Disposers } from '../shared/disposers.ts';
+import type { KeyAction, KeymapState } from '../shared/keymap.ts';
+import { report } from '../shared/report.ts';
+import { Places, type PageEvents, type PageRole, type Place } from './page.ts';
+import type { Session } from './pipe.ts';
+
+/** Who speaks: a window's own page (`place.main`), a frame in it, or a script that the shell put beside them. */
+export interface Sender {
+  readonly window: ShellWindow;
+  readonly place: Place;
+}
+
+/** What the window asks of its owner. */
+export interface WindowHost {
+  ask(sender: Sender, channel: string, args: unknown[]): unknown;
+  tell(sender: Sender, channel: string, args: unknown[]): void;
+  /** A key that the page did not act on itself: it came from a frame, or is the main process's own. */
+  key(action: KeyAction): void;
+  /** The page wants a second window, which it fills itself. Null refuses it. */
+  popup(name: string, address: string): WindowHost | null;
+  opened?(window: ShellWindow): void;
+  /** The person wants to close the window: it stays unless the owner destroys it. */
+  closeRequested?(): void;
+  /** The page's messages of the levels `error` and `warning`, and the end of its process. */
+  complained(level: string, message: string): void;
+  stateChanged?(): void;
+  closed?(): void;
+}
+
+type Bounds = Protocol.Browser.Bounds;
+export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll';
+
+const CHOOSE_FILES = `new Promise((done) => {
+  const input = Object.assign(document.createElement('input'), { type: 'file', multiple: MULTIPLE });
+  input.onchange = input.oncancel = () => done([...input.files]);
+  input.click();
+})`;
+
+export class ShellWindow {
+  readonly target: string;
+  readonly host: WindowHost;
+  focused = false;
+  closed = false;
+  private readonly browser: Session;
+  private readonly session: Session;
+  private readonly places: Places;
+  private readonly owned = new Disposers();
+  private windowId: Promise<number>;
+  private address = '';
+  private leaving = false;
+  private navigating = false;
+  private keys: KeymapState | null = null;
+
+  constructor(browser: Session, session: Session, target: string, page: { bridge: string; role: PageRole }, host: WindowHost) {
+    this.browser = browser;
+    this.session = session;
+    this.target = target;
+    this.host = host;
+    const { bridge, role } = page;
+    this.places = new Places(session, { bridge, main: { frame: target, role } }, this.events());
+    this.windowId = browser.send('Browser.getWindowForTarget', { targetId: target }).then(({ windowId }) => windowId);
+    this.windowId.catch(() => {});
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => (this.navigating = frameId === target));
+    session.on('Page.javascriptDialogOpening', (dialog) => this.dialog(dialog));
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      if (type !== 'error' && type !== 'warning') return;
+      host.complained(type, args.map((part) => part.description ?? String(part.value ?? part.type)).join(' '));
+    });
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception } }) => {
+      host.complained('error', exception?.description ?? text);
+    });
+    session.on('Log.entryAdded', ({ entry: { level, text, url = '' } }) => {
+      if (level === 'error' || level === 'warning') host.complained(level, `${text} ${url}`);
+    });
+    session.on('Inspector.targetCrashed', () => host.complained('error', 'the page has crashed'));
+    session.tell('Page.enable');
+    session.tell('Inspector.enable');
+    session.tell('Log.enable');
+  }
+
+  // ---- the page
+
+  async load(address: string): Promise<void> {
+    await this.places.ready;
+    this.address = address;
+    this.leaving = true; // the page that goes is not asked
+    const { errorText } = await this.session.send('Page.navigate', { url: address });
+    this.leaving = false;
+    if (errorText) throw new Error(`${address}: ${errorText}`);
+    this.session.tell('Page.resetNavigationHistory');
+  }
+
+  /** A message to the page; without a loaded page nobody hears it. */
+  send(channel: string, payload?: unknown): void {
+    this.places.main?.push(channel, payload);
+  }
+
+  /** What the expression gives, also if it is a promise. Counts as the person's own gesture. */
+  async run(expression: string): Promise<unknown> {
+    const params = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
+    const { result, exceptionDetails } = await this.session.send('Runtime.evaluate', params);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Lets scripts of the shell use the browser's clipboard through this page. */
+  async allowClipboard(): Promise<void> {
+    const permissions = ['clipboardReadWrite' as const, 'clipboardSanitizedWrite' as const];
+    await this.browser.send('Browser.grantPermissions', { origin: new URL(this.address).origin, permissions });
+  }
+
+  /** The page's own editing command on whatever has its focus. */
+  async edit(command: EditCommand): Promise<void> {
+    const key = { commands: [command], key: 'Unidentified' };
+    await this.session.send('Input.dispatchKeyEvent', { ...key, type: 'rawKeyDown' });
+    await this.session.send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
+  }
+
+  /** The system's dialog; an empty list when the person cancels. */
+  async pickFiles({ multiple }: { multiple: boolean }): Promise<string[]> {
+    const expression = CHOOSE_FILES.replace('MULTIPLE', String(multiple));
+    const { result } = await this.session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      userGesture: true,
+    });
+    if (!result.objectId) return [];
+    const { result: properties } = await this.session.send('Runtime.getProperties', {
+      objectId: result.objectId,
+      ownProperties: true,
+    });
+    const files = properties.filter(({ name, value }) => /^\d+$/.test(name) && value?.objectId);
+    const paths = files.map(({ value }) => this.session.send('DOM.getFileInfo', { objectId: value!.objectId! }));
+    return (await Promise.all(paths)).map(({ path }) => path);
+  }
+
+  // ---- the window
+
+  async show(): Promise<void> {
+    const { windowState } = await this.bounds();
+    if (windowState === 'minimized') await this.setBounds({ windowState: 'normal' });
+    await this.session.send('Page.bringToFront');
+  }
+
+  minimize(): Promise<void> {
+    return this.setBounds({ windowState: 'minimized' });
+  }
+
+  async toggle(state: 'maximized' | 'fullscreen'): Promise<void> {
+    const { windowState } = await this.bounds();
+    if (windowState !== state && windowState !== 'normal') await this.setBounds({ windowState: 'normal' });
+    await this.setBounds({ windowState: windowState === state ? 'normal' : state });
+  }
+
+  async state(): Promise<NonNullable<Bounds['windowState']>> {
+    return (await this.bounds()).windowState ?? 'normal';
+  }
+
+  async setContentSize(width: number, height: number): Promise<void> {
+    await this.browser.send('Browser.setContentsSize', { windowId: await this.windowId, width, height });
+  }
+
+  /** As the person would: the owner decides. */
+  close(): void {
+    this.session.tell('Page.close');
+  }
+
+  /** Closes without asking anybody. */
+  destroy(): void {
+    this.leaving = true;
+    this.session.tell('Page.close');
+  }
+
+  // ---- for the shell
+
+  /** The page itself may load only what its owner asked for. */
+  mayLoad(address: string): boolean {
+    return address === this.address;
+  }
+
+  /** A frame that runs in a process of its own. */
+  adoptFrame(session: Session, bridge: string): void {
+    const places = new Places(session, { bridge, main: null }, this.events());
+    this.owned.add(() => places.clear());
+  }
+
+  gone(): void {
+    this.closed = true;
+    this.focused = false;
+    this.places.clear();
+    this.owned.dispose();
+    this.host.closed?.();
+  }
+
+  private events(): PageEvents {
+    const { host } = this;
+    return {
+      ask: (place, channel, args) => host.ask({ window: this, place }, channel, args),
+      tell: (place, channel, args) => host.tell({ window: this, place }, channel, args),
+      key: (place, action, state) => {
+        this.keys = state;
+        for (const other of this.places.watchers()) if (other !== place) other.hear('keys', state).catch(() => {});
+        if (action) host.key(action);
+      },
+      move: (left, top) => void this.setBounds({ left, top }).catch(report),
+      look: () => void this.look().catch(() => {}), // the page has gone meanwhile
+      zoom: () => void this.toggle('maximized').catch(report),
+      watching: (place) => {
+        if (this.keys) place.hear('keys', this.keys).catch(() => {});
+        // Only a page that has seen a gesture is asked before it closes.
+        if (place.main) this.session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+      },
+    };
+  }
+
+  private async look(): Promise<void> {
+    const expression = 'document.hasFocus() && !document.hidden';
+    const { result } = await this.session.send('Runtime.evaluate', { expression });
+    if (result.value === this.focused) return;
+    this.focused = result.value === true;
+    this.host.stateChanged?.();
+  }
+
+  /** Each page asks before it unloads. That is how a close request, and every way out of the page, comes here first. */
+  private dialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    const unload = type === 'beforeunload';
+    const { navigating } = this;
+    this.navigating = false;
+    const accept = unload && (this.leaving || (!navigating && !this.host.closeRequested));
+    this.session.tell('Page.handleJavaScriptDialog', { accept });
+    if (unload && !accept && !navigating) this.host.closeRequested?.();
+  }
+
+  private async bounds(): Promise<Bounds> {
+    return (await this.browser.send('Browser.getWindowBounds', { windowId: await this.windowId })).bounds;
+  }
+
+  private async setBounds(bounds: Bounds): Promise<void> {
+    await this.browser.send('Browser.setWindowBounds', { windowId: await this.windowId, bounds });
+  }
+}

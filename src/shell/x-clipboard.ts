@@ -1,0 +1,172 @@
+// The clipboard of an X11 desktop. Whoever copied last owns it and hands out the content on request, format by format;
+// this way one copy can carry file lists, private formats and marks for password managers side by side. Content that
+// does not fit into one request goes in pieces: the reader takes each away before the next one comes.
+import type { ClipboardFormats, SystemClipboard } from './clipboard.ts';
+import { PROPERTY_CHANGE, words, type XDisplay, type XEvent } from './x-display.ts';
+
+/** The server takes requests of up to 256 KiB. */
+const PIECE = 128 * 1024;
+const PATIENCE = 3000;
+const TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING', 'TEXT'];
+
+const DELETED = 1;
+
+export class XClipboard implements SystemClipboard {
+  private readonly display: XDisplay;
+  private readonly window: number;
+  /** What is offered, by format; null when another program owns the clipboard. */
+  private offered: Map<number, Buffer> | null = null;
+  private reading: Promise<unknown> = Promise.resolve();
+
+  constructor(display: XDisplay) {
+    this.display = display;
+    const { client } = display;
+    this.window = client.AllocID();
+    client.CreateWindow(this.window, display.root, 0, 0, 1, 1);
+    client.ChangeWindowAttributes(this.window, { eventMask: PROPERTY_CHANGE });
+    display.events.on((event) => {
+      if (event.name === 'SelectionRequest') void this.answer(event);
+      else if (event.name === 'SelectionClear') this.offered = null;
+    });
+  }
+
+  readText(): Promise<string> {
+    return this.text('CLIPBOARD');
+  }
+
+  readSelectionText(): Promise<string> {
+    return this.text('PRIMARY');
+  }
+
+  async read(format: string): Promise<Uint8Array | null> {
+    const target = await this.display.atom(format);
+    return this.offered ? (this.offered.get(target) ?? null) : this.convert('CLIPBOARD', target);
+  }
+
+  async write(formats: ClipboardFormats): Promise<void> {
+    const offered = new Map<number, Buffer>();
+    for (const [name, content] of Object.entries(formats)) {
+      const bytes = Buffer.from(content);
+      for (const format of name === 'text/plain' ? TEXT : [name]) offered.set(await this.display.atom(format), bytes);
+    }
+    await this.own(offered);
+  }
+
+  clear(): Promise<void> {
+    return this.own(new Map());
+  }
+
+  /** Leaves the content with the desktop's clipboard manager, if there is one: it would end with this process. */
+  async handOver(): Promise<void> {
+    if (!this.offered?.size) return;
+    const { display } = this;
+    const manager = await display.atom('CLIPBOARD_MANAGER');
+    if (await display.ask((reply) => display.client.GetSelectionOwner(manager, reply))) {
+      await this.convert('CLIPBOARD_MANAGER', await display.atom('SAVE_TARGETS'));
+    }
+  }
+
+  private async own(offered: Map<number, Buffer>): Promise<void> {
+    const { client } = this.display;
+    const clipboard = await this.display.atom('CLIPBOARD');
+    client.SetSelectionOwner(this.window, clipboard, 0);
+    const owner = await this.display.ask<number>((reply) => client.GetSelectionOwner(clipboard, reply));
+    if (owner !== this.window) throw new Error('another program keeps the clipboard');
+    this.offered = offered;
+  }
+
+  private async text(selection: string): Promise<string> {
+    const target = await this.display.atom('UTF8_STRING');
+    const ours = selection === 'CLIPBOARD' && this.offered;
+    const bytes = ours ? ours.get(target) : await this.convert(selection, target);
+    return bytes ? Buffer.from(bytes).toString() : '';
+  }
+
+  /** One at a time: the answers come in the same property. */
+  private convert(selection: string, target: number): Promise<Buffer | null> {
+    const result = this.reading.then(() => this.request(selection, target));
+    this.reading = result.catch(() => {});
+    return result;
+  }
+
+  private async request(selection: string, target: number): Promise<Buffer | null> {
+    const { display, window } = this;
+    const [from, property, incr] = await Promise.all([selection, 'KEST_SELECTION', 'INCR'].map((name) => display.atom(name)));
+    const answered = this.next((event) => event.name === 'SelectionNotify' && event.requestor === window);
+    display.client.ConvertSelection(window, from!, target, property!, 0);
+    if (!(await answered)?.property) return null;
+    // Taking a piece away asks for the next one, so its listener stands before.
+    const piece = () => this.next(({ name, wid, atom, state }) => {
+      return name === 'PropertyNotify' && wid === window && atom === property && state !== DELETED;
+    });
+    let next = piece();
+    const first = await display.property(window, property!, true);
+    if (first.type !== incr) return first.data;
+    const pieces: Buffer[] = [];
+    while (await next) {
+      next = piece();
+      const { data } = await display.property(window, property!, true);
+      if (!data.length) return Buffer.concat(pieces);
+      pieces.push(data);
+    }
+    return null; // its owner stopped half way
+  }
+
+  private next(fits: (event: XEvent) => boolean): Promise<XEvent | null> {
+    return new Promise((resolve) => {
+      const done = (event: XEvent | null): void => {
+        clearTimeout(timer);
+        stop();
+        resolve(event);
+      };
+      const timer = setTimeout(() => done(null), PATIENCE);
+      timer.unref();
+      const stop = this.display.events.on((event) => fits(event) && done(event));
+    });
+  }
+
+  private async answer({ requestor, selection, target, property, time }: XEvent): Promise<void> {
+    const { display } = this;
+    const { client } = display;
+    const place = property || target; // old programs name no property
+    const [targets, atoms, incr] = await Promise.all(['TARGETS', 'ATOM', 'INCR'].map((name) => display.atom(name)));
+    const content = this.offered?.get(target);
+    let rest: Buffer | undefined;
+    if (target === targets) {
+      const names = words([targets!, ...(this.offered?.keys() ?? [])]);
+      client.ChangeProperty(0, requestor, place, atoms!, 32, names);
+    } else if (content && content.length <= PIECE) {
+      client.ChangeProperty(0, requestor, place, target, 8, content);
+    } else if (content) {
+      rest = content;
+      client.ChangeWindowAttributes(requestor, { eventMask: PROPERTY_CHANGE });
+      client.ChangeProperty(0, requestor, place, incr!, 32, words([content.length]));
+    }
+    const taken = rest && this.taken(requestor, place);
+    const given = target === targets || content ? place : 0;
+    const notice = Buffer.concat([Buffer.alloc(4), words([time, requestor, selection, target, given]), Buffer.alloc(8)]);
+    notice[0] = 31; // SelectionNotify
+    client.SendEvent(requestor, false, 0, notice);
+    if (rest) await this.sendPieces(requestor, place, target, rest, taken!);
+  }
+
+  private async sendPieces(
+    requestor: number,
+    place: number,
+    target: number,
+    content: Buffer,
+    taken: Promise<XEvent | null>,
+  ): Promise<void> {
+    for (let at = 0; await taken; at += PIECE) {
+      taken = this.taken(requestor, place);
+      this.display.client.ChangeProperty(0, requestor, place, target, 8, content.subarray(at, at + PIECE));
+      if (at >= content.length) return; // the empty piece that ends it
+    }
+  }
+
+  private taken(requestor: number, place: number): Promise<XEvent | null> {
+    return this.next(({ name, wid, atom, state }) => {
+      return name === 'PropertyNotify' && wid === requestor && atom === place && state === DELETED;
+    });
+  }
+}

@@ -1,0 +1,110 @@
+// A connection to the X server, for what the browser cannot do on an X11 desktop. It is made when first needed, and is
+// absent where there is no such desktop.
+import { Signal } from '../shared/signal.ts';
+
+type Reply<T> = (error: unknown, value: T) => void;
+
+export interface XEvent {
+  name: string;
+  wid: number;
+  /** On selection events. */
+  requestor: number;
+  selection: number;
+  target: number;
+  property: number;
+  time: number;
+  /** On property events. */
+  atom: number;
+  state: number;
+}
+
+export interface XProperty {
+  type: number;
+  data: Buffer;
+  bytesAfter: number;
+}
+
+/** The part of the package `x11` that is used here. It ships no types. */
+interface XClient {
+  on(event: 'event', listener: (event: XEvent) => void): void;
+  on(event: 'error' | 'end', listener: (error: unknown) => void): void;
+  AllocID(): number;
+  InternAtom(onlyExisting: boolean, name: string, reply: Reply<number>): void;
+  CreateWindow(id: number, parent: number, x: number, y: number, width: number, height: number): void;
+  ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
+  QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
+  GetProperty(
+    remove: 0 | 1,
+    window: number,
+    property: number,
+    type: number,
+    offset: number,
+    length: number,
+    reply: Reply<XProperty>,
+  ): void;
+  ChangeProperty(mode: 0, window: number, name: number, type: number, unit: 8 | 32, data: Buffer): void;
+  DeleteProperty(window: number, property: number): void;
+  SetSelectionOwner(owner: number, selection: number, time: number): void;
+  GetSelectionOwner(selection: number, reply: Reply<number>): void;
+  ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
+  SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
+  Bell(percent: number): void;
+}
+
+interface XPackage {
+  createClient(ready: Reply<{ client: XClient; screen: { root: number }[] }>): XClient;
+}
+
+export const PROPERTY_CHANGE = 1 << 22;
+export const SUBSTRUCTURE_NOTIFY = 1 << 19;
+
+/** A list of 32-bit values as the server reads it. */
+export function words(values: readonly number[]): Buffer {
+  const bytes = Buffer.alloc(values.length * 4);
+  values.forEach((value, index) => bytes.writeUInt32LE(value >>> 0, index * 4));
+  return bytes;
+}
+
+export class XDisplay {
+  readonly client: XClient;
+  readonly root: number;
+  readonly events = new Signal<XEvent>();
+  private readonly atoms = new Map<string, Promise<number>>();
+
+  private constructor(client: XClient, root: number) {
+    this.client = client;
+    this.root = root;
+    client.on('event', (event) => this.events.emit(event));
+  }
+
+  static async connect(): Promise<XDisplay> {
+    const { default: x11 } = (await import('x11' as string)) as { default: XPackage };
+    return new Promise((resolve, reject) => {
+      const client = x11.createClient((error, display) => {
+        if (error) reject(error instanceof Error ? error : new Error(String(error)));
+        else resolve(new XDisplay(display.client, display.screen[0]!.root));
+      });
+      client.on('error', reject); // later ones are the answers to requests about windows that have gone
+    });
+  }
+
+  atom(name: string): Promise<number> {
+    let atom = this.atoms.get(name);
+    if (!atom) {
+      atom = this.ask<number>((reply) => this.client.InternAtom(false, name, reply));
+      this.atoms.set(name, atom);
+    }
+    return atom;
+  }
+
+  ask<T>(send: (reply: Reply<T>) => void): Promise<T> {
+    return new Promise((resolve, reject) => {
+      send((error, value) => (error ? reject(new Error(String(error))) : resolve(value)));
+    });
+  }
+
+  property(window: number, name: number, remove = false): Promise<XProperty> {
+    const whole = 0x1fffffff;
+    return this.ask((reply) => this.client.GetProperty(remove ? 1 : 0, window, name, 0, 0, whole, reply));
+  }
+}

@@ -1,0 +1,18 @@
+import { setFeatures } from '../../src/renderer/features.ts';
+import { manyCards, openStage } from './canvas-stage.ts';
+
+// The page that `bench/canvas-frames.ts` measures, and the board that it takes pictures of.
+
+const query = new URLSearchParams(location.hash.slice(1));
+setFeatures(['groups', 'cables', 'folders', 'raise']);
+const stage = openStage(manyCards(Number(query.get('cards') ?? 200)));
+stage.board.attention = {
+  signal: (id) => {
+    const kind = ({ n1: 'working', n2: 'asking', n5: 'done' } as const)[id];
+    return kind ? { kind, reason: '', text: '' } : null;
+  },
+  group: () => ({ asking: 1, done: 0, working: true }),
+};
+stage.board.applySignals();
+stage.board.select(['n0']);
+Object.assign(window, { stage });

@@ -1,0 +1,91 @@
+import { vi } from 'vitest';
+import '../../src/renderer/styles/app.css';
+import type { App } from '../../src/renderer/app.ts';
+import { applyIntent, type Intent } from '../../src/shared/intents.ts';
+import type { EngineReply } from '../../src/shared/protocol.ts';
+import { DEFAULTS } from '../../src/shared/settings.ts';
+import type { Workspace } from '../../src/shared/workspace.ts';
+
+// The whole window, without a main process. Its engine keeps workspaces in memory and changes them by the shared rules;
+// `answers` tells what else it can do.
+
+type Params = Record<string, unknown>;
+
+export class PageEngine {
+  readonly asked: { method: string; params: Params }[] = [];
+  readonly answers: Record<string, (params: Params) => EngineReply | Promise<EngineReply>> = {};
+  /** What the window puts on the system's clipboard, and other calls of the main process. */
+  readonly native: Record<string, (...given: never[]) => unknown> = {};
+  private readonly workspaces = new Map<string, { workspace: Workspace; rev: number }>();
+  private readonly listeners = new Map<string, (value: unknown) => void>();
+
+  set(workspace: Workspace): void {
+    this.workspaces.set(workspace.id, { workspace, rev: 1 });
+  }
+
+  /** The changes asked for, in order. */
+  get intents(): Intent[] {
+    return this.of('workspace.intent').map((params) => params.intent as Intent);
+  }
+
+  of(method: string): Params[] {
+    return this.asked.filter((request) => request.method === method).map(({ params }) => params);
+  }
+
+  ready(features: readonly string[]): void {
+    const status = { state: 'ready', socket: '/s', engine: '1', platform: 'linux', dataDir: '/d', features };
+    this.listeners.get('onStatus')!(status);
+  }
+
+  event(name: string, payload: unknown): void {
+    this.listeners.get('onEvent')!({ name, payload });
+  }
+
+  private answer(method: string, params: Params): EngineReply | Promise<EngineReply> {
+    const held = this.workspaces.get(String(params.id));
+    if (this.answers[method]) return this.answers[method](params);
+    if (method === 'workspace.list') {
+      return { ok: { workspaces: [...this.workspaces.values()].map(({ workspace: { id, name } }) => ({ id, name })) } };
+    }
+    if (method === 'workspace.open' && held) return { ok: held };
+    if (method === 'workspace.intent' && held) return { ok: this.change(held, params.intent as Intent) };
+    return { err: { code: 'unsupported', msg: `não sei fazer ${method}` } };
+  }
+
+  private change({ workspace, rev }: { workspace: Workspace; rev: number }, intent: Intent) {
+    const result = { rev: rev + 1, connection: `k${rev}`, group: `g${rev}`, folder: `f${rev}` };
+    this.workspaces.set(workspace.id, { workspace: applyIntent(workspace, intent, result), rev: result.rev });
+    return result;
+  }
+
+  readonly bridge = new Proxy<Record<string, unknown>>(
+    {
+      request: async (method: string, params: Params) => {
+        this.asked.push({ method, params });
+        return this.answer(method, params);
+      },
+      status: async () => ({ state: 'connecting', socket: '/s' }),
+      settings: async () => ({ settings: DEFAULTS, appearance: 'dark', language: 'pt-BR' }),
+      windowState: async () => ({ frontmost: true }),
+      attach: () => new Promise(() => {}),
+    },
+    {
+      get: (known, name: string) => {
+        if (name.startsWith('on')) return (run: (value: unknown) => void) => this.listeners.set(name, run);
+        return this.native[name] ?? known[name] ?? vi.fn();
+      },
+    },
+  );
+}
+
+export async function openWindow(engine: PageEngine): Promise<App> {
+  const url = new URL('../../src/renderer/index.html?raw', import.meta.url).href;
+  const page = (await import(/* @vite-ignore */ url)) as { default: string };
+  const body = new DOMParser().parseFromString(page.default, 'text/html').getElementById('app')!;
+  document.body.append(document.adoptNode(body));
+  Object.assign(window, { kestNative: engine.bridge });
+  const { App: Window } = await import('../../src/renderer/app.ts');
+  const app = new Window();
+  await app.boot();
+  return app;
+}

@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, test } from 'vitest';
+import { TinyApp } from './tiny-app.ts';
+
+const frame = (page: string) => `<iframe src="https://chat.kest.localhost/${page}"></iframe>`;
+
+let app: TinyApp;
+beforeAll(async () => {
+  app = await TinyApp.start({
+    'renderer/index.html': `<!doctype html><input>${frame('chat.html')}${frame('other.html')}<script src="tiny.js"></script>`,
+    'renderer/tiny.js': `
+      var actions = [], asked = new Promise((resolve) => kestNative.onCloseNotice(resolve));
+      kestNative.onAction((action) => actions.push(action));`,
+    'chat/chat.html': '<!doctype html><input>',
+    'chat/other.html': '<!doctype html>not for frames',
+  });
+});
+afterAll(() => app?.stop());
+
+const run = (expression: string) => app.page.evaluate(expression);
+const framed = () => app.page.frames().find((one) => one.url().endsWith('/chat.html'))!;
+
+async function soon(expression: string): Promise<void> {
+  for (let tries = 0; !(await run(expression)); tries++) {
+    assert.ok(tries < 40, `${expression} did not come true`);
+    await pause(25);
+  }
+}
+
+test('the page is isolated and reaches the main process', async () => {
+  assert.equal(await run('crossOriginIsolated'), true);
+  assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
+});
+
+test('a framed page has no bridge, and what it says to the main process is refused', async () => {
+  assert.equal(await framed().evaluate('"kestNative" in globalThis'), false);
+  await assert.rejects(framed().evaluate('parent.document.title'), /cross-origin/);
+  await framed().evaluate(`kestSay(JSON.stringify(['ask', 1, 'settings:set', [{ lite: true }]]))`);
+  assert.equal(await run('kestNative.settings().then((info) => info.settings.lite)'), false);
+  assert.match(app.log(), /\[ipc\] pedido em settings:set recusado/);
+});
+
+test('frames load only the pages of cards', () => {
+  assert.match(app.log(), /navegação recusada no iframe: https:\/\/chat\.kest\.localhost\/other\.html/);
+});
+
+test('a shortcut begun in a frame goes on in the page', async () => {
+  await framed().evaluate('document.querySelector("input").focus()');
+  await app.page.keyboard.press('Control+Shift+Space');
+  await soon('actions.length === 1');
+  await run('document.querySelector("input").focus()');
+  await app.page.keyboard.press('KeyD');
+  await soon('actions.length === 2');
+  assert.deepEqual(await run('actions'), [{ kind: 'leader', armed: true }, { kind: 'newNote' }]);
+  assert.equal(await run('document.querySelector("input").value'), '');
+});
+
+test('only the settings window may open', async () => {
+  await run(`var refused = [open('/index.html', 'kest-settings'), open('about:blank', 'other')]`);
+  await soon('refused.every((window) => !window || window.closed)');
+  await run(`var settings = open('about:blank', 'kest-settings', 'popup'); settings.document.title = 'Ajustes'`);
+  await soon('kestNative.focusSettings()');
+  assert.equal(await run('settings.document.title'), 'Ajustes');
+});
+
+test('the page cannot be left', async () => {
+  await run(`setTimeout(() => (location.href = 'https://example.com/'))`);
+  await pause(300);
+  assert.equal(await run('location.host'), 'app.kest.localhost');
+  assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
+});
+
+test('the first close asks the page, and its answer quits', async () => {
+  await run(`kestNative.windowAction('app', 'close')`);
+  await run('asked');
+  await run(`void setTimeout(() => kestNative.closeNoticeAnswer('quit'), 50)`);
+  assert.equal(await app.ended, 0);
+});

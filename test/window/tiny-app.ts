@@ -1,0 +1,100 @@
+// The real main process with a page of the test's own in place of the app page, headless, in a folder of its own.
+import { build } from 'esbuild';
+import { spawn, type ChildProcess } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { chromium, type Browser, type Page } from 'playwright';
+
+const root = new URL('../..', import.meta.url).pathname;
+
+const define = { KEST_VERSION: '"0.0.0"', KEST_BUILD: '"test"' };
+
+/** Contents by path, for instance `renderer/index.html`. */
+export type Pages = Readonly<Record<string, string>>;
+
+export class TinyApp {
+  readonly process: ChildProcess;
+  readonly folder: string;
+  readonly browser: Browser;
+  readonly page: Page;
+  readonly ended: Promise<number | null>;
+
+  private constructor(folder: string, process: ChildProcess, browser: Browser, page: Page) {
+    this.folder = folder;
+    this.process = process;
+    this.browser = browser;
+    this.page = page;
+    this.ended = new Promise((resolve) => process.once('exit', resolve));
+  }
+
+  static async start(pages: Pages, env: Record<string, string> = {}): Promise<TinyApp> {
+    const folder = mkdtempSync('/tmp/kest-');
+    const dist = join(folder, 'dist');
+    const common = { bundle: true, absWorkingDir: root, define, logLevel: 'error' } as const;
+    await build({
+      ...common,
+      entryPoints: ['src/main/main.ts'],
+      outfile: join(dist, 'main.cjs'),
+      platform: 'node',
+      format: 'cjs',
+      packages: 'external',
+    });
+    symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'));
+    await build({ ...common, entryPoints: ['src/bridge/bridge.ts'], outfile: join(dist, 'bridge.js') });
+    for (const [path, content] of Object.entries(pages)) {
+      mkdirSync(join(dist, path, '..'), { recursive: true });
+      writeFileSync(join(dist, path), content);
+    }
+    const child = spawn(process.execPath, [join(dist, 'main.cjs')], {
+      env: {
+        ...process.env,
+        KEST_USER_DATA: folder,
+        KEST_ENGINE_SOCKET: join(folder, 'engine.sock'),
+        KEST_ENGINE_BIN: 'false',
+        KEST_CHROMIUM_FLAGS: '--headless=new --remote-debugging-port=0',
+        KEST_NO_EXTERNAL_OPEN: '1',
+        KEST_LANG: 'pt-BR',
+        ...env,
+      },
+      stdio: ['ignore', 'ignore', 'inherit'],
+    });
+    const browser = await connect(join(folder, 'browser', 'DevToolsActivePort'));
+    const page = await appPage(browser);
+    return new TinyApp(folder, child, browser, page);
+  }
+
+  log(): string {
+    return readFileSync(join(this.folder, 'logs', 'main.log'), 'utf8');
+  }
+
+  async stop(): Promise<void> {
+    if (this.process.exitCode === null) this.process.kill();
+    await this.ended;
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  }
+}
+
+async function connect(portFile: string): Promise<Browser> {
+  for (let tries = 0; ; tries++) {
+    try {
+      const [port] = readFileSync(portFile, 'utf8').split('\n');
+      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    } catch (error) {
+      if (tries > 100) throw error;
+      await pause(50);
+    }
+  }
+}
+
+async function appPage(browser: Browser): Promise<Page> {
+  for (let tries = 0; ; tries++) {
+    const page = browser.contexts()[0]?.pages()[0];
+    if (page?.url().startsWith('https://app.')) {
+      await page.waitForLoadState();
+      return page;
+    }
+    if (tries > 100) throw new Error('the app page did not open');
+    await pause(50);
+  }
+}
