@@ -5,14 +5,7 @@ import { resolve } from 'node:path';
 import { build } from 'esbuild';
 import { chromium, type CDPSession, type Page } from 'playwright';
 import { browserFlags, browserPath } from '../scripts/browser.mjs';
-
-export interface BenchRow {
-  what: string;
-  value: number;
-  unit: string;
-  /** The value must not pass it. */
-  limit?: number;
-}
+import type { BenchRow } from './row.ts';
 
 interface TraceEvent {
   name: string;
@@ -64,10 +57,14 @@ function framesOf(events: readonly TraceEvent[]): Frame[] {
   const [first, ...rest] = commits;
   if (!first || rest.length === 0) throw new Error('the trace holds no frames');
   const own = events.filter(({ pid, tid, ph }) => pid === first.pid && tid === first.tid && ph === 'X');
-  const ends = rest.map((commit) => own.find(({ name, ts, dur = 0 }) => name === 'RunTask' && ts <= commit.ts && ts + dur >= commit.ts)?.ts ?? commit.ts);
+  const ends = rest.map(
+    (commit) =>
+      own.find(({ name, ts, dur = 0 }) => name === 'RunTask' && ts <= commit.ts && ts + dur >= commit.ts)?.ts ??
+      commit.ts,
+  );
   return ends.map((end, index) => {
     const begin = index === 0 ? first.ts : ends[index - 1]!;
-    const inside = own.filter((event) => event.ts > begin && event.ts <= (end));
+    const inside = own.filter((event) => event.ts > begin && event.ts <= end);
     const tasks = inside.filter((event) => event.name === 'RunTask');
     return {
       ms: tasks.reduce((sum, task) => sum + (task.dur ?? 0), 0) / 1000,
@@ -106,9 +103,19 @@ export async function canvasFrames(): Promise<BenchRow[]> {
       if (key) await page.keyboard.up(key);
       const times = frames.map((frame) => frame.ms);
       rows.push(
-        { what: `${what} ${CARDS} cards, 95th percentile of a frame`, value: percentile(times, 0.95), unit: 'ms', limit: 8 },
+        {
+          what: `${what} ${CARDS} cards, 95th percentile of a frame`,
+          value: percentile(times, 0.95),
+          unit: 'ms',
+          limit: 8,
+        },
         { what: `${what} ${CARDS} cards, longest frame`, value: Math.max(...times), unit: 'ms' },
-        { what: `${what}: layouts in one frame`, value: Math.max(...frames.map((frame) => frame.layouts)), unit: '', limit: 1 },
+        {
+          what: `${what}: layouts in one frame`,
+          value: Math.max(...frames.map((frame) => frame.layouts)),
+          unit: '',
+          limit: 1,
+        },
       );
     };
     await measure('panning', (index) => (index < STEPS / 2 ? [7, 5] : [-7, -5]));

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { Workspaces } from '../src/engine/workspaces/index.ts';
 import { applyIntent, type Intent } from '../src/shared/intents.ts';
-import type { BenchRow } from './canvas-frames.ts';
+import type { BenchRow } from './row.ts';
 
 const TIMES = 300;
 const RULE_LIMIT_MS = 2;

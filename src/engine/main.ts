@@ -10,6 +10,7 @@ import type { Variant } from '../shared/variants.ts';
 import { openDatabase } from './database.ts';
 import { dataFolder } from './folders.ts';
 import { EngineServer } from './server.ts';
+import { Terminals } from './terminals/index.ts';
 import { workspaceArea, Workspaces } from './workspaces/index.ts';
 
 declare const KEST_VERSION: string;
@@ -55,7 +56,11 @@ async function main(): Promise<void> {
 
   const server = new EngineServer({ token, log, hello: { engine: KEST_VERSION, platform, dataDir: folder } });
   const db = openDatabase(join(folder, 'kestrun.db'));
-  server.add(workspaceArea(new Workspaces(db, server)));
+  const workspaces = new Workspaces(db, server);
+  server.add(workspaceArea(workspaces));
+  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder });
+  server.add(terminals.area);
+  server.streamTerminals(terminals);
 
   await server.listen(socketPath);
   log(`pronto em ${Math.round(performance.now())} ms`);

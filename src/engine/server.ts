@@ -2,7 +2,15 @@
 // itself (`hello` with the token); nothing else is answered before that. A malformed frame ends its connection only.
 import { createHmac, timingSafeEqual } from 'node:crypto';
 import { createServer, type Server, type Socket } from 'node:net';
-import { encodeJSON, encodeTerminal, FRAME_FLOW, FRAME_JSON, FrameDecoder, type WireFrame } from '../shared/frames.ts';
+import {
+  encodeJSON,
+  FRAME_FLOW,
+  FRAME_JSON,
+  FRAME_TERMINAL,
+  FrameDecoder,
+  header,
+  type WireFrame,
+} from '../shared/frames.ts';
 import {
   failure,
   parseMessage,
@@ -30,6 +38,19 @@ export interface ServerOptions {
 function sameText(a: string, b: string): boolean {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
+}
+
+/** One frame of several pieces, each copied once. */
+function terminalFrame(channel: number, pieces: readonly Uint8Array[]): Uint8Array {
+  const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
+  const { frame, start } = header(5 + size, FRAME_TERMINAL, 4);
+  new DataView(frame.buffer).setUint32(5, channel);
+  let at = start;
+  for (const piece of pieces) {
+    frame.set(piece, at);
+    at += piece.length;
+  }
+  return frame;
 }
 
 export class EngineServer implements Events {
@@ -66,8 +87,8 @@ export class EngineServer implements Events {
   }
 
   /** Answers false when the client's socket is full: the caller waits for `drained`. */
-  sendTerminal(channel: number, bytes: Uint8Array): boolean {
-    return this.client?.write(encodeTerminal(channel, bytes)) ?? true;
+  sendTerminal(channel: number, pieces: readonly Uint8Array[]): boolean {
+    return this.client?.write(terminalFrame(channel, pieces)) ?? true;
   }
 
   /** Resolves when the client has taken what was written, or has gone. */

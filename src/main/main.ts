@@ -26,6 +26,7 @@ import { translator } from './translate.ts';
 import { trayContent } from './tray.ts';
 import { appVariant, userDataFolder } from './variant.ts';
 import { Windows } from './windows.ts';
+import { savePicture } from './without-display.ts';
 
 declare const KEST_VERSION: string;
 declare const KEST_BUILD: string;
@@ -78,6 +79,8 @@ const link = new EngineLink({
 // ---- windows and the desktop around them
 
 const switches = browserSwitches(env.KEST_CHROMIUM_FLAGS, !packaged);
+const withoutDisplay = env.KEST_HEADLESS === '1';
+if (withoutDisplay) switches.push('--headless=new');
 const desktop = new Desktop({
   product,
   headless: switches.some((part) => part.startsWith('--headless')),
@@ -191,10 +194,18 @@ async function start(): Promise<void> {
     log('[main] o app já está aberto: a janela dele vem para a frente');
     process.exit();
   }
+  const opened = windows.open(); // first, because it takes longest
   link.start();
   pages.warm('app', ['index.html', 'app.css', 'app.js']);
-  await windows.open();
+  await opened;
+  if (withoutDisplay) await showPicture();
   await joinDesktop();
+}
+
+async function showPicture(): Promise<void> {
+  const file = join(userData, 'window.png');
+  await savePicture(windows.app!, file, () => link.status.state === 'ready');
+  log(t('Sem tela: a janela roda sem aparecer. A imagem dela está em %@', file));
 }
 
 /** What the first picture does not wait for. */

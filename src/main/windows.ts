@@ -13,6 +13,8 @@ import type { Translate } from './translate.ts';
 
 const SETTINGS_FRAME = 'kest-settings';
 const SETTINGS_SIZE = { width: 820, height: 620 };
+/** A window that ends again sooner than this will not get better by opening it once more. */
+const REVIVAL_PAUSE = 10_000;
 const STANDARD_SIZE = { width: 1440, height: 900 };
 
 /** The colours behind the pages, until their first paint. */
@@ -72,6 +74,7 @@ export class Windows {
   trayHost = false;
   private noticeOpen = false;
   private opening: Promise<void> | null = null;
+  private revived = 0;
   private readonly services: WindowServices;
 
   constructor(services: WindowServices) {
@@ -148,12 +151,24 @@ export class Windows {
       },
       closeRequested: () => this.closeRequested(),
       complained: (level, message) => this.services.log(`[renderer:${level}] ${message}`),
+      crashed: () => this.revive('a página', () => this.reload()),
       stateChanged: () => this.send('app:window', this.state),
-      closed: () => {
+      closed: (lost) => {
         this.app = null;
-        if (!this.services.settings.value.keepRunning) void quit.now();
+        if (quit.quitting) return;
+        if (lost) this.revive('o navegador', () => this.open());
+        else if (!this.services.settings.value.keepRunning) void quit.now();
       },
     };
+  }
+
+  /** Terminals and the engine go on, so the person gets the window back as it was; but not for ever. */
+  private revive(what: string, again: () => Promise<void>): void {
+    this.services.log(`[renderer] processo acabou: ${what}`);
+    const soon = Date.now() - this.revived < REVIVAL_PAUSE;
+    this.revived = Date.now();
+    if (soon) void this.services.quit.now();
+    else again().catch(report);
   }
 
   private settingsHost(): WindowHost {

@@ -15,6 +15,7 @@ import { connected } from './app/connected.ts';
 import { Terminals } from './app/create-terminals.ts';
 import { EngineOverlay } from './app/engine-overlay.ts';
 import { routeEvents } from './app/engine-routes.ts';
+import { EngineSettings } from './app/engine-settings.ts';
 import { EngineEvents } from './app/events.ts';
 import { applyFeatures } from './app/features.ts';
 import { fillEmptyHint, followBarWidths, wireFixedButtons } from './app/fixed-buttons.ts';
@@ -81,6 +82,7 @@ export class App {
     connected: (again) => connected(this, again),
     parked: () => this.park(),
   });
+  readonly engineSettings = new EngineSettings(api, this.preferences, () => this.engine.ready);
   readonly workspaces = new WorkspaceList(api, this.toasts.show, () => this.listChanged());
   readonly servers = new ServerBook(api);
   readonly switching = new Switching<Board>({

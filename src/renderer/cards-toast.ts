@@ -82,7 +82,7 @@ export class CardsToast {
   canvasChanged(workspace: string): void {
     const { current } = this;
     if (!current || !this.canUndoMove(workspace) || performance.now() - this.shownAt <= OWN_CHANGES_MS) return;
-    const { undo: _, finished, ...kept } = current;
+    const { undo: _undo, finished, ...kept } = current;
     this.current = kept;
     this.undoPill?.remove();
     finished?.();

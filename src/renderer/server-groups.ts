@@ -2,7 +2,14 @@
 
 import { type AnchoredPanel, panelMenuRow } from './anchored-panel.ts';
 import { t } from './i18n.ts';
-import { type Server, serverAddress, type ServerBook, serverGroupNames, serverName, serversInGroups } from './servers.ts';
+import {
+  type Server,
+  serverAddress,
+  type ServerBook,
+  serverGroupNames,
+  serverName,
+  serversInGroups,
+} from './servers.ts';
 import { h, listen } from './ui/element.ts';
 import { button, field, textInput } from './ui/forms.ts';
 import { icon } from './ui/icons.ts';

@@ -30,7 +30,10 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
         terminals: host.terminals.get(id) ?? 0,
         signal: host.signals.get(id),
       });
-      onClick(row, choose(() => host.open(id)));
+      onClick(
+        row,
+        choose(() => host.open(id)),
+      );
       return row;
     });
     const list = h('div', 'ws-list');

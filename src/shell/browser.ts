@@ -80,7 +80,9 @@ export function startBrowser(options: BrowserOptions): Browser {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // it cannot work as root
       ...options.switches,
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    // Detached: Ctrl+C in a terminal ends this process, which then closes the window in order. If this process is
+    // killed, the pipe breaks and the browser ends by itself.
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
   );
   return { process: child, pipe: new Pipe(child.stdio[3] as Writable, child.stdio[4] as Readable) };
 }

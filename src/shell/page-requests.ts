@@ -21,8 +21,8 @@ type Paused = Protocol.Fetch.RequestPausedEvent;
 
 export interface PageRequests {
   serve(request: PageRequest): PageResponse | Promise<PageResponse>;
-  /** Whether this frame may load that document. */
-  mayLoad(frame: string, url: string): boolean;
+  /** Whether this frame may load that document. The answer may wait until the frame is ready for it. */
+  mayLoad(frame: string, url: string): boolean | Promise<boolean>;
 }
 
 const base64 = (body: Uint8Array | string): string =>
@@ -42,7 +42,7 @@ export function answerRequests(browser: Session, host: PageRequests): void {
 
 async function answer(browser: Session, host: PageRequests, paused: Paused): Promise<void> {
   const { requestId, request, frameId, resourceType } = paused;
-  if (resourceType === 'Document' && !host.mayLoad(frameId, request.url)) {
+  if (resourceType === 'Document' && !(await host.mayLoad(frameId, request.url))) {
     return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
   }
   const headers: Record<string, string> = {};

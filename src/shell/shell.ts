@@ -74,7 +74,7 @@ export class Shell {
         browser.pipe.forget(sessionId);
         const window = this.windows.get(targetId);
         this.windows.delete(targetId);
-        window?.gone();
+        window?.gone(false);
       });
       browser.process.on('error', reject);
       browser.pipe.closed.on(() => {
@@ -134,6 +134,6 @@ export class Shell {
     if (this.browser === browser) this.browser = null;
     const windows = [...this.windows.values()];
     this.windows.clear();
-    for (const window of windows) window.gone();
+    for (const window of windows) window.gone(true);
   }
 }

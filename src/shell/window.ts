@@ -23,10 +23,13 @@ export interface WindowHost {
   opened?(window: ShellWindow): void;
   /** The person wants to close the window: it stays unless the owner destroys it. */
   closeRequested?(): void;
-  /** The page's messages of the levels `error` and `warning`, and the end of its process. */
+  /** The page's messages of the levels `error` and `warning`. */
   complained(level: string, message: string): void;
+  /** The page's process has ended; the window shows nothing until it loads again. */
+  crashed?(): void;
   stateChanged?(): void;
-  closed?(): void;
+  /** `lost`: nobody closed it, the browser ended. */
+  closed?(lost: boolean): void;
 }
 
 type Bounds = Protocol.Browser.Bounds;
@@ -74,7 +77,7 @@ export class ShellWindow {
     session.on('Log.entryAdded', ({ entry: { level, text, url = '' } }) => {
       if (level === 'error' || level === 'warning') host.complained(level, `${text} ${url}`);
     });
-    session.on('Inspector.targetCrashed', () => host.complained('error', 'the page has crashed'));
+    session.on('Inspector.targetCrashed', () => host.crashed?.());
     session.tell('Page.enable');
     session.tell('Inspector.enable');
     session.tell('Log.enable');
@@ -83,7 +86,6 @@ export class ShellWindow {
   // ---- the page
 
   async load(address: string): Promise<void> {
-    await this.places.ready;
     this.address = address;
     this.leaving = true; // the page that goes is not asked
     const { errorText } = await this.session.send('Page.navigate', { url: address });
@@ -103,6 +105,12 @@ export class ShellWindow {
     const { result, exceptionDetails } = await this.session.send('Runtime.evaluate', params);
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
+  }
+
+  /** What the window shows, as PNG. */
+  async picture(): Promise<Uint8Array> {
+    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
+    return Buffer.from(data, 'base64');
   }
 
   /** Lets scripts of the shell use the browser's clipboard through this page. */
@@ -175,8 +183,9 @@ export class ShellWindow {
 
   // ---- for the shell
 
-  /** The page itself may load only what its owner asked for. */
-  mayLoad(address: string): boolean {
+  /** The page itself may load only what its owner asked for, and not before the bridge is in place. */
+  async mayLoad(address: string): Promise<boolean> {
+    await this.places.ready;
     return address === this.address;
   }
 
@@ -186,12 +195,12 @@ export class ShellWindow {
     this.owned.add(() => places.clear());
   }
 
-  gone(): void {
+  gone(lost: boolean): void {
     this.closed = true;
     this.focused = false;
     this.places.clear();
     this.owned.dispose();
-    this.host.closed?.();
+    this.host.closed?.(lost);
   }
 
   private events(): PageEvents {

@@ -46,12 +46,16 @@ export class TinyApp {
       mkdirSync(join(dist, path, '..'), { recursive: true });
       writeFileSync(join(dist, path), content);
     }
-    const child = spawn(process.execPath, [join(dist, 'main.cjs')], {
+    return TinyApp.launch(folder, { KEST_ENGINE_BIN: 'false', ...env });
+  }
+
+  /** Starts what was built into the folder's `dist`. */
+  static async launch(folder: string, env: Record<string, string>): Promise<TinyApp> {
+    const child = spawn(process.execPath, [join(folder, 'dist', 'main.cjs')], {
       env: {
         ...process.env,
         KEST_USER_DATA: folder,
         KEST_ENGINE_SOCKET: join(folder, 'engine.sock'),
-        KEST_ENGINE_BIN: 'false',
         KEST_CHROMIUM_FLAGS: '--headless=new --remote-debugging-port=0',
         KEST_NO_EXTERNAL_OPEN: '1',
         KEST_LANG: 'pt-BR',

@@ -101,6 +101,7 @@ function fixed(app: App): Command[] {
       feature: 'blur',
     },
     { id: 'connect', label: t('Iniciar conexão'), keys: 'Ctrl⇧L', run: { kind: 'connect' }, feature: 'cables' },
+    { id: 'newServer', label: t('Novo servidor…'), run: () => app.sidebar.editServer(null), feature: 'servers' },
     { id: 'prev', label: t('Workspace anterior'), keys: 'Ctrl⇧PgUp', run: { kind: 'prevWorkspace' } },
     { id: 'settings', label: t('Ajustes'), keys: 'Ctrl,', run: { kind: 'settings' } },
     { id: 'focusMode', label: t('Modo foco'), keys: 'Ctrl⇧↵', run: { kind: 'focusMode' } },

@@ -1,5 +1,6 @@
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
+import { newWorkspace } from './workspace-actions.ts';
 
 /** What the window loads when the engine has become ready, in this order. */
 export async function connected(app: App, again: boolean): Promise<void> {
@@ -14,5 +15,7 @@ export async function connected(app: App, again: boolean): Promise<void> {
   const shown = switching.currentId;
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
+  else if (!again) newWorkspace(app); // nothing can be done without one
+  await app.engineSettings.push();
   app.viewReport.schedule();
 }

@@ -34,7 +34,7 @@ const cards = [
   terminal('low', { at: [100, 50], pinned: true }),
   terminal('high', { at: [100, 0], pinned: true }),
 ];
-const unpinned = cards.map(({ pinned: _, ...node }) => node);
+const unpinned = cards.map(({ pinned: _pinned, ...node }) => node);
 const maestro = unpinned.map((node) =>
   node.id === 'right' ? { ...node, terminal: { ...node.terminal!, maestro: true as const } } : node,
 );

@@ -29,6 +29,8 @@ const BAR_MARGIN = 16;
 export class SidebarHost {
   readonly sidebar: Sidebar;
   readonly footer: FooterPanels;
+  /** The running sessions of each machine, as the engine last told. */
+  sessions: readonly SessionCount[] = [];
   private readonly app: App;
   private readonly serverAddPanel = new AnchoredPanel();
   private readonly workspaceListPanel = new AnchoredPanel();
@@ -81,6 +83,7 @@ export class SidebarHost {
   }
 
   setSessions(counts: readonly SessionCount[]): void {
+    this.sessions = counts;
     this.sidebar.setSessions(counts);
   }
 

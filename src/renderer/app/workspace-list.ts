@@ -47,14 +47,8 @@ export class WorkspaceList {
     const at = rest.findIndex((workspace) => workspace.id === before);
     this.items = at < 0 ? [...rest, moved] : rest.toSpliced(at, 0, moved);
     this.changed();
-    try {
-      await this.api.request('workspace.order', { ids: this.items.map((workspace) => workspace.id) });
-    } catch (error) {
-      this.toast(
-        t('Não consegui guardar a ordem: %@', error instanceof Error ? error.message : String(error)),
-        'error',
-      );
-    }
+    const reply = await this.api.request('workspace.order', { ids: this.items.map((workspace) => workspace.id) });
+    if ('err' in reply) this.toast(t('Não consegui guardar a ordem: %@', reply.err.msg), 'error');
     await this.load();
   }
 }

@@ -28,6 +28,7 @@ import { currentTheme, TERM_FAMILY, termSettings } from './terminal-look.ts';
 import { TerminalMouse } from './terminal-mouse.ts';
 import { TerminalOutput } from './terminal-output.ts';
 import { TerminalOverlay } from './terminal-overlay.ts';
+import { dropScrollBarStyle, emulatorDocument } from './terminal-styles.ts';
 import { overlayFor, type TerminalPhase } from './terminal-phase.ts';
 import { useWideEmoji } from './terminal-private.ts';
 
@@ -99,6 +100,7 @@ export class TerminalCard extends CardView {
       cursorBlink: false,
       customGlyphs: true,
       linkHandler: { activate: (event, text) => this.openLink(text, event), allowNonHttpProtocols: true },
+      documentOverride: emulatorDocument,
     });
     this.activity = new TerminalActivity(this.term);
     this.lens = new TerminalLens(this.term, this.host, this, () => this.history.close());
@@ -398,6 +400,7 @@ export class TerminalCard extends CardView {
     if (this.opened) return;
     this.opened = true;
     this.term.open(this.host);
+    dropScrollBarStyle(this.host);
     this.mouse.opened();
     this.lens.mounted();
     this.channel.resume();

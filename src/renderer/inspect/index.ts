@@ -5,12 +5,20 @@ import { actionReaders } from './actions.ts';
 import { appReaders } from './app.ts';
 import { canvasReaders } from './canvas.ts';
 import { operations } from './operations.ts';
+import { sidebarReaders } from './sidebar.ts';
 import { terminalReaders } from './terminals.ts';
 
 export { watchPolicy } from './policy.ts';
 
 export function installInspection(app: App): void {
-  const kest = { ...appReaders(app), ...canvasReaders(app), ...actionReaders(app), ...terminalReaders(app), ...operations(app) };
+  const kest = {
+    ...appReaders(app),
+    ...canvasReaders(app),
+    ...actionReaders(app),
+    ...terminalReaders(app),
+    ...sidebarReaders(app),
+    ...operations(app),
+  };
   Object.defineProperty(kest, 'status', { get: () => app.engine.status.state, enumerable: true });
   Object.assign(window, { __kest: kest });
 }

@@ -177,7 +177,11 @@ export class AuthArea {
       copy.disabled = busy;
       const show = link(t('Mostrar'), `show-${kind}`, () => void vault.fetch(kind, false));
       show.disabled = busy;
-      if (shown !== undefined) links.append(link(t('Ocultar'), `hide-${kind}`, () => vault.hide(kind)), copy);
+      if (shown !== undefined)
+        links.append(
+          link(t('Ocultar'), `hide-${kind}`, () => vault.hide(kind)),
+          copy,
+        );
       else links.append(vault.fetching === kind ? h('span', 'spinner') : show, copy);
     }
     links.append(link(t('Trocar'), 'swapKey', () => this.swapKey()));

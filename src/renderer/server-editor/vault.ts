@@ -22,10 +22,10 @@ const MARK_MS = 2000;
 const NOTICE_MS = 4000;
 
 export interface VaultHost {
-  readonly id: string;
-  /** For the owner's prompt. */
-  readonly name: string;
-  readonly open: boolean;
+  id(): string;
+  /** The server's, for the owner's prompt. */
+  name(): string;
+  isOpen(): boolean;
   redraw(): void;
   /** Asks in the window, where the system has no prompt of its own. */
   confirm(kind: SecretKind, copy: boolean): Promise<boolean>;
@@ -79,7 +79,7 @@ export class ServerVault {
   /** Asks what the vault holds. Silence leaves the guess standing. */
   async load(): Promise<void> {
     if (!this.canReveal) return;
-    const { id } = this.host;
+    const id = this.host.id();
     const kinds = await this.read('server.secrets', id, parseServerSecretKinds);
     if (!kinds) return;
     this.kinds = kinds;
@@ -144,11 +144,11 @@ export class ServerVault {
     this.host.redraw();
     const answer = await this.ask(kind, copy, confirmed);
     this.fetching = null;
-    if (!this.host.open) return;
+    if (!this.host.isOpen()) return;
     if ('needsConfirm' in answer) {
       this.host.redraw();
       const agreed = await this.host.confirm(kind, copy);
-      if (!this.host.open) return;
+      if (!this.host.isOpen()) return;
       if (agreed) return this.fetch(kind, copy, true);
       this.cancelled(kind, copy);
     } else if ('value' in answer) this.show(kind, answer.value);
@@ -173,7 +173,7 @@ export class ServerVault {
   }
 
   private async ask(kind: SecretKind, copy: boolean, confirmed: boolean): Promise<SecretAnswer> {
-    const { id, name } = this.host;
+    const [id, name] = [this.host.id(), this.host.name()];
     const bridge = native();
     try {
       if (copy) return await bridge.copyServerSecret(id, kind, name, confirmed);

@@ -19,7 +19,10 @@ export interface WorkspaceRowState {
 }
 
 /** A workspace as the sidebar and the workspaces panel show it. What a press does is the caller's. */
-export function workspaceRow(workspace: Summary, { selected, terminals, signal }: WorkspaceRowState): HTMLButtonElement {
+export function workspaceRow(
+  workspace: Summary,
+  { selected, terminals, signal }: WorkspaceRowState,
+): HTMLButtonElement {
   const trailing: HTMLElement[] = [];
   if (signal?.working) trailing.push(spinner(t('Um agente trabalha neste workspace')));
   if (signal?.alerts) trailing.push(asking(signal.alerts));

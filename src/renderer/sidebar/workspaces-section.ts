@@ -9,7 +9,7 @@ import type { SidebarCallbacks } from './callbacks.ts';
 import type { Filter } from './filter.ts';
 import { awayFrom } from './away.ts';
 import { SideSection } from './section.ts';
-import { onMenu } from './side-row.ts';
+import { onMenu, tipCutNames } from './side-row.ts';
 import { workspaceRow, type WorkspaceSignal } from './workspace-row.ts';
 
 export interface WorkspacesShown {
@@ -70,5 +70,6 @@ export class WorkspacesSection {
       movable(row, workspace.id, order);
     });
     replaceRows(this.section.list, rows);
+    tipCutNames(rows);
   }
 }

@@ -1,0 +1,43 @@
+// `npm run bench`: measures, prints one table and ends with an error when a bar is missed. A name after the command runs
+// only the measurements whose file is called so.
+import { canvasFrames } from './canvas-frames.ts';
+import { intents } from './intents.ts';
+import { holds, type BenchRow } from './row.ts';
+
+const measurements: Record<string, () => Promise<BenchRow[]>> = { intents, 'canvas-frames': canvasFrames };
+
+const number = (value: number | undefined): string =>
+  value === undefined ? '' : value >= 100 ? value.toFixed(0) : value.toPrecision(3);
+
+function bar({ limit, most, least }: BenchRow): string {
+  if (least !== undefined) return `≥ ${least} ×`;
+  if (most !== undefined) return `≤ ${most} ×`;
+  return limit === undefined ? '' : `≤ ${number(limit)}`;
+}
+
+function cells(row: BenchRow): string[] {
+  const ratio = row.floor === undefined ? '' : `${(row.value / row.floor).toFixed(2)} ×`;
+  const verdict = bar(row) === '' ? '' : holds(row) ? 'holds' : 'MISSED';
+  return [row.what, `${number(row.value)} ${row.unit}`, number(row.floor), ratio, bar(row), verdict];
+}
+
+const only = process.argv[2];
+const rows: BenchRow[] = [];
+for (const [name, measure] of Object.entries(measurements)) {
+  if (only && only !== name) continue;
+  console.log(`measuring ${name}…`);
+  rows.push(...(await measure()));
+}
+
+const table = [['', 'figure', 'floor', 'ratio', 'bar', ''], ...rows.map(cells)];
+const widths = table[0]!.map((_, column) => Math.max(...table.map((line) => line[column]!.length)));
+for (const line of table) {
+  console.log(
+    line.map((cell, column) => (column === 0 ? cell.padEnd(widths[0]!) : cell.padStart(widths[column]!))).join('  '),
+  );
+}
+const missed = rows.filter((row) => !holds(row));
+if (missed.length > 0) {
+  console.error(`\n${missed.length} of ${rows.length} figures miss their bar.`);
+  process.exitCode = 1;
+}

@@ -1,0 +1,118 @@
+// How fast the engine brings a terminal's output to its client, as a part of the speed at which the pty library alone reads
+// the same in the same run; how long a key's echo takes; and how soon Ctrl+C ends a flood.
+import { createWriteStream, mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { finished } from 'node:stream/promises';
+import { spawn } from '@lydell/node-pty';
+import { pause, TestEngine, until, type TestClient, type TestTerminal } from '../test/engine.ts';
+import type { BenchRow } from './row.ts';
+
+const MB = 100;
+const LEAST_PART = 0.4;
+
+/** Log lines, errors with their stack and coloured lines, as test runs and builds print them. */
+async function writeMixedLines(file: string): Promise<void> {
+  const words = 'request served cache miss user timeout connection retry worker ação índice não flush shard'.split(' ');
+  let seed = 1;
+  const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below;
+  const words4 = (): string => Array.from({ length: 4 + random(12) }, () => words[random(words.length)]).join(' ');
+  const kinds = [
+    () => `2026-01-02T03:04:05.${100 + random(900)} INFO  [worker-${random(16)}] ${words4()}\n`,
+    () => `\x1b[32m✓\x1b[0m \x1b[1m${words4()}\x1b[0m \x1b[38;5;${random(256)}m(${random(900)} ms)\x1b[0m\n`,
+    () => `\x1b[31mERROR\x1b[0m ${words4()}\n    at run (/srv/app/src/shard.ts:${random(900)}:${random(80)})\n`,
+  ];
+  const out = createWriteStream(file);
+  for (let written = 0; written < MB * 1e6; ) {
+    const block = Buffer.from(Array.from({ length: 5000 }, () => kinds[random(kinds.length)]!()).join(''));
+    written += block.length;
+    if (!out.write(block)) await new Promise((resolve) => out.once('drain', resolve));
+  }
+  out.end();
+  await finished(out);
+}
+
+function libraryAlone(file: string): Promise<number> {
+  return new Promise((resolve) => {
+    const start = performance.now();
+    const pty = spawn('cat', [file], { cols: 120, rows: 40 });
+    pty.onData(() => {});
+    pty.onExit(() => resolve(performance.now() - start));
+  });
+}
+
+/** From Enter until the client has the output that follows the file. */
+async function printed(terminal: TestTerminal, file: string, mark: string): Promise<number> {
+  const start = performance.now();
+  terminal.type(`cat ${file}; echo ${mark}''x\r`);
+  await until(mark, () => terminal.tail.includes(`${mark}x`), 60_000);
+  return performance.now() - start;
+}
+
+/** The 95th percentile of the time from a key to its echo. */
+async function echo(terminal: TestTerminal): Promise<number> {
+  const times: number[] = [];
+  for (let key = 0; key < 100; key++) {
+    const before = terminal.bytes;
+    const start = performance.now();
+    terminal.type('a');
+    while (terminal.bytes === before) await new Promise((resolve) => setImmediate(resolve));
+    times.push(performance.now() - start);
+    await pause(10);
+  }
+  terminal.type('\x15');
+  return times.toSorted((one, other) => one - other)[94]!;
+}
+
+async function interrupted(terminal: TestTerminal): Promise<number> {
+  terminal.type('yes "$(seq -s " " 30)"\r');
+  await pause(1000);
+  const start = performance.now();
+  terminal.type('\x03');
+  terminal.type(`echo STOP''PED\r`);
+  await until('the prompt', () => terminal.tail.includes('STOPPED'));
+  return performance.now() - start;
+}
+
+async function measure(name: string, env: Record<string, string>, file: string): Promise<BenchRow[]> {
+  const engine = await new TestEngine({ SHELL: '/bin/sh', ...env }).start();
+  try {
+    const client: TestClient = await engine.connect();
+    const terminal = await client.attach(await client.card(), 120, 40);
+    await pause(500);
+    const [alone, through]: [number[], number[]] = [[], []];
+    for (let turn = 0; turn < 3; turn++) {
+      alone.push(await libraryAlone(file));
+      through.push(await printed(terminal, file, `MARK${turn}`));
+    }
+    const speed = (times: number[]): number => (MB * 1000) / times.toSorted((one, other) => one - other)[1]!;
+    const floods = await Promise.all([1, 2, 3, 4].map(async () => client.attach(await client.card(), 120, 40)));
+    const calm = await echo(terminal);
+    const stop = await interrupted(terminal);
+    for (const flood of floods) flood.type(`while :; do cat ${file}; done\r`);
+    await pause(500);
+    const beside = await echo(terminal);
+    return [
+      {
+        ...{ what: `cat of ${MB} MB through ${name}; floor: the pty library alone`, value: speed(through), unit: 'MB/s' },
+        ...{ floor: speed(alone), least: LEAST_PART },
+      },
+      { what: `a key's echo through ${name}, 95th percentile`, value: calm, unit: 'ms' },
+      { what: `a key's echo beside four floods through ${name}, 95th percentile`, value: beside, unit: 'ms' },
+      { what: `Ctrl+C until the prompt in a flood through ${name}`, value: stop, unit: 'ms', limit: 100 },
+    ];
+  } finally {
+    await engine.dispose();
+  }
+}
+
+export async function terminalEngine(): Promise<BenchRow[]> {
+  const folder = mkdtempSync('/tmp/kest-bench-');
+  const file = join(folder, 'mixed.log');
+  try {
+    await writeMixedLines(file);
+    const tmux = await measure('tmux', {}, file);
+    return [...tmux, ...(await measure("the engine's own terminal", { PATH: '/nowhere' }, file))];
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}

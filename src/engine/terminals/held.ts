@@ -1,0 +1,180 @@
+// Sessions whose terminals this program holds itself, where there is no tmux. They end with it.
+import { readFile, readlink } from 'node:fs/promises';
+import type { Machine } from './machine.ts';
+import type { Pty } from './pty.ts';
+import { Recording } from './recording.ts';
+import type { Exit, Keeper, Size, Start, View, Viewer } from './session.ts';
+import { inFolder } from './in-folder.ts';
+
+/**
+ * A viewer that is slower than the program holds it up, so that no line is lost. One that does not come back for this long
+ * (a minimised window draws nothing) lets it run on, and gets the latest output afterwards.
+ */
+const PATIENCE = 1000;
+
+const CTRL_L = Buffer.from('\x0c');
+
+export class Held implements Keeper {
+  private readonly machine: Machine;
+  private readonly sessions = new Map<string, HeldSession>();
+
+  constructor(machine: Machine) {
+    this.machine = machine;
+  }
+
+  view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View> {
+    let session = this.sessions.get(id);
+    if (!session) {
+      session = new HeldSession(this.machine, start(), size, () => this.sessions.delete(id));
+      this.sessions.set(id, session);
+    }
+    return Promise.resolve(session.view(size, viewer));
+  }
+
+  /** The emulator holds all lines itself: nothing here reads the mouse in their place. */
+  history(): Promise<string> {
+    return Promise.resolve('');
+  }
+
+  async directory(id: string): Promise<string | null> {
+    return (await this.sessions.get(id)?.directory()) ?? null;
+  }
+
+  clear(id: string): Promise<void> {
+    this.sessions.get(id)?.clear();
+    return Promise.resolve();
+  }
+
+  end(id: string): Promise<void> {
+    this.sessions.get(id)?.end();
+    this.sessions.delete(id);
+    return Promise.resolve();
+  }
+
+  endAll(): void {
+    for (const session of this.sessions.values()) session.end();
+  }
+}
+
+class HeldSession {
+  private readonly pty: Pty;
+  private readonly recording = new Recording();
+  private readonly seen: () => void;
+  private viewer: HeldView | null = null;
+  private exit: Exit | null = null;
+
+  /** `seen` is called when a viewer has got the session's end. */
+  constructor(machine: Machine, start: Start, size: Size, seen: () => void) {
+    this.seen = seen;
+    this.pty = machine.open(inFolder(start), size, {
+      data: (bytes) => {
+        this.recording.push(bytes);
+        this.viewer?.data(bytes);
+      },
+      exit: (code) => {
+        this.exit = { code, reason: 'ended' };
+        this.tellEnd();
+      },
+    });
+  }
+
+  view(size: Size, viewer: Viewer): View {
+    const view = new HeldView(viewer, this.pty, this.recording, () => {
+      if (this.viewer === view) this.viewer = null;
+    });
+    this.viewer = view;
+    view.redraw();
+    if (this.exit) this.tellEnd();
+    else view.resize(size);
+    return view;
+  }
+
+  /** The folder of the program that has the keyboard. */
+  async directory(): Promise<string | null> {
+    try {
+      const stat = await readFile(`/proc/${this.pty.pid}/stat`, 'utf8');
+      const foreground = stat.slice(stat.lastIndexOf(')') + 2).split(' ')[5];
+      return await readlink(`/proc/${foreground}/cwd`);
+    } catch {
+      return null; // another system, or the program has just ended
+    }
+  }
+
+  clear(): void {
+    this.recording.clear();
+    this.pty.write(CTRL_L);
+  }
+
+  end(): void {
+    this.pty.kill();
+  }
+
+  private tellEnd(): void {
+    if (!this.viewer || !this.exit) return;
+    this.viewer.end(this.exit);
+    this.seen();
+  }
+}
+
+class HeldView implements View {
+  private readonly viewer: Viewer;
+  private readonly pty: Pty;
+  private readonly recording: Recording;
+  private readonly left: () => void;
+  private patience: NodeJS.Timeout | undefined;
+  private missing = false;
+
+  constructor(viewer: Viewer, pty: Pty, recording: Recording, left: () => void) {
+    this.viewer = viewer;
+    this.pty = pty;
+    this.recording = recording;
+    this.left = left;
+  }
+
+  data(bytes: Uint8Array): void {
+    if (!this.missing) this.viewer.data(bytes);
+  }
+
+  redraw(): void {
+    this.viewer.data(this.recording.replay());
+  }
+
+  end(exit: Exit): void {
+    this.catchUp();
+    this.viewer.exit(exit);
+  }
+
+  write(bytes: Uint8Array): void {
+    this.pty.write(bytes);
+  }
+
+  resize(size: Size): void {
+    this.pty.resize(size);
+  }
+
+  pause(): void {
+    this.pty.pause();
+    this.patience = setTimeout(() => {
+      this.missing = true;
+      this.pty.resume();
+    }, PATIENCE);
+  }
+
+  resume(): void {
+    this.catchUp();
+    this.pty.resume();
+  }
+
+  close(): void {
+    clearTimeout(this.patience);
+    this.pty.resume();
+    this.left();
+  }
+
+  private catchUp(): void {
+    clearTimeout(this.patience);
+    if (!this.missing) return;
+    this.missing = false;
+    this.redraw();
+  }
+}

@@ -1,0 +1,39 @@
+// tmux closes a program's terminal as soon as the program has ended, and loses what it has not read by then: up to some
+// kilobytes of the last lines. The program therefore runs under a small shell that asks the terminal for its state
+// afterwards, and ends only with the answer: it comes when tmux has read everything before the question.
+
+import type { Start } from './session.ts';
+
+/** Any folder's name is data here: it never becomes part of the script. */
+const GO_TO_FOLDER = `
+case $1 in
+  '~') cd ;;
+  '~/'*) cd && cd -- "\${1#??}" ;;
+  *) cd -- "$1" ;;
+esac 2>/dev/null || cd
+shift
+`;
+
+const RUN_AND_DRAIN = `
+trap : INT QUIT
+"$@"
+code=$?
+trap '' INT QUIT TTIN TTOU
+{
+  stty -icanon -echo min 0 time 0
+  dd bs=4096 count=1
+  stty time 20
+  printf '\\033[5n' >/dev/tty
+  dd bs=4 count=1
+} >/dev/null 2>&1
+exit $code
+`;
+
+function shell(script: string, { directory, argv, env }: Start): string[] {
+  const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`);
+  const command = variables.length > 0 ? ['env', ...variables, ...argv] : argv;
+  return ['/bin/sh', '-c', GO_TO_FOLDER + script, 'sh', directory || '~', ...command];
+}
+
+export const inFolder = (start: Start): string[] => shell('exec "$@"', start);
+export const drainedInFolder = (start: Start): string[] => shell(RUN_AND_DRAIN, start);

@@ -1,0 +1,40 @@
+import { execFile } from 'node:child_process';
+import { homedir } from 'node:os';
+import { Pty, type PtyEvents } from './pty.ts';
+import type { Size } from './session.ts';
+
+export interface Result {
+  code: number;
+  stdout: string;
+  stderr: string;
+}
+
+/** Where sessions run: this computer, or one that is reached over the network. */
+export interface Machine {
+  /** Starts a program with a terminal of its own. */
+  open(argv: readonly string[], size: Size, events: PtyEvents): Pty;
+  /** Runs a program to its end. Any exit code is an answer; only a program that cannot be started is an error. */
+  run(argv: readonly string[]): Promise<Result>;
+}
+
+export class LocalMachine implements Machine {
+  private readonly env: Record<string, string>;
+
+  constructor(env: Record<string, string>) {
+    this.env = env;
+  }
+
+  open(argv: readonly string[], size: Size, events: PtyEvents): Pty {
+    return new Pty({ argv, cwd: homedir(), env: this.env }, size, events);
+  }
+
+  run([file = '', ...args]: readonly string[]): Promise<Result> {
+    const options = { env: this.env, cwd: homedir(), maxBuffer: 64 * 1024 * 1024 };
+    return new Promise((resolve, reject) => {
+      execFile(file, args, options, (error, stdout, stderr) => {
+        if (error && typeof error.code !== 'number') reject(error);
+        else resolve({ code: error ? Number(error.code) : 0, stdout, stderr });
+      });
+    });
+  }
+}

@@ -1,0 +1,46 @@
+// What the rest of the terminals knows of a session, wherever it runs and whoever keeps it.
+import type { ExitReason } from '../../shared/protocol.ts';
+
+export interface Size {
+  cols: number;
+  rows: number;
+}
+
+export interface Exit {
+  code: number | null;
+  reason: ExitReason;
+}
+
+/** Takes what a session prints. Nothing comes after `exit`. */
+export interface Viewer {
+  data(bytes: Uint8Array): void;
+  exit(exit: Exit): void;
+}
+
+/** One viewer's hold on a session. The session goes on when it is closed. */
+export interface View {
+  write(bytes: Uint8Array): void;
+  resize(size: Size): void;
+  /** Output stops until `resume`; what the program prints meanwhile is not held up for long. */
+  pause(): void;
+  resume(): void;
+  close(): void;
+}
+
+/** How a card's program is started, when its session does not run. */
+export interface Start {
+  /** `~` stands for the home folder, which also takes the place of a folder that does not exist. */
+  directory: string | null;
+  argv: readonly string[];
+  env: Readonly<Record<string, string>>;
+}
+
+/** Keeps the sessions of one machine, by the ids of their cards. */
+export interface Keeper {
+  view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View>;
+  /** The last lines with their colours, down to the lowest line on the screen; empty when there is nothing above it. */
+  history(id: string, lines: number): Promise<string>;
+  directory(id: string): Promise<string | null>;
+  clear(id: string): Promise<void>;
+  end(id: string): Promise<void>;
+}

@@ -1,0 +1,138 @@
+// Sessions in tmux, on a socket of their own. They outlive this program, and a later one finds them by their names, which
+// are the ids of their cards. A program's ended pane stays until somebody has seen its last lines.
+import { historyFeed } from '../../shared/term-history.ts';
+import { EngineError } from '../method.ts';
+import { drainedInFolder } from './in-folder.ts';
+import type { Machine, Result } from './machine.ts';
+import type { Exit, Keeper, Size, Start, View, Viewer } from './session.ts';
+import { TmuxView } from './tmux-view.ts';
+
+/** Lines that stay readable after the end, and that a full session costs about 5 MB for. */
+const HISTORY = 10_000;
+const LAST_LINES = 5000;
+
+/** Other options than these are tmux's own business; `-q` passes over what an older tmux does not know. */
+const SETTINGS: readonly (readonly string[])[] = [
+  ['set', '-s', 'escape-time', '0'],
+  ['set', '-s', 'set-clipboard', 'on'],
+  ['set', '-sq', 'terminal-features[50]', 'xterm-256color:RGB:clipboard:cstyle:focus:strikethrough:title:usstyle'],
+  ['set', '-sq', 'terminal-features[51]', 'xterm-256color:hyperlinks'],
+  ['set', '-g', 'default-terminal', 'tmux-256color'],
+  ['set', '-g', 'history-limit', String(HISTORY)],
+  ['set', '-g', 'status', 'off'],
+  ['set', '-g', 'mouse', 'on'],
+  ['set', '-g', 'focus-events', 'on'],
+  ['set', '-g', 'set-titles', 'on'],
+  ['set', '-g', 'set-titles-string', '#T'],
+  ['set', '-gq', 'allow-passthrough', 'on'],
+  ['set', '-g', 'automatic-rename', 'off'],
+  ['set', '-g', 'remain-on-exit', 'on'],
+  ['set', '-gq', 'remain-on-exit-format', ''],
+  ['set-hook', '-g', 'pane-died', "detach-client -s ''"], // tells the view that the program has ended
+  ['set', '-g', 'prefix', 'None'],
+  ['unbind-key', '-a', '-T', 'root'], // every key and click belongs to the program
+  ...wheel('WheelUpPane', 'Up'),
+  ...wheel('WheelDownPane', 'Down'),
+];
+
+/** A full-screen program that does not read the mouse gets arrow keys, as in other terminals. */
+function wheel(event: string, key: string): string[][] {
+  const arrows = `if-shell -F '#{alternate_on}' 'send-keys -N 3 ${key}'`;
+  return [['bind-key', '-T', 'root', event, 'if-shell', '-F', '#{mouse_any_flag}', 'send-keys -M', arrows]];
+}
+
+interface PaneState {
+  dead: boolean;
+  code: number | null;
+}
+
+export class Tmux implements Keeper {
+  private readonly machine: Machine;
+  private readonly program: readonly string[];
+
+  /** `socket` are the options that name it. */
+  constructor(machine: Machine, socket: readonly string[]) {
+    this.machine = machine;
+    this.program = ['tmux', '-u', ...socket, '-f', '/dev/null'];
+  }
+
+  async view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View> {
+    const state = await this.state(id);
+    if (!state) await this.create(id, start(), size);
+    const attach = [...this.program, 'attach-session', '-t', session(id)];
+    const view = new TmuxView(viewer, () => this.ending(id, viewer));
+    if (state?.dead) view.finish();
+    else view.open(this.machine, attach, size);
+    return view;
+  }
+
+  async history(id: string, lines: number): Promise<string> {
+    const { code, stdout } = await this.run(
+      ['display-message', '-p', '-t', pane(id), '#{alternate_on} #{history_size}'],
+      ['capture-pane', '-p', '-e', '-S', `-${lines}`, '-t', pane(id)],
+    );
+    const end = stdout.indexOf('\n');
+    const scrolled = /^0? [1-9]/.test(stdout.slice(0, end));
+    return code === 0 && scrolled ? stdout.slice(end + 1) : '';
+  }
+
+  async directory(id: string): Promise<string | null> {
+    const { code, stdout } = await this.run(['display-message', '-p', '-t', pane(id), '#{pane_current_path}']);
+    return (code === 0 && stdout.replace(/\n$/, '')) || null;
+  }
+
+  /** The program clears its screen upon Ctrl+L, and tmux keeps what was there as history: that goes last. */
+  async clear(id: string): Promise<void> {
+    await this.run(['send-keys', '-t', pane(id), 'C-l']);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    await this.run(['clear-history', '-t', pane(id)]);
+  }
+
+  async end(id: string): Promise<void> {
+    await this.run(['kill-session', '-t', session(id)]);
+  }
+
+  private run(...commands: readonly (readonly string[])[]): Promise<Result> {
+    return this.machine.run([...this.program, ...joined(commands)]);
+  }
+
+  private async state(id: string): Promise<PaneState | null> {
+    const { code, stdout } = await this.run(['list-panes', '-t', session(id), '-F', '#{pane_dead} #{pane_dead_status}']);
+    if (code !== 0) return null;
+    const [dead, status] = stdout.trim().split(' ');
+    return { dead: dead === '1', code: status ? Number(status) : null };
+  }
+
+  private async create(id: string, start: Start, { cols, rows }: Size): Promise<void> {
+    const size = ['-x', String(cols), '-y', String(rows)];
+    const session = ['new-session', '-d', '-s', sessionName(id), ...size, ...drainedInFolder(start)];
+    const made = await this.run(...SETTINGS, session);
+    if (made.code !== 0 && !made.stderr.includes('duplicate session')) {
+      throw new EngineError('failed', `O tmux não abriu a sessão: ${made.stderr.trim()}`);
+    }
+  }
+
+  /** Shows what an ended program left, and then forgets the session: the next view starts it anew. */
+  private async ending(id: string, viewer: Viewer): Promise<Exit> {
+    const state = await this.state(id);
+    if (!state) return { code: null, reason: 'ended' };
+    if (!state.dead) return { code: null, reason: 'detached' };
+    const last = await this.run(['capture-pane', '-p', '-e', '-S', `-${LAST_LINES}`, '-t', pane(id)]);
+    viewer.data(Buffer.from(`\x1bc${historyFeed(last.stdout)}`));
+    await this.end(id);
+    return { code: state.code, reason: 'ended' };
+  }
+}
+
+/** In tmux's own language a colon and a dot end a session's name. */
+const sessionName = (id: string): string => id.replace(/[^\w-]/g, '_');
+const session = (id: string): string => `=${sessionName(id)}`;
+const pane = (id: string): string => `=${sessionName(id)}:`;
+
+/** Several commands as one call. A semicolon at an argument's end would begin the next command. */
+function joined(commands: readonly (readonly string[])[]): string[] {
+  return commands.flatMap((command, index) => [
+    ...(index > 0 ? [';'] : []),
+    ...command.map((argument) => argument.replace(/;$/, '\\;')),
+  ]);
+}

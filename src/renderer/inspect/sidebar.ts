@@ -1,0 +1,10 @@
+import type { App } from '../app.ts';
+
+/** The machines, and the column that lists them. */
+export function sidebarReaders({ servers, sidebar }: App) {
+  return {
+    servers: () => servers.servers.map((server) => ({ ...server, state: servers.stateOf(server) })),
+    sessions: () => [...sidebar.sessions],
+    sidebarHidden: () => sidebar.sidebar.hidden,
+  };
+}

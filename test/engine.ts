@@ -1,0 +1,175 @@
+// The real engine as a process of its own, on folders of its own, and a client that speaks to it.
+import { spawn, type ChildProcess } from 'node:child_process';
+import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { build } from 'esbuild';
+import { EngineClient } from '../src/main/engine-client.ts';
+import { parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts';
+
+const root = resolve(import.meta.dirname, '..');
+let bundled: Promise<string> | undefined;
+
+/** The engine's file, made once for each test process. It lies in the repository, where it finds its packages. */
+function engineFile(): Promise<string> {
+  return (bundled ??= bundle());
+}
+
+async function bundle(): Promise<string> {
+  const file = join(root, `node_modules/.cache/engine-${process.pid}/kest-engine`);
+  await build({
+    ...{ entryPoints: [join(root, 'src/engine/main.ts')], outfile: file, banner: { js: '#!/usr/bin/env node' } },
+    ...{ bundle: true, platform: 'node', format: 'cjs', packages: 'external', logLevel: 'warning' },
+    define: { KEST_VERSION: '"0.0"', KEST_BUILD: '"test"' },
+  });
+  chmodSync(file, 0o755);
+  process.once('exit', () => rmSync(join(file, '..'), { recursive: true, force: true }));
+  return file;
+}
+
+export class TestEngine {
+  readonly folder = mkdtempSync('/tmp/ke-');
+  readonly socketPath = join(this.folder, 'e.sock');
+  private readonly env: Record<string, string>;
+  private process: ChildProcess | null = null;
+  private clients: TestClient[] = [];
+
+  constructor(env: Record<string, string> = {}) {
+    this.env = env;
+  }
+
+  async start(): Promise<this> {
+    const env = { ...process.env, KEST_USER_DATA: this.folder, KEST_ENGINE_SOCKET: this.socketPath, ...this.env };
+    const log = process.env.KEST_TEST_LOG ? 'inherit' : 'ignore';
+    this.process = spawn(process.execPath, [await engineFile()], { env, stdio: ['ignore', log, log] });
+    return this;
+  }
+
+  async connect(): Promise<TestClient> {
+    for (let tries = 0; ; tries++) {
+      try {
+        const client = new TestClient(
+          await EngineClient.connect({ socketPath: this.socketPath, version: '1', variant: 'standard' }),
+        );
+        this.clients.push(client);
+        return client;
+      } catch (error) {
+        if (tries === 200) throw error;
+        await pause(20);
+      }
+    }
+  }
+
+  get token(): string {
+    return readFileSync(join(this.folder, 'engine.token'), 'utf8');
+  }
+
+  /** Ends the engine, and answers how it went. Its sessions go on. */
+  async stop(signal: NodeJS.Signals = 'SIGTERM'): Promise<number | NodeJS.Signals | null> {
+    const { process: engine } = this;
+    this.process = null;
+    if (!engine || engine.exitCode !== null) return engine?.exitCode ?? null;
+    const ended = new Promise<number | NodeJS.Signals | null>((resolve) =>
+      engine.once('exit', (code, by) => resolve(code ?? by)),
+    );
+    engine.kill(signal);
+    return ended;
+  }
+
+  async dispose(): Promise<void> {
+    for (const { link } of this.clients) link.close();
+    await this.stop();
+    await new Promise((done) => {
+      const socket = join(this.folder, 'engine/tmux.sock');
+      spawn('tmux', ['-S', socket, 'kill-server'], { stdio: 'ignore' }).once('close', done).once('error', done);
+    });
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+}
+
+export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** One terminal's channel, with the latest of what came through it. */
+export class TestTerminal {
+  readonly channel: number;
+  bytes = 0;
+  exit: TerminalExit | null = null;
+  private readonly link: EngineClient;
+  private pieces: Uint8Array[] = [];
+  private kept = 0;
+
+  constructor(link: EngineClient, channel: number) {
+    this.link = link;
+    this.channel = channel;
+  }
+
+  take(bytes: Uint8Array): void {
+    this.bytes += bytes.length;
+    this.kept += bytes.length;
+    this.pieces.push(bytes);
+    while (this.kept - this.pieces[0]!.length > 2_000_000) this.kept -= this.pieces.shift()!.length;
+  }
+
+  get text(): string {
+    return Buffer.concat(this.pieces).toString('utf8');
+  }
+
+  /** The last few bytes, for questions asked often. */
+  get tail(): string {
+    return Buffer.concat(this.pieces.slice(-8)).subarray(-4096).toString('utf8');
+  }
+
+  type(text: string): void {
+    this.link.sendTerminal(this.channel, Buffer.from(text));
+  }
+}
+
+export class TestClient {
+  readonly link: EngineClient;
+  readonly events: { name: string; payload: unknown }[] = [];
+  readonly terminals = new Map<number, TestTerminal>();
+
+  constructor(link: EngineClient) {
+    this.link = link;
+    link.onEvent = (name, payload) => {
+      this.events.push({ name, payload });
+      if (name !== 'terminal.exit') return;
+      const exit = parseTerminalExit(payload);
+      this.terminal(exit.channel).exit = exit;
+    };
+    link.onTerminal = (channel, bytes) => this.terminal(channel).take(bytes);
+  }
+
+  async ask<T = Record<string, unknown>>(method: string, params: unknown = {}): Promise<T> {
+    return (await this.link.request(method, params)) as T;
+  }
+
+  /** A new card with a terminal, in a workspace of its own. */
+  async card(intent: Record<string, unknown> = {}): Promise<{ workspace: string; node: string }> {
+    const { id: workspace } = await this.ask<{ id: string }>('workspace.create', { name: 'T', icon: '', color: null });
+    const frame = { x: 0, y: 0, w: 640, h: 400 };
+    const create = { kind: 'createTerminal', frame, target: { kind: 'local' }, title: 'T', agent: null, ...intent };
+    const { node } = await this.ask<{ node: string }>('workspace.intent', { id: workspace, rev: 0, intent: create });
+    return { workspace, node };
+  }
+
+  async attach(card: { workspace: string; node: string }, cols = 100, rows = 30): Promise<TestTerminal> {
+    const { channel } = await this.ask<{ channel: number }>('terminal.attach', { ...card, cols, rows });
+    return this.terminal(channel);
+  }
+
+  private terminal(channel: number): TestTerminal {
+    const known = this.terminals.get(channel);
+    if (known) return known;
+    const terminal = new TestTerminal(this.link, channel);
+    this.terminals.set(channel, terminal);
+    return terminal;
+  }
+}
+
+export async function until(what: string, test: () => unknown, limit = 10_000): Promise<void> {
+  const end = performance.now() + limit;
+  while (!test()) {
+    if (performance.now() > end) throw new Error(`waited in vain for ${what}`);
+    await pause(5);
+  }
+}

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { afterAll, beforeAll, test } from 'vitest';
+import { WholeApp } from './whole-app.ts';
+
+// What a person does with cards, in the real window and with the real engine.
+
+let app: WholeApp;
+beforeAll(async () => {
+  app = await WholeApp.start();
+  await app.page.keyboard.press('Escape'); // the sheet for the first workspace
+  for (const name of ['Loja', 'Infra']) await app.run(`kestNative.request('workspace.create', { name: '${name}' })`);
+  await app.until('__kest.workspaces().length === 2');
+  await app.run('__kest.open(__kest.workspaces()[0].id)');
+  for (const [index, title] of ['Login', 'Testes', 'Banco'].entries()) {
+    const frame = { x: index * 480, y: 0, w: 420, h: 300 };
+    const intent = { kind: 'createTerminal', title, target: { kind: 'local' }, directory: '/usr', frame };
+    await app.run(`kestNative.request('workspace.intent', {
+      id: __kest.current().id, rev: __kest.current().rev, intent: ${JSON.stringify(intent)} })`);
+    await app.until(`__kest.cards().length === ${index + 1}`);
+  }
+  await app.run(`__kest.action({ kind: 'zoomFit' })`);
+  await app.until('!__kest.cards().some((card) => card.screen.x < 0)');
+});
+afterAll(() => app?.stop());
+
+const titles = async () => (await app.cards()).map((card) => card.title).toSorted();
+const select = async (...names: string[]) => {
+  const ids = await Promise.all(names.map(async (name) => (await app.card(name)).id));
+  await app.run(`__kest.select(${JSON.stringify(ids)})`);
+};
+
+test('cards are folded together and spread again where they stood', async () => {
+  const before = await app.cards();
+  await select('Login', 'Testes');
+  await app.run(`__kest.action({ kind: 'folderToggle' })`);
+  await app.until('__kest.cards().length === 2');
+  const open = (await titles()).find((title) => title !== 'Banco')!;
+  await app.cardMenu(open, 'Espalhar');
+  await app.until('__kest.cards().length === 3');
+  const places = (cards: typeof before) => new Map(cards.map(({ title, frame }) => [title, frame]));
+  assert.deepEqual(places(await app.cards()), places(before));
+});
+
+test('a card moves to another workspace with its session, and comes back by Ctrl+Z with its cable', async () => {
+  await app.cardMenu('Login', 'Ligar a', 'Testes');
+  await app.until('__kest.view().connections.length === 1');
+  const { id } = await app.card('Login');
+  await app.run(`__kest.focusCard('${id}')`);
+  await app.page.keyboard.type('X=lembro; clear');
+  await app.page.keyboard.press('Enter');
+
+  await app.cardMenu('Login', 'Mover para workspace', 'Infra');
+  await app.until(`__kest.cardsToast().text === '“Login” foi para Infra · 1 cabo cortado'`);
+  assert.deepEqual(await titles(), ['Banco', 'Testes']);
+  await app.page.locator('#viewport').focus();
+  await app.page.keyboard.press('Control+z');
+  await app.until('__kest.cards().length === 3 && __kest.view().connections.length === 1');
+
+  await app.cardMenu('Login', 'Mover para workspace', 'Infra');
+  await app.page.getByRole('button', { name: 'Ir para Infra' }).click();
+  await app.until(`__kest.cards().length === 1 && __kest.terminal('${id}')?.state === 'attached'`);
+  await app.run(`__kest.focusCard('${id}')`);
+  await app.page.keyboard.type('echo "$X em $PWD"');
+  await app.page.keyboard.press('Enter');
+  await app.until(`__kest.terminal('${id}').lines.includes('lembro em /usr')`);
+});
+
+test('copied cards are pasted into another workspace', async () => {
+  await app.run('__kest.open(__kest.workspaces()[0].id)');
+  await select('Banco', 'Testes');
+  await app.page.locator('#viewport').focus();
+  await app.page.keyboard.press('Control+c');
+  await app.run('__kest.open(__kest.workspaces()[1].id)');
+  await app.until('__kest.cards().length === 1');
+  await app.page.locator('#viewport').focus();
+  await app.page.keyboard.press('Control+v');
+  await app.until('__kest.cards().length === 3');
+  assert.deepEqual(await titles(), ['Banco', 'Login', 'Testes']);
+});
+
+test('Alt drags a copy, and a mere click with Alt makes none', async () => {
+  const count = (await app.cards()).length;
+  const { x, y } = (await app.card('Banco')).screen;
+  const { keyboard, mouse } = app.page;
+  await keyboard.down('Alt');
+  await mouse.click(x + 30, y + 12);
+  await mouse.move(x + 30, y + 12);
+  await mouse.down();
+  await mouse.move(x + 90, y + 200, { steps: 4 });
+  await mouse.up();
+  await keyboard.up('Alt');
+  await app.until(`__kest.cards().filter((card) => card.title === 'Banco').length === 2`);
+  assert.equal((await app.cards()).length, count + 1);
+});
