@@ -12,6 +12,8 @@ interface TraceEvent {
   ph: string;
   ts: number;
   dur?: number;
+  /** Processor time, without waits. */
+  tdur?: number;
   pid: number;
   tid: number;
 }
@@ -67,7 +69,7 @@ function framesOf(events: readonly TraceEvent[]): Frame[] {
     const inside = own.filter((event) => event.ts > begin && event.ts <= end);
     const tasks = inside.filter((event) => event.name === 'RunTask');
     return {
-      ms: tasks.reduce((sum, task) => sum + (task.dur ?? 0), 0) / 1000,
+      ms: tasks.reduce((sum, task) => sum + (task.tdur ?? task.dur ?? 0), 0) / 1000,
       layouts: inside.filter((event) => event.name === 'Layout').length,
     };
   });

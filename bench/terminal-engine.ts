@@ -1,5 +1,6 @@
 // How fast the engine brings a terminal's output to its client, as a part of the speed at which the pty library alone reads
 // the same in the same run; how long a key's echo takes; and how soon Ctrl+C ends a flood.
+import { once } from 'node:events';
 import { createWriteStream, mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
@@ -10,22 +11,23 @@ import type { BenchRow } from './row.ts';
 const MB = 100;
 const LEAST_PART = 0.4;
 
-/** Log lines, errors with their stack and coloured lines, as test runs and builds print them. */
+/** What a day's terminals print: log lines for the most part, errors with their stack, coloured lines of test runs. */
 async function writeMixedLines(file: string): Promise<void> {
   const words = 'request served cache miss user timeout connection retry worker ação índice não flush shard'.split(' ');
   let seed = 1;
   const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below;
-  const words4 = (): string => Array.from({ length: 4 + random(12) }, () => words[random(words.length)]).join(' ');
-  const kinds = [
-    () => `2026-01-02T03:04:05.${100 + random(900)} INFO  [worker-${random(16)}] ${words4()}\n`,
-    () => `\x1b[32m✓\x1b[0m \x1b[1m${words4()}\x1b[0m \x1b[38;5;${random(256)}m(${random(900)} ms)\x1b[0m\n`,
-    () => `\x1b[31mERROR\x1b[0m ${words4()}\n    at run (/srv/app/src/shard.ts:${random(900)}:${random(80)})\n`,
-  ];
+  const text = (): string => Array.from({ length: 4 + random(14) }, () => words[random(words.length)]).join(' ');
+  const log = (): string => `2026-01-02T03:04:05.${100 + random(900)} INFO  [worker-${random(16)}] ${text()}\n`;
+  const error = (): string =>
+    `\x1b[31mERROR\x1b[0m ${text()}\n    at run (/srv/app/src/shard.ts:${random(900)}:${random(80)})\n`;
+  const passed = (): string =>
+    `\x1b[32m✓\x1b[0m \x1b[1m${text()}\x1b[0m \x1b[38;5;${random(256)}m(${random(900)} ms)\x1b[0m\n`;
+  const kinds = [log, log, log, error, passed];
   const out = createWriteStream(file);
   for (let written = 0; written < MB * 1e6; ) {
     const block = Buffer.from(Array.from({ length: 5000 }, () => kinds[random(kinds.length)]!()).join(''));
     written += block.length;
-    if (!out.write(block)) await new Promise((resolve) => out.once('drain', resolve));
+    if (!out.write(block)) await once(out, 'drain');
   }
   out.end();
   await finished(out);

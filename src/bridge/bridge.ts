@@ -4,10 +4,10 @@
 //   popup   a window that the app page opened and fills itself
 //   frame   a page inside a card, watched from a script world that it cannot reach: only its keys are decided here
 import { holdBackBrowser } from './browser-habits.ts';
-import { dragStrips } from './drag-strips.ts';
 import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
 import { listen, say } from './link.ts';
 import { makeNative } from './native.ts';
+import { moveByStrips, resizeByEdges } from './window-frame.ts';
 
 declare const kestRole: 'page' | 'popup' | 'frame';
 
@@ -20,11 +20,12 @@ if (isFrame === (kestRole === 'frame')) {
   if (kestRole === 'frame') watchFrameKeys();
   else {
     document.addEventListener('visibilitychange', () => say('look'));
-    dragStrips();
+    moveByStrips();
   }
   if (kestRole === 'popup') watchPopupKeys();
   if (kestRole === 'page') {
     addEventListener('beforeunload', (event) => event.preventDefault()); // the main process answers, unseen
+    if (new URLSearchParams(location.search).get('frame') !== 'system') resizeByEdges();
     const keymap = watchPageKeys();
     Object.defineProperty(window, 'kestNative', { value: Object.freeze(makeNative(keymap)) });
   }

@@ -6,8 +6,12 @@ const EDITING = /^(Key[ACVXYZ]|Arrow\w+|Home|End|Backspace|Delete|Insert|Enter|C
 /** Function keys that the browser takes. */
 const FUNCTION_KEYS = /^F([135-7]|1[0-2])$/;
 
-function isBrowserShortcut({ code, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+/** Only the address of an unpackaged copy's own page says so. */
+export const isDeveloperCopy = new URLSearchParams(location.search).get('install') === 'dev';
+
+function isBrowserShortcut({ code, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent): boolean {
   if (ctrlKey && altKey) return false; // this is how some keyboards type characters
+  if (ctrlKey && shiftKey && code === 'KeyI') return !isDeveloperCopy;
   if (ctrlKey || metaKey) return !EDITING.test(code);
   if (altKey) return !/^(F4|Tab|Space|Alt\w+)$/.test(code); // these are the desktop's
   return FUNCTION_KEYS.test(code);

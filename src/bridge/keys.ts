@@ -2,10 +2,11 @@
 // agree on what the next key means: whoever changes that tells the others through the main process.
 import { pageOrigin } from '../shared/addresses.ts';
 import { Keymap, whiteboardKey, type KeyAction, type KeymapState } from '../shared/keymap.ts';
+import { isDeveloperCopy } from './browser-habits.ts';
 import { push, say, subscribe } from './link.ts';
 
 /** Done by the main process; the app page does all others. */
-const FOR_MAIN: readonly string[] = ['quit', 'fullscreen', 'devtools'];
+const FOR_MAIN: readonly string[] = ['quit', 'fullscreen'];
 
 export interface PageKeymap {
   setTabs(on: boolean): void;
@@ -29,11 +30,12 @@ function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) =>
   const hear = (key: KeyboardEvent): void => {
     if (!key.isTrusted || key.isComposing || own(key)) return;
     const { action, consume } = keymap.match(key);
+    if (action?.kind === 'devtools' && isDeveloperCopy) return; // the browser opens them
     if (consume) {
       key.preventDefault();
       key.stopImmediatePropagation();
     }
-    tell(action && !act(action) ? action : null);
+    tell(action && action.kind !== 'devtools' && !act(action) ? action : null);
   };
   addEventListener('keydown', hear, true);
   addEventListener('keyup', hear, true);

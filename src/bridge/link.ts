@@ -1,4 +1,5 @@
 // The page's end of its link to the main process: questions and answers, pushed messages, and message ports.
+import type { TerminalPortOffer } from '../shared/bridge.ts';
 import { HEAR, SAY, type Heard, type Said } from '../shared/page-link.ts';
 
 type Listener = (payload: unknown) => void;
@@ -87,10 +88,18 @@ function openPort(id: number, key: string, channel: number): void {
     else if (data instanceof Uint8Array) say('bytes', id, encode(data as Bytes));
     else say('post', id, data);
   };
-  ours.addEventListener('close', () => {
-    if (ports.delete(id)) say('close', id);
-  });
+  addEventListener('message', watch, true);
   window.postMessage({ kestTerminalPort: { key, channel } }, '*', [theirs]);
+
+  /** A port does not hear when its other end closes, so the page's end tells of it. */
+  function watch({ source, data, ports: [port] }: MessageEvent<Partial<TerminalPortOffer> | null>): void {
+    if (source !== window || data?.kestTerminalPort?.key !== key || !port) return;
+    removeEventListener('message', watch, true);
+    port.close = () => {
+      MessagePort.prototype.close.call(port);
+      if (ports.delete(id)) say('close', id);
+    };
+  }
 }
 
 function hear(...message: Heard): unknown {

@@ -6,11 +6,14 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { enginePidPath, engineSocketPath, engineTokenPath, formatRunningEngine } from '../shared/engine-place.ts';
 import { setReporter } from '../shared/report.ts';
-import type { Variant } from '../shared/variants.ts';
+import { variantNames, type Variant } from '../shared/variants.ts';
 import { openDatabase } from './database.ts';
+import { editorArea } from './editors.ts';
 import { dataFolder } from './folders.ts';
+import { machineArea, Machines } from './machines/index.ts';
 import { EngineServer } from './server.ts';
 import { Terminals } from './terminals/index.ts';
+import { openVault, Owner } from './vault/index.ts';
 import { workspaceArea, Workspaces } from './workspaces/index.ts';
 
 declare const KEST_VERSION: string;
@@ -58,7 +61,13 @@ async function main(): Promise<void> {
   const db = openDatabase(join(folder, 'kestrun.db'));
   const workspaces = new Workspaces(db, server);
   server.add(workspaceArea(workspaces));
-  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder });
+  const vault = openVault(db, folder, env, variantNames(variant).appId);
+  const machines = new Machines({ db, folder, vault, events: server });
+  const node = workspaces.node.bind(workspaces);
+  server.add(machineArea({ machines, vault, owner: new Owner(), folder, node }));
+  server.add(editorArea({ folder, home: homedir(), machines }));
+  const host = machines.host.bind(machines);
+  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder, host });
   server.add(terminals.area);
   server.streamTerminals(terminals);
 

@@ -35,6 +35,9 @@ export interface ServerOptions {
   log(text: string): void;
 }
 
+/** What a connection may ask before the token has let it in. Anything else ends it without an answer. */
+const OPEN_METHODS: ReadonlySet<string> = new Set(['hello.prove', 'hello']);
+
 function sameText(a: string, b: string): boolean {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
@@ -140,7 +143,9 @@ export class EngineServer implements Events {
   private receive(socket: Socket, frame: WireFrame): void {
     if (frame.type === FRAME_JSON) {
       const message = parseMessage(frame.message);
-      if (message.t === 'req') void this.answer(socket, message);
+      if (message.t !== 'req') return;
+      if (socket !== this.client && !OPEN_METHODS.has(message.m)) throw new ProtocolError(`${message.m} antes de hello`);
+      void this.answer(socket, message);
       return;
     }
     if (socket !== this.client) throw new ProtocolError('terminal antes de hello');
@@ -161,14 +166,15 @@ export class EngineServer implements Events {
   }
 
   private run(socket: Socket, name: string, params: unknown): unknown {
-    if (name === 'hello.prove')
-      return { proof: this.proof(str(obj(params, 'hello.prove').nonce, 'hello.prove.nonce')) };
+    if (name === 'hello.prove') return { proof: this.proof(params) };
     if (name === 'hello') return this.greet(socket, params);
-    if (socket !== this.client) throw new EngineError('refused', 'o motor espera hello primeiro');
     return callMethod(this.methods, name, params);
   }
 
-  private proof(nonce: string): string {
+  /** Only nonces are signed: with any other text the proof could be taken for something else. */
+  private proof(params: unknown): string {
+    const nonce = str(obj(params, 'hello.prove').nonce, 'hello.prove.nonce');
+    if (!/^[0-9a-f]{32}$/.test(nonce)) throw new EngineError('bad_request', 'hello.prove.nonce: forma inválida');
     return createHmac('sha256', this.options.token)
       .update(PROOF_LABEL + nonce)
       .digest('hex');

@@ -125,10 +125,13 @@ const shell = new Shell({
 const quit: Quit = new Quit({
   run: (expression) => windows.app?.run(expression) ?? Promise.resolve(),
   bringToFront: () => windows.bringToFront(),
-  clearSecrets: () => services.secretClipboard.clearIfOurs(),
+  settleClipboard: async () => {
+    await services.secretClipboard.clearIfOurs();
+    await desktop.clipboard.handOver();
+  },
   end: () => {
     link.stop();
-    void Promise.allSettled([shell.quit(), desktop.clipboard.handOver()]).then(() => process.exit());
+    void shell.quit().finally(() => process.exit());
   },
 });
 
@@ -185,7 +188,12 @@ guard.handle('settings:focus', () => windows.focusSettings());
 guard.listen('window:action', (target: unknown, action: unknown) => windows.act(target, action));
 guard.listen('app:closeNoticeAnswer', (answer: unknown) => windows.closeNoticeAnswer(answer));
 guard.listen('app:beep', () => void desktop.beep());
-guard.listen('app:badge', () => desktop.showBadge());
+guard.listen('app:badge', (badge: unknown) => setBadge(badge));
+
+function setBadge(badge: unknown): void {
+  const count = Math.max(0, Math.floor(Number((badge as { count?: unknown } | null)?.count) || 0));
+  desktop.setBadge(count).catch((error: unknown) => log('[selo] não deu para pôr o selo:', error));
+}
 
 // ---- start
 

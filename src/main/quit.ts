@@ -4,13 +4,14 @@ import { report } from '../shared/report.ts';
 
 /** How long the page may take to count its unsaved files, and to save its drawings. */
 const PAGE_LIMIT = 1500;
-const SECRETS_LIMIT = 500;
+const CLIPBOARD_LIMIT = 500;
 
 export interface QuitHost {
   /** Runs a script in the app page as the person's own gesture; without a window it gives nothing. */
   run(expression: string): Promise<unknown>;
   bringToFront(): void;
-  clearSecrets(): Promise<void>;
+  /** A copied secret goes; what else was copied stays for other programs. */
+  settleClipboard(): Promise<void>;
   /** Ends the services and the process. */
   end(): void;
 }
@@ -53,7 +54,7 @@ export class Quit {
     if (this.quitting) return;
     this.quitting = true;
     await within(this.host.run('globalThis.__kestFlushDraws?.()'), PAGE_LIMIT);
-    await within(this.host.clearSecrets(), SECRETS_LIMIT);
+    await within(this.host.settleClipboard(), CLIPBOARD_LIMIT);
     this.host.end();
   }
 

@@ -17,9 +17,12 @@ const SETTINGS_SIZE = { width: 820, height: 620 };
 const REVIVAL_PAUSE = 10_000;
 const STANDARD_SIZE = { width: 1440, height: 900 };
 
-/** The colours behind the pages, until their first paint. */
-export const windowColors = (light: boolean): { background: string; surface: string } =>
-  light ? { background: '#F6F6F9', surface: '#FFFFFF' } : { background: '#0E0F1A', surface: '#161827' };
+/** The colour behind the page, until its first paint. */
+const BACKGROUNDS: Readonly<Record<Appearance, string>> = {
+  light: '#F6F6F9',
+  dark: '#0E0F1A',
+  system: 'light-dark(#F6F6F9, #0E0F1A)',
+};
 
 export function windowSize(text = ''): { width: number; height: number } {
   const [, width, height] = /^(\d+)x(\d+)$/.exec(text) ?? [];
@@ -131,7 +134,7 @@ export class Windows {
   private async openApp(): Promise<void> {
     const { shell, product, start } = this.services;
     const page = start();
-    const { background } = windowColors(page.appearance === 'light');
+    const background = BACKGROUNDS[page.appearance];
     const size = windowSize(page.env.KEST_WINDOW_SIZE);
     await shell.open({ title: product, address: pageURL(page), background, ...size }, this.appHost());
   }
@@ -196,7 +199,7 @@ export class Windows {
       // The page may open a window only while a gesture lasts, and the key was pressed in another frame.
       const gesture = app?.run('0') ?? Promise.resolve();
       gesture.catch(() => {}).finally(() => this.send('app:action', action));
-    } else if (action.kind !== 'devtools') this.send('app:action', action);
+    } else this.send('app:action', action);
   }
 
   private closeRequested(): void {

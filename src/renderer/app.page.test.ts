@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { EngineStatus } from '../shared/bridge.ts';
+import type { KeyAction } from '../shared/keymap.ts';
 import type { EngineReply } from '../shared/protocol.ts';
 import { DEFAULTS } from '../shared/settings.ts';
 import type { App } from './app.ts';
@@ -110,6 +111,34 @@ test('selecting cards brings the action bar, and the view goes to the engine onl
   app.canvas.select([]);
   expect(shown('actionbar')).toBe(false);
   expect(engine.asked.some(([method]) => method === 'view.state')).toBe(false);
+});
+
+const chosen = () => [...app.canvas.current!.selection].join();
+const zoom = () => app.canvas.cameraGoal.zoom.toFixed(1);
+
+/** In this order, from a view at 100 % with the first card chosen. */
+const keys: [action: KeyAction, shows: () => unknown, after: unknown][] = [
+  [{ kind: 'zoomIn' }, zoom, '1.1'],
+  [{ kind: 'zoomActual' }, zoom, '1.0'],
+  [{ kind: 'focusTerminal', index: 2 }, chosen, 'two'],
+  [{ kind: 'focusTerminal', index: 3 }, chosen, 'two'], // there are only two
+  [{ kind: 'adjacentNode', step: 1 }, chosen, 'one'],
+  [{ kind: 'goToCard', direction: 'right' }, chosen, 'two'],
+  [{ kind: 'focusMode' }, () => app.canvas.current!.liftedId, 'two'],
+  [{ kind: 'focusMode' }, () => app.canvas.current!.landing || app.canvas.current!.liftedId === null, true],
+  [{ kind: 'leader', armed: true }, () => shown('leader-hint'), true],
+  [{ kind: 'palette' }, () => app.palette.open && !shown('leader-hint'), true],
+  [{ kind: 'palette' }, () => app.palette.open, false],
+];
+
+test('the shortcuts do their work', () => {
+  app.canvas.zoomTo(1);
+  app.canvas.select(['one']);
+  for (const [action, shows, after] of keys) {
+    engine.tell('onAction', action);
+    expect(shows(), JSON.stringify(action)).toBe(after);
+  }
+  app.canvas.select([]);
 });
 
 test('a refused change is taken back, and the person reads why', async () => {

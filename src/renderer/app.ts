@@ -1,6 +1,7 @@
 // The composition root of the window: it builds every part once and connects them. What a part does stands in its own
 // file, most of them under `app/`.
 import { report } from '../shared/report.ts';
+import { Signal } from '../shared/signal.ts';
 import { ActionBar } from './action-bar.ts';
 import { api } from './api.ts';
 import { actionBarHost } from './app/action-bar-host.ts';
@@ -20,6 +21,7 @@ import { EngineEvents } from './app/events.ts';
 import { applyFeatures } from './app/features.ts';
 import { fillEmptyHint, followBarWidths, wireFixedButtons } from './app/fixed-buttons.ts';
 import { FolderActions } from './app/folder-actions.ts';
+import { followAccounts } from './app/follow-accounts.ts';
 import { goToCard } from './app/go-to-card.ts';
 import { GroupControl } from './app/group-control.ts';
 import { barGroupMenu } from './app/group-menu.ts';
@@ -30,8 +32,10 @@ import { keyHandlers } from './app/key-handlers.ts';
 import { LeaderHint } from './app/leader-hint.ts';
 import { localize } from './app/localize.ts';
 import { ReadingModes } from './app/modes.ts';
+import { openNewTerminal } from './app/new-terminal.ts';
 import { openBoard } from './app/open-board.ts';
 import { Preferences } from './app/preferences.ts';
+import { settingsHost } from './app/settings-host.ts';
 import { SidebarHost } from './app/sidebar-host.ts';
 import { EngineState } from './app/status.ts';
 import { Switching } from './app/switching.ts';
@@ -51,18 +55,25 @@ import { installCards } from './canvas/known-cards.ts';
 import { CardCopies } from './card-copies.ts';
 import { CardsToast } from './cards-toast.ts';
 import { CodeEditors } from './code-editors.ts';
+import { AgentAccounts } from './contas/agent-accounts.ts';
+import { ExternalController } from './externo/external-controller.ts';
 import { t } from './i18n.ts';
 import { CardNavigator } from './navigator.ts';
 import { Organizer } from './organizer.ts';
 import { Palette } from './palette.ts';
 import { ServerBook } from './servers.ts';
+import { SettingsWindow } from './settings/settings-window.ts';
 import { installTips } from './ui/tip.ts';
+import { SystemDrops } from './system-drops.ts';
 import { UndoController } from './undo.ts';
+import { Uploads } from './uploads.ts';
 
 const byId = (id: string) => document.getElementById(id)!;
 
 export class App {
   frontmost = false;
+  /** The program, as the main process names it. */
+  info = { product: 'Kestrun', version: '' };
   readonly toasts = new Toasts(byId('toast'));
   readonly preferences = new Preferences(this.toasts.show);
   readonly unsaved = new UnsavedWork();
@@ -81,6 +92,14 @@ export class App {
     },
     connected: (again) => connected(this, again),
     parked: () => this.park(),
+  });
+  readonly accounts = new AgentAccounts(api);
+  /** Sessions have begun or ended on some machine. */
+  readonly sessionsChanged = new Signal<void>();
+  readonly outside = new ExternalController({
+    api,
+    toast: this.toasts.show,
+    changed: (nodes) => this.agentsChanged(nodes),
   });
   readonly engineSettings = new EngineSettings(api, this.preferences, () => this.engine.ready);
   readonly workspaces = new WorkspaceList(api, this.toasts.show, () => this.listChanged());
@@ -105,6 +124,7 @@ export class App {
     intents: this.intents,
     general: () => this.preferences.current.general,
     knows: (alias) => this.servers.byAlias(alias) !== null,
+    ask: (options) => openNewTerminal(this, options),
   });
   readonly terminalCommands = new TerminalCommands({
     api,
@@ -143,7 +163,13 @@ export class App {
     ready: () => this.engine.ready,
     open: (workspace) => void this.switching.open(workspace).catch(report),
   });
-  readonly clipboard = new Clipboard(this.canvas, this.copies);
+  readonly uploads = new Uploads({
+    api,
+    toast: this.toasts.show,
+    platform: () => this.engine.platform,
+    focus: (terminal) => this.canvas.current?.cards.get(terminal.id) === terminal && this.canvas.focusCard(terminal),
+  });
+  readonly clipboard = new Clipboard(this.canvas, this.copies, (terminal) => this.uploads.paste(terminal));
   readonly navigator = new CardNavigator(this.canvas);
   readonly organizer = new Organizer({
     board: () => this.canvas.current,
@@ -154,7 +180,6 @@ export class App {
   readonly undo = new UndoController({
     board: () => this.canvas.current,
     cardsToast: this.cardsToast,
-    hideArchiveToast: () => {},
   });
 
   // around the canvas
@@ -167,6 +192,7 @@ export class App {
   );
   readonly sidebar = new SidebarHost(this);
   readonly palette = new Palette(byId('app'));
+  readonly settings = new SettingsWindow(settingsHost(this));
   private readonly overlay = new EngineOverlay();
   private readonly leaderHint = new LeaderHint(byId('leader-hint'));
   readonly keys: KeyActions = new KeyActions(keyHandlers(this), (armed) => this.leaderHint.show(armed));
@@ -177,6 +203,7 @@ export class App {
     groups: this.groups,
     tools: this.tools,
     ready: () => this.engine.ready,
+    canConvert: (card) => this.outside.canConvert(card),
   });
 
   constructor() {
@@ -186,11 +213,17 @@ export class App {
     this.sidebar.mount(byId('app'));
     routeEvents(this);
     followSettings(this);
+    followAccounts(this);
     localize();
     fillEmptyHint();
     wireFixedButtons(this);
     followBarWidths('toolbar', 'actionbar');
     installTips();
+    new SystemDrops({
+      viewport: this.canvas.viewport,
+      cardOf: (target) => this.canvas.cardOf(target),
+      drop: (terminal, files) => void this.uploads.drop(terminal, files).catch(report),
+    });
     this.tools.offer();
     this.canvas.themeChanged();
   }
@@ -205,7 +238,8 @@ export class App {
         this.viewReport.schedule();
       },
       goTo: ({ node, workspace }) => this.goTo(workspace, node),
-      settings: ({ settings, appearance }) => {
+      settings: ({ settings, appearance, product, version }) => {
+        this.info = { product, version };
         this.theme.forced = appearance === settings.appearance ? null : appearance;
         this.preferences.apply(settings);
       },
@@ -220,12 +254,20 @@ export class App {
     this.viewReport.schedule();
   }
 
-  private goTo(workspace: string, card: string): void {
+  goTo(workspace: string, card: string): void {
     goToCard(this, workspace, card).catch(report);
   }
 
   deleted({ kept }: DeletionResult): void {
     if (kept > 0) this.toasts.show(t('Este tipo de cartão ainda não pode ser apagado pelo Kestrun Desktop.'));
+  }
+
+  /** Other agents run in these cards than before, or in another way. */
+  private agentsChanged(nodes: ReadonlySet<string>): void {
+    for (const { terminals } of this.canvas.boards.values()) {
+      for (const terminal of terminals) if (nodes.has(terminal.id)) terminal.externalChanged();
+    }
+    this.canvasChanged();
   }
 
   /** The board's workspace comes on screen. */

@@ -7,7 +7,7 @@ import { icon } from './ui/icons.ts';
 import { markup } from './ui/markup.ts';
 import { pill } from './ui/panel.ts';
 
-export const MOVE_TOAST_MS = 10_000;
+const MOVE_TOAST_MS = 10_000;
 
 /** What the engine tells about a workspace right after a move is the move's own doing. */
 const OWN_CHANGES_MS = 1500;

@@ -69,9 +69,7 @@ export class FooterPanels {
     ];
     const buttons = choices.map(([value, label]) => {
       const tile = radio('tile', value);
-      const picture = h('span', 'fp-picture');
-      for (const scheme of value === 'system' ? ['light', 'dark'] : [value]) picture.append(smallWindow(scheme));
-      tile.append(picture, label);
+      tile.append(appearancePicture(value), label);
       onClick(tile, () => {
         choose(buttons, value);
         void this.host.setAppearance(value).then(() => choose(buttons, this.host.appearance()));
@@ -110,6 +108,12 @@ export class FooterPanels {
     const note = h('p', 'kest-note', t('O Kestrun reabre para trocar o idioma. Seus cartões continuam onde estão.'));
     return footerPanel('language', t('Idioma'), list, note);
   }
+}
+
+export function appearancePicture(value: Appearance): HTMLElement {
+  const picture = h('span', 'fp-picture');
+  for (const scheme of value === 'system' ? ['light', 'dark'] : [value]) picture.append(smallWindow(scheme));
+  return picture;
 }
 
 /** A sidebar, two lines of text and a button, in the colours of one theme. Two of them share a picture by halves. */

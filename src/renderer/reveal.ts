@@ -2,7 +2,7 @@
 
 import { t } from './i18n.ts';
 
-const onWindows = () => document.body.getAttribute('platform') === 'win32';
+const onWindows = () => document.body.dataset.platform === 'win32';
 
 export function revealLabel(): string {
   return onWindows() ? t('Mostrar no Explorador') : t('Mostrar na pasta');

@@ -63,7 +63,11 @@ export class Sidebar {
     walkRows(scroll, '.side-fold, .side-row');
 
     this.themeButton = iconButton('moon', TIPS.appearance(), callbacks.onTheme);
-    this.footButtons = [this.themeButton, iconButton('globe', TIPS.language(), callbacks.onLanguage)];
+    this.footButtons = [
+      iconButton('gear', TIPS.settings(), callbacks.onSettings),
+      this.themeButton,
+      iconButton('globe', TIPS.language(), callbacks.onLanguage),
+    ];
     this.el.append(head, this.filter.el, scroll, this.foot);
     this.place();
   }

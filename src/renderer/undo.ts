@@ -13,8 +13,6 @@ export interface UndoHost {
     undo(): void;
     canvasChanged(workspace: string): void;
   };
-  /** Hides the notice of a card that went to the history. */
-  hideArchiveToast(): void;
 }
 
 const names = new Map<string, () => string>([
@@ -59,18 +57,13 @@ export class UndoController {
     if (this.host.cardsToast.canUndoMove(board.id)) return this.host.cardsToast.undo();
     // With an intent under way its action is not known yet: Ctrl+Z right after dropping a card undoes that move.
     if (!board.store.undo?.undo && !board.store.busy) return;
-    void this.send(board, 'undo');
+    void board.store.intent({ kind: 'undo' });
   }
 
   redo(): void {
     const board = this.host.board();
     if (!board || !has('undo') || (!board.store.undo?.redo && !board.store.busy)) return;
-    void this.send(board, 'redo');
-  }
-
-  private async send(board: Board, kind: 'undo' | 'redo'): Promise<void> {
-    const outcome = await board.store.intent({ kind });
-    if (outcome.status === 'ok' && outcome.action) this.host.hideArchiveToast();
+    void board.store.intent({ kind: 'redo' });
   }
 
   undoAction(board = this.host.board()): string | null {

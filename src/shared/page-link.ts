@@ -8,6 +8,13 @@ export const HEAR = 'kestHear';
 /** The script world of its own in which framed pages have their keys watched, out of their reach. */
 export const KEY_WORLD = 'kestrun';
 
+export interface WindowPlace {
+  left: number;
+  top: number;
+  width?: number;
+  height?: number;
+}
+
 export type Said =
   | [verb: 'ask', id: number, channel: string, args: unknown[]]
   | [verb: 'tell', channel: string, args: unknown[]]
@@ -21,8 +28,8 @@ export type Said =
   | [verb: 'key', action: KeyAction | null, state: KeymapState]
   /** A document of the window gained or lost the focus, or was hidden or shown. */
   | [verb: 'look']
-  /** The person drags the window by its title strip: to where its corner belongs, in screen units. */
-  | [verb: 'move', x: number, y: number]
+  /** The person drags the window by its title strip, or one of its edges. In screen units. */
+  | [verb: 'place', bounds: WindowPlace]
   /** A double click on the title strip. */
   | [verb: 'zoom'];
 

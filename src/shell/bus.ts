@@ -1,5 +1,5 @@
 // The desktop's message bus, over which notifications, the tray and the power state come. Connected when first needed.
-import type { Interface, Message, MessageBus } from '@jellybrick/dbus-next';
+import type { Message, MessageBus, Variant } from '@jellybrick/dbus-next';
 import type { Disposer } from '../shared/disposers.ts';
 import { attempt } from '../shared/report.ts';
 
@@ -11,7 +11,21 @@ export interface Remote {
   interface: string;
 }
 
-const SERVER: Remote = { name: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
+/** An answer's signature and its values. */
+type Answer = [signature: string, ...values: unknown[]];
+
+/** An object that others on the bus may use. */
+export interface Served {
+  properties: Readonly<Record<string, Variant>>;
+  methods: Readonly<Record<string, (...args: never[]) => Answer | void>>;
+}
+
+const PROPERTIES = 'org.freedesktop.DBus.Properties';
+const SERVER: Remote = {
+  name: 'org.freedesktop.DBus',
+  path: '/org/freedesktop/DBus',
+  interface: 'org.freedesktop.DBus',
+};
 const PATIENCE = 3000;
 
 export class Bus {
@@ -35,7 +49,12 @@ export class Bus {
     return new Bus(library, bus);
   }
 
-  async call({ name, path, interface: from }: Remote, member: string, signature = '', ...body: unknown[]): Promise<unknown[]> {
+  async call(
+    { name, path, interface: from }: Remote,
+    member: string,
+    signature = '',
+    ...body: unknown[]
+  ): Promise<unknown[]> {
     const message = new this.library.Message({ destination: name, path, interface: from, member, signature, body });
     return (await this.bus.call(message))?.body ?? [];
   }
@@ -57,8 +76,27 @@ export class Bus {
     };
   }
 
-  export(path: string, object: Interface): void {
-    this.bus.export(path, object);
+  serve(path: string, name: string, { properties, methods }: Served): void {
+    const answer = (message: Message): Answer | void => {
+      const { member, body } = message;
+      if (message.interface !== PROPERTIES) {
+        if (message.interface === name && Object.hasOwn(methods, member))
+          return methods[member]!(...(body as never[])) ?? [''];
+      } else if (member === 'GetAll') return ['a{sv}', properties];
+      else if (member === 'Get' && Object.hasOwn(properties, String(body[1])))
+        return ['v', properties[String(body[1])]];
+    };
+    this.bus.addMethodHandler((message) => {
+      const found = message.path === path && answer(message);
+      if (!found) return false;
+      const [signature, ...values] = found;
+      this.bus.send(this.library.Message.newMethodReturn(message, signature, values));
+      return true;
+    });
+  }
+
+  emit({ path, interface: from }: Omit<Remote, 'name'>, member: string, signature: string, ...body: unknown[]): void {
+    this.bus.send(this.library.Message.newSignal(path, from, member, signature, body));
   }
 
   /** The name under which others reach this connection. */

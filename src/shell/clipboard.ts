@@ -107,7 +107,9 @@ export class Clipboard implements SystemClipboard {
   }
 
   private system(): Promise<SystemClipboard> {
-    this.chosen ??= this.display().then((display) => (display ? new XClipboard(display) : new PageClipboard(this.page)));
+    this.chosen ??= this.display().then((display) =>
+      display ? new XClipboard(display) : new PageClipboard(this.page),
+    );
     return this.chosen;
   }
 }

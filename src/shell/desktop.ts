@@ -10,6 +10,8 @@ import type { ShellWindow } from './window.ts';
 import { XDisplay } from './x-display.ts';
 import { removeTitleBars } from './x-frame.ts';
 
+const LAUNCHER = { path: '/com/canonical/unity/launcherentry/kestrun', interface: 'com.canonical.Unity.LauncherEntry' };
+
 export interface DesktopOptions {
   product: string;
   /** No window is shown, so nothing on the desktop is touched either. */
@@ -54,9 +56,13 @@ export class Desktop {
     return service && service.show(notice);
   }
 
-  /** Numbers on icons are only for programs with a desktop entry, which this one has not. */
-  showBadge(): void {
-    void this.part('badge', () => Promise.reject(new Error('no desktop entry')));
+  /** The number on the program's icon in the desktop's bar, where the desktop knows the program by its entry. */
+  async setBadge(count: number): Promise<void> {
+    const bus = await this.session();
+    const { Variant } = bus?.library ?? {};
+    if (!bus || !Variant) return;
+    const look = { count: new Variant('x', BigInt(count)), 'count-visible': new Variant('b', count > 0) };
+    bus.emit(LAUNCHER, 'Update', 'sa{sv}', 'application://kestrun.desktop', look);
   }
 
   /** Tells whether the desktop has a tray that now shows the icon. */

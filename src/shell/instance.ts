@@ -15,7 +15,11 @@ function instanceName(folder: string, platform: string): string {
  * Tells whether this process is the first for the folder. If not, the first one hears of this start, and this process
  * has nothing left to do.
  */
-export function claimInstance(folder: string, startedAgain: () => void, platform: string = process.platform): Promise<boolean> {
+export function claimInstance(
+  folder: string,
+  startedAgain: () => void,
+  platform: string = process.platform,
+): Promise<boolean> {
   const path = instanceName(folder, platform);
   return new Promise((resolve, reject) => {
     const server = createServer((second) => {

@@ -37,7 +37,9 @@ export function answerRequests(browser: Session, host: PageRequests): void {
       browser.tell('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' });
     });
   });
-  browser.tell('Fetch.enable', { patterns: [{ urlPattern: ALL_PAGES }, { urlPattern: '*', resourceType: 'Document' }] });
+  browser.tell('Fetch.enable', {
+    patterns: [{ urlPattern: ALL_PAGES }, { urlPattern: '*', resourceType: 'Document' }],
+  });
 }
 
 async function answer(browser: Session, host: PageRequests, paused: Paused): Promise<void> {
@@ -49,6 +51,11 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   for (const [name, value] of Object.entries(request.headers)) headers[name.toLowerCase()] = value;
   const response = await host.serve({ url: request.url, headers });
   const fields = Object.entries(response.headers ?? {}).map(([name, value]) => ({ name, value }));
-  const params = { requestId, responseCode: response.status, responseHeaders: fields, body: base64(response.body ?? '') };
+  const params = {
+    requestId,
+    responseCode: response.status,
+    responseHeaders: fields,
+    body: base64(response.body ?? ''),
+  };
   browser.tell('Fetch.fulfillRequest', params);
 }

@@ -2,7 +2,7 @@
 // both ways. Frames and scripts beside the page speak through the same door, so every call tells where it came from.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
-import { HEAR, KEY_WORLD, SAY, type Heard, type Said } from '../shared/page-link.ts';
+import { HEAR, KEY_WORLD, SAY, type Heard, type Said, type WindowPlace } from '../shared/page-link.ts';
 import { attempt } from '../shared/report.ts';
 import type { Session } from './pipe.ts';
 import { PagePort } from './ports.ts';
@@ -12,8 +12,8 @@ export interface PageEvents {
   tell(place: Place, channel: string, args: unknown[]): void;
   /** From the window's own page or the key watcher of a frame. */
   key(place: Place, action: KeyAction | null, state: KeymapState): void;
-  /** The page's title strip was dragged, or clicked twice. */
-  move(x: number, y: number): void;
+  place(bounds: WindowPlace): void;
+  /** The page's title strip was clicked twice. */
   zoom(): void;
   /** A document of the window gained or lost the focus, or was hidden or shown. */
   look(): void;
@@ -179,7 +179,7 @@ export class Places {
     if (said[0] === 'key') events.key(place, said[1], said[2]);
     else if (said[0] === 'look') events.look();
     else if (place.main && said[0] === 'path') this.answer(place, said[1], () => place.filePath(said[1]));
-    else if (place.main && said[0] === 'move') events.move(said[1], said[2]);
+    else if (place.main && said[0] === 'place') events.place(said[1]);
     else if (place.main && said[0] === 'zoom') events.zoom();
   }
 

@@ -100,13 +100,14 @@ export class Shell {
 
   /** Something opened beside the first window: only what a page asked for and its owner allows stays. */
   private popup(browser: Browser, attached: Attached): void {
-    const { targetId, type, openerId = '' } = attached.targetInfo;
+    const { targetId, type, url, openerId = '' } = attached.targetInfo;
     const request = this.asked.get(openerId);
     this.asked.delete(openerId);
     const host = request && this.windows.get(openerId)?.host.popup(request.windowName, request.url);
     if (type === 'page' && host) return void this.adopt(browser, attached, 'popup', host);
     browser.pipe.session(attached.sessionId).tell('Runtime.runIfWaitingForDebugger');
-    if (type === 'page') browser.pipe.browser.tell('Target.closeTarget', { targetId });
+    const tools = url.startsWith('devtools:');
+    if (type === 'page' && !tools) browser.pipe.browser.tell('Target.closeTarget', { targetId });
   }
 
   private adopt(

@@ -1,6 +1,6 @@
 // An icon in the Linux desktop's tray, with a menu. The desktop asks this process for both: icon and menu are objects on
 // the bus, described as its tray expects them.
-import type { Interface, Variant } from '@jellybrick/dbus-next';
+import type { Variant } from '@jellybrick/dbus-next';
 import type { Bus, Remote } from './bus.ts';
 
 export interface TrayEntry {
@@ -21,87 +21,55 @@ const WATCHER: Remote = {
   path: '/StatusNotifierWatcher',
   interface: 'org.kde.StatusNotifierWatcher',
 };
-const ITEM_PATH = '/StatusNotifierItem';
 const MENU_PATH = '/Menu';
-
-type MenuRow = [id: number, properties: Record<string, Variant>, children: Variant[]];
 
 /** Fails when the desktop has no tray. */
 export async function showTray(bus: Bus, content: TrayContent): Promise<void> {
-  const { interface: service, Variant } = bus.library;
-  const read = (signature: string) => ({ signature, access: 'read' as const });
-
-  class Item extends service.Interface {
-    Category = 'ApplicationStatus';
-    Id = 'kestrun';
-    Title = content.title;
-    Status = 'Active';
-    IconName = '';
-    IconPixmap = content.icon ? [[content.icon.width, content.icon.height, Buffer.from(content.icon.pixels)]] : [];
-    ToolTip = ['', [], content.title, ''];
-    ItemIsMenu = false;
-    Menu = MENU_PATH;
-    Activate(): void {
-      content.click();
-    }
-    SecondaryActivate(): void {
-      content.click();
-    }
-  }
-  Item.configureMembers({
+  const { Variant } = bus.library;
+  const { title, icon, click } = content;
+  const pixels = icon ? [[icon.width, icon.height, Buffer.from(icon.pixels)]] : [];
+  bus.serve('/StatusNotifierItem', 'org.kde.StatusNotifierItem', {
     properties: {
-      Category: read('s'),
-      Id: read('s'),
-      Title: read('s'),
-      Status: read('s'),
-      IconName: read('s'),
-      IconPixmap: read('a(iiay)'),
-      ToolTip: read('(sa(iiay)ss)'),
-      ItemIsMenu: read('b'),
-      Menu: read('o'),
+      Category: new Variant('s', 'ApplicationStatus'),
+      Id: new Variant('s', 'kestrun'),
+      Title: new Variant('s', title),
+      Status: new Variant('s', 'Active'),
+      IconName: new Variant('s', ''),
+      IconPixmap: new Variant('a(iiay)', pixels),
+      ToolTip: new Variant('(sa(iiay)ss)', ['', [], title, '']),
+      ItemIsMenu: new Variant('b', false),
+      Menu: new Variant('o', MENU_PATH),
     },
-    methods: { Activate: { inSignature: 'ii' }, SecondaryActivate: { inSignature: 'ii' } },
+    methods: { Activate: () => click(), SecondaryActivate: () => click() },
   });
+  serveMenu(bus, content.entries);
+  await bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name);
+}
 
-  const properties = (id: number): Record<string, Variant> => {
-    const entry = content.entries[id - 1];
+/** One level of entries, numbered from 1; 0 is the menu itself. */
+function serveMenu(bus: Bus, entries: readonly TrayEntry[]): void {
+  const { Variant } = bus.library;
+  const ids = entries.map((_, index) => index + 1);
+  const look = (id: number): Record<string, Variant> => {
+    const entry = entries[id - 1];
     if (!entry) return { 'children-display': new Variant('s', 'submenu') };
     return { label: new Variant('s', entry.label.replaceAll('_', '__')) }; // one underscore marks the access key
   };
-  const ids = content.entries.map((_, index) => index + 1);
-
-  class Menu extends service.Interface {
-    Version = 3;
-    Status = 'normal';
-    GetLayout(parent: number): [number, MenuRow] {
-      const rows = ids.map((id) => new Variant('(ia{sv}av)', [id, properties(id), []]));
-      return [1, [parent, properties(parent), parent === 0 ? rows : []]];
-    }
-    GetGroupProperties(wanted: number[]): [number, Record<string, Variant>][] {
-      return (wanted.length ? wanted : [0, ...ids]).map((id) => [id, properties(id)]);
-    }
-    GetProperty(id: number, name: string): Variant {
-      return properties(id)[name] ?? new Variant('s', '');
-    }
-    Event(id: number, kind: string): void {
-      if (kind === 'clicked') content.entries[id - 1]?.click();
-    }
-    AboutToShow(): boolean {
-      return false;
-    }
-  }
-  Menu.configureMembers({
-    properties: { Version: read('u'), Status: read('s') },
+  bus.serve(MENU_PATH, 'com.canonical.dbusmenu', {
+    properties: { Version: new Variant('u', 3), Status: new Variant('s', 'normal') },
     methods: {
-      GetLayout: { inSignature: 'iias', outSignature: 'u(ia{sv}av)' },
-      GetGroupProperties: { inSignature: 'aias', outSignature: 'a(ia{sv})' },
-      GetProperty: { inSignature: 'is', outSignature: 'v' },
-      Event: { inSignature: 'isvu' },
-      AboutToShow: { inSignature: 'i', outSignature: 'b' },
+      GetLayout: (parent: number) => {
+        const rows = ids.map((id) => new Variant('(ia{sv}av)', [id, look(id), []]));
+        return ['u(ia{sv}av)', 1, [parent, look(parent), parent === 0 ? rows : []]];
+      },
+      GetGroupProperties: (wanted: number[]) => {
+        return ['a(ia{sv})', (wanted.length ? wanted : [0, ...ids]).map((id) => [id, look(id)])];
+      },
+      GetProperty: (id: number, name: string) => ['v', look(id)[name] ?? new Variant('s', '')],
+      Event: (id: number, kind: string) => {
+        if (kind === 'clicked') entries[id - 1]?.click();
+      },
+      AboutToShow: () => ['b', false],
     },
   });
-
-  bus.export(ITEM_PATH, new Item('org.kde.StatusNotifierItem') as Interface);
-  bus.export(MENU_PATH, new Menu('com.canonical.dbusmenu') as Interface);
-  await bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name);
 }

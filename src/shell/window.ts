@@ -33,6 +33,7 @@ export interface WindowHost {
 }
 
 type Bounds = Protocol.Browser.Bounds;
+type WindowState = NonNullable<Bounds['windowState']>;
 export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll';
 
 const CHOOSE_FILES = `new Promise((done) => {
@@ -56,7 +57,13 @@ export class ShellWindow {
   private navigating = false;
   private keys: KeymapState | null = null;
 
-  constructor(browser: Session, session: Session, target: string, page: { bridge: string; role: PageRole }, host: WindowHost) {
+  constructor(
+    browser: Session,
+    session: Session,
+    target: string,
+    page: { bridge: string; role: PageRole },
+    host: WindowHost,
+  ) {
     this.browser = browser;
     this.session = session;
     this.target = target;
@@ -66,6 +73,10 @@ export class ShellWindow {
     this.windowId = browser.send('Browser.getWindowForTarget', { targetId: target }).then(({ windowId }) => windowId);
     this.windowId.catch(() => {});
     session.on('Page.frameRequestedNavigation', ({ frameId }) => (this.navigating = frameId === target));
+    // Only a page that has seen a gesture is asked before it closes.
+    session.on('Page.domContentEventFired', () => {
+      session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    });
     session.on('Page.javascriptDialogOpening', (dialog) => this.dialog(dialog));
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       if (type !== 'error' && type !== 'warning') return;
@@ -147,23 +158,16 @@ export class ShellWindow {
   // ---- the window
 
   async show(): Promise<void> {
-    const { windowState } = await this.bounds();
-    if (windowState === 'minimized') await this.setBounds({ windowState: 'normal' });
+    if ((await this.state()) === 'minimized') await this.setState('normal');
     await this.session.send('Page.bringToFront');
   }
 
   minimize(): Promise<void> {
-    return this.setBounds({ windowState: 'minimized' });
+    return this.setState('minimized');
   }
 
   async toggle(state: 'maximized' | 'fullscreen'): Promise<void> {
-    const { windowState } = await this.bounds();
-    if (windowState !== state && windowState !== 'normal') await this.setBounds({ windowState: 'normal' });
-    await this.setBounds({ windowState: windowState === state ? 'normal' : state });
-  }
-
-  async state(): Promise<NonNullable<Bounds['windowState']>> {
-    return (await this.bounds()).windowState ?? 'normal';
+    await this.setState((await this.state()) === state ? 'normal' : state);
   }
 
   async setContentSize(width: number, height: number): Promise<void> {
@@ -213,13 +217,11 @@ export class ShellWindow {
         for (const other of this.places.watchers()) if (other !== place) other.hear('keys', state).catch(() => {});
         if (action) host.key(action);
       },
-      move: (left, top) => void this.setBounds({ left, top }).catch(report),
+      place: (bounds) => void this.setBounds(bounds).catch(report),
       look: () => void this.look().catch(() => {}), // the page has gone meanwhile
       zoom: () => void this.toggle('maximized').catch(report),
       watching: (place) => {
         if (this.keys) place.hear('keys', this.keys).catch(() => {});
-        // Only a page that has seen a gesture is asked before it closes.
-        if (place.main) this.session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
       },
     };
   }
@@ -242,8 +244,15 @@ export class ShellWindow {
     if (unload && !accept && !navigating) this.host.closeRequested?.();
   }
 
-  private async bounds(): Promise<Bounds> {
-    return (await this.browser.send('Browser.getWindowBounds', { windowId: await this.windowId })).bounds;
+  private async state(): Promise<WindowState> {
+    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: await this.windowId });
+    return bounds.windowState ?? 'normal';
+  }
+
+  /** The browser changes between two special states only by way of the normal one. */
+  private async setState(next: WindowState): Promise<void> {
+    if (next !== 'normal' && (await this.state()) !== 'normal') await this.setBounds({ windowState: 'normal' });
+    await this.setBounds({ windowState: next });
   }
 
   private async setBounds(bounds: Bounds): Promise<void> {

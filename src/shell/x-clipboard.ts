@@ -39,8 +39,7 @@ export class XClipboard implements SystemClipboard {
   }
 
   async read(format: string): Promise<Uint8Array | null> {
-    const target = await this.display.atom(format);
-    return this.offered ? (this.offered.get(target) ?? null) : this.convert('CLIPBOARD', target);
+    return this.get('CLIPBOARD', await this.display.atom(format));
   }
 
   async write(formats: ClipboardFormats): Promise<void> {
@@ -59,27 +58,31 @@ export class XClipboard implements SystemClipboard {
   /** Leaves the content with the desktop's clipboard manager, if there is one: it would end with this process. */
   async handOver(): Promise<void> {
     if (!this.offered?.size) return;
-    const { display } = this;
-    const manager = await display.atom('CLIPBOARD_MANAGER');
-    if (await display.ask((reply) => display.client.GetSelectionOwner(manager, reply))) {
-      await this.convert('CLIPBOARD_MANAGER', await display.atom('SAVE_TARGETS'));
-    }
+    if (!(await this.owner('CLIPBOARD_MANAGER'))) return;
+    await this.convert('CLIPBOARD_MANAGER', await this.display.atom('SAVE_TARGETS'));
   }
 
   private async own(offered: Map<number, Buffer>): Promise<void> {
     const { client } = this.display;
     const clipboard = await this.display.atom('CLIPBOARD');
     client.SetSelectionOwner(this.window, clipboard, 0);
-    const owner = await this.display.ask<number>((reply) => client.GetSelectionOwner(clipboard, reply));
-    if (owner !== this.window) throw new Error('another program keeps the clipboard');
+    if ((await this.owner('CLIPBOARD')) !== this.window) throw new Error('another program keeps the clipboard');
     this.offered = offered;
   }
 
+  private async owner(selection: string): Promise<number> {
+    const atom = await this.display.atom(selection);
+    return this.display.ask((reply) => this.display.client.GetSelectionOwner(atom, reply));
+  }
+
   private async text(selection: string): Promise<string> {
-    const target = await this.display.atom('UTF8_STRING');
-    const ours = selection === 'CLIPBOARD' && this.offered;
-    const bytes = ours ? ours.get(target) : await this.convert(selection, target);
-    return bytes ? Buffer.from(bytes).toString() : '';
+    const bytes = await this.get(selection, await this.display.atom('UTF8_STRING'));
+    return bytes?.toString() ?? '';
+  }
+
+  private async get(selection: string, target: number): Promise<Buffer | null> {
+    const ours = (await this.owner(selection)) === this.window;
+    return ours ? (this.offered?.get(target) ?? null) : this.convert(selection, target);
   }
 
   /** One at a time: the answers come in the same property. */
@@ -91,14 +94,17 @@ export class XClipboard implements SystemClipboard {
 
   private async request(selection: string, target: number): Promise<Buffer | null> {
     const { display, window } = this;
-    const [from, property, incr] = await Promise.all([selection, 'KEST_SELECTION', 'INCR'].map((name) => display.atom(name)));
+    const [from, property, incr] = await Promise.all(
+      [selection, 'KEST_SELECTION', 'INCR'].map((name) => display.atom(name)),
+    );
     const answered = this.next((event) => event.name === 'SelectionNotify' && event.requestor === window);
     display.client.ConvertSelection(window, from!, target, property!, 0);
     if (!(await answered)?.property) return null;
     // Taking a piece away asks for the next one, so its listener stands before.
-    const piece = () => this.next(({ name, wid, atom, state }) => {
-      return name === 'PropertyNotify' && wid === window && atom === property && state !== DELETED;
-    });
+    const piece = () =>
+      this.next(({ name, wid, atom, state }) => {
+        return name === 'PropertyNotify' && wid === window && atom === property && state !== DELETED;
+      });
     let next = piece();
     const first = await display.property(window, property!, true);
     if (first.type !== incr) return first.data;
@@ -144,7 +150,11 @@ export class XClipboard implements SystemClipboard {
     }
     const taken = rest && this.taken(requestor, place);
     const given = target === targets || content ? place : 0;
-    const notice = Buffer.concat([Buffer.alloc(4), words([time, requestor, selection, target, given]), Buffer.alloc(8)]);
+    const notice = Buffer.concat([
+      Buffer.alloc(4),
+      words([time, requestor, selection, target, given]),
+      Buffer.alloc(8),
+    ]);
     notice[0] = 31; // SelectionNotify
     client.SendEvent(requestor, false, 0, notice);
     if (rest) await this.sendPieces(requestor, place, target, rest, taken!);

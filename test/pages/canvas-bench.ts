@@ -11,7 +11,7 @@ stage.board.attention = {
     const kind = ({ n1: 'working', n2: 'asking', n5: 'done' } as const)[id];
     return kind ? { kind, reason: '', text: '' } : null;
   },
-  group: () => ({ asking: 1, done: 0, working: true }),
+  group: (group) => ({ asking: group === 'g0' ? 1 : 0, done: group === 'g1' ? 2 : 0, working: group === 'g0' }),
 };
 stage.board.applySignals();
 stage.board.select(['n0']);

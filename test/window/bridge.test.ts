@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, test } from 'vitest';
 import { TinyApp } from './tiny-app.ts';
@@ -56,6 +58,33 @@ test('a shortcut begun in a frame goes on in the page', async () => {
   assert.equal(await run('document.querySelector("input").value'), '');
 });
 
+test('picked files come with their paths', async () => {
+  const path = join(app.folder, 'a b.txt');
+  writeFileSync(path, 'x');
+  const dialogs = await app.page.context().newCDPSession(app.page);
+  await dialogs.send('Page.enable');
+  await dialogs.send('Page.setInterceptFileChooserDialog', { enabled: true });
+  dialogs.on('Page.fileChooserOpened', ({ backendNodeId }) => {
+    void dialogs.send('DOM.setFileInputFiles', { files: [path], backendNodeId: backendNodeId! });
+  });
+  assert.deepEqual(await run('kestNative.pickAttachments()'), [path]);
+
+  await run(`var picked = new Promise((resolve) => {
+    const input = Object.assign(document.createElement('input'), { type: 'file' });
+    input.onchange = () => resolve(input.files[0]);
+    input.click();
+  })`);
+  assert.equal(await run('picked.then(kestNative.pathForFile)'), path);
+  assert.equal(await run(`kestNative.pathForFile(new File([], 'made here'))`), '');
+});
+
+test('the clipboard carries text, and copied cards beside it', async () => {
+  await run(`kestNative.writeClipboard('olá')`);
+  await soon(`kestNative.readClipboard().then((text) => text === 'olá')`);
+  await run(`kestNative.writeNodesClipboard('copy-1', [])`);
+  assert.equal(await run('kestNative.readNodesClipboard()'), 'copy-1');
+});
+
 test('only the settings window may open', async () => {
   await run(`var refused = [open('/index.html', 'kest-settings'), open('about:blank', 'other')]`);
   await soon('refused.every((window) => !window || window.closed)');
@@ -68,6 +97,20 @@ test('the page cannot be left', async () => {
   await run(`setTimeout(() => (location.href = 'https://example.com/'))`);
   await pause(300);
   assert.equal(await run('location.host'), 'app.kest.localhost');
+  assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
+});
+
+test('the page may be loaded anew', async () => {
+  await run('void setTimeout(() => kestNative.reload())');
+  await app.page.waitForEvent('load');
+  assert.equal(await run('actions.length'), 0);
+});
+
+test('a window whose browser dies comes back', async () => {
+  const browser = await app.browser.newBrowserCDPSession();
+  await browser.send('Browser.crash').catch(() => {});
+  await pause(200);
+  await app.attach();
   assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
 });
 

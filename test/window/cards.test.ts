@@ -7,10 +7,12 @@ import { WholeApp } from './whole-app.ts';
 let app: WholeApp;
 beforeAll(async () => {
   app = await WholeApp.start();
-  await app.page.keyboard.press('Escape'); // the sheet for the first workspace
-  for (const name of ['Loja', 'Infra']) await app.run(`kestNative.request('workspace.create', { name: '${name}' })`);
+  const name = app.page.locator('.sheet input').first(); // a first start asks for a workspace
+  await name.fill('Loja');
+  await name.press('Enter');
+  await app.until(`__kest.current() !== null`);
+  await app.run(`kestNative.request('workspace.create', { name: 'Infra' })`);
   await app.until('__kest.workspaces().length === 2');
-  await app.run('__kest.open(__kest.workspaces()[0].id)');
   for (const [index, title] of ['Login', 'Testes', 'Banco'].entries()) {
     const frame = { x: index * 480, y: 0, w: 420, h: 300 };
     const intent = { kind: 'createTerminal', title, target: { kind: 'local' }, directory: '/usr', frame };
@@ -19,7 +21,6 @@ beforeAll(async () => {
     await app.until(`__kest.cards().length === ${index + 1}`);
   }
   await app.run(`__kest.action({ kind: 'zoomFit' })`);
-  await app.until('!__kest.cards().some((card) => card.screen.x < 0)');
 });
 afterAll(() => app?.stop());
 
@@ -42,6 +43,7 @@ test('cards are folded together and spread again where they stood', async () => 
 });
 
 test('a card moves to another workspace with its session, and comes back by Ctrl+Z with its cable', async () => {
+  await select('Login');
   await app.cardMenu('Login', 'Ligar a', 'Testes');
   await app.until('__kest.view().connections.length === 1');
   const { id } = await app.card('Login');
@@ -58,7 +60,7 @@ test('a card moves to another workspace with its session, and comes back by Ctrl
 
   await app.cardMenu('Login', 'Mover para workspace', 'Infra');
   await app.page.getByRole('button', { name: 'Ir para Infra' }).click();
-  await app.until(`__kest.cards().length === 1 && __kest.terminal('${id}')?.state === 'attached'`);
+  await app.until(`__kest.cards().length === 1 && __kest.terminal('${id}')?.state === 'live'`);
   await app.run(`__kest.focusCard('${id}')`);
   await app.page.keyboard.type('echo "$X em $PWD"');
   await app.page.keyboard.press('Enter');
@@ -80,15 +82,15 @@ test('copied cards are pasted into another workspace', async () => {
 
 test('Alt drags a copy, and a mere click with Alt makes none', async () => {
   const count = (await app.cards()).length;
-  const { x, y } = (await app.card('Banco')).screen;
-  const { keyboard, mouse } = app.page;
-  await keyboard.down('Alt');
-  await mouse.click(x + 30, y + 12);
-  await mouse.move(x + 30, y + 12);
-  await mouse.down();
-  await mouse.move(x + 90, y + 200, { steps: 4 });
-  await mouse.up();
-  await keyboard.up('Alt');
+  const tab = await app.tab('Banco');
+  await tab.click({ modifiers: ['Alt'] });
+  await app.page.keyboard.down('Alt');
+  await tab.hover();
+  await app.page.mouse.down();
+  const { x, y } = (await tab.boundingBox())!;
+  await app.page.mouse.move(x + 90, y + 200, { steps: 4 });
+  await app.page.mouse.up();
+  await app.page.keyboard.up('Alt');
   await app.until(`__kest.cards().filter((card) => card.title === 'Banco').length === 2`);
   assert.equal((await app.cards()).length, count + 1);
 });

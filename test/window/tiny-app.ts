@@ -16,15 +16,13 @@ export type Pages = Readonly<Record<string, string>>;
 export class TinyApp {
   readonly process: ChildProcess;
   readonly folder: string;
-  readonly browser: Browser;
-  readonly page: Page;
   readonly ended: Promise<number | null>;
+  browser!: Browser;
+  page!: Page;
 
-  private constructor(folder: string, process: ChildProcess, browser: Browser, page: Page) {
+  private constructor(folder: string, process: ChildProcess) {
     this.folder = folder;
     this.process = process;
-    this.browser = browser;
-    this.page = page;
     this.ended = new Promise((resolve) => process.once('exit', resolve));
   }
 
@@ -63,9 +61,15 @@ export class TinyApp {
       },
       stdio: ['ignore', 'ignore', 'inherit'],
     });
-    const browser = await connect(join(folder, 'browser', 'DevToolsActivePort'));
-    const page = await appPage(browser);
-    return new TinyApp(folder, child, browser, page);
+    const app = new TinyApp(folder, child);
+    await app.attach();
+    return app;
+  }
+
+  /** Again after the browser was started anew. */
+  async attach(): Promise<void> {
+    this.browser = await connect(join(this.folder, 'browser', 'DevToolsActivePort'));
+    this.page = await appPage(this.browser);
   }
 
   log(): string {

@@ -3,11 +3,14 @@
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Locator, Page } from 'playwright';
 import { parseRunningEngine } from '../../src/shared/engine-place.ts';
 import { TinyApp } from './tiny-app.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
+
+const FLAGS = '--headless=new --remote-debugging-port=0 --window-size=1440,900';
 
 export interface ShownCard {
   id: string;
@@ -32,7 +35,7 @@ export class WholeApp {
     };
     await build({ out: join(folder, 'dist') });
     symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'));
-    const app = new WholeApp(await TinyApp.launch(folder, {}));
+    const app = new WholeApp(await TinyApp.launch(folder, { KEST_CHROMIUM_FLAGS: FLAGS }));
     app.page.setDefaultTimeout(5000);
     await app.until(`__kest.status === 'ready'`);
     return app;
@@ -44,7 +47,10 @@ export class WholeApp {
   }
 
   async until(expression: string): Promise<void> {
-    await this.page.waitForFunction(`window.__kest && (${expression})`, null, { polling: 25 });
+    for (let tries = 0; !(await this.run(`Boolean(window.__kest && (${expression}))`)); tries++) {
+      if (tries === 200) throw new Error(`it did not come true: ${expression}`);
+      await pause(25);
+    }
   }
 
   cards(): Promise<ShownCard[]> {
@@ -57,10 +63,14 @@ export class WholeApp {
     return found;
   }
 
+  /** The tab of a card. A click on it waits until the card rests. */
+  async tab(title: string): Promise<Locator> {
+    return this.page.locator(`.card[data-id="${(await this.card(title)).id}"] > .tab`);
+  }
+
   /** Opens the menu of a card by its tab, and runs the entry at the end of the labels. */
   async cardMenu(title: string, ...labels: string[]): Promise<void> {
-    const { x, y } = (await this.card(title)).screen;
-    await this.page.mouse.click(x + 30, y + 12, { button: 'right' });
+    await (await this.tab(title)).click({ button: 'right' });
     for (const label of labels) await this.page.getByRole('menuitem', { name: label, exact: true }).last().click();
   }
 

@@ -5,7 +5,7 @@ import type { Environment } from '../../shared/engine-place.ts';
 import { report } from '../../shared/report.ts';
 import type { Signal } from '../../shared/signal.ts';
 import { num, obj, ProtocolError, str } from '../../shared/validate.ts';
-import type { Node } from '../../shared/workspace.ts';
+import type { Node, TerminalSpec } from '../../shared/workspace.ts';
 import { EngineError, method, type EngineArea } from '../method.ts';
 import type { TerminalStream } from '../server.ts';
 import type { Launch } from '../workspaces/index.ts';
@@ -14,7 +14,8 @@ import { loginShell, terminalEnvironment } from './environment.ts';
 import { Held } from './held.ts';
 import { LocalMachine } from './machine.ts';
 import { hasProgram } from './programs.ts';
-import type { Keeper, Size, Start } from './session.ts';
+import { Places, type DistantMachine, type Place } from './places.ts';
+import type { Size, Start } from './session.ts';
 import { startCommand } from './start-command.ts';
 import { Tmux } from './tmux.ts';
 
@@ -70,26 +71,27 @@ export interface TerminalOptions {
   env: Environment;
   /** The engine's folder of data. */
   folder: string;
+  /** Throws for a server that is not in the list. */
+  host(alias: string): DistantMachine;
 }
 
 export class Terminals implements TerminalStream {
   readonly area: EngineArea;
   private readonly cards: TerminalCards;
   private readonly channels: Channels;
-  private readonly keeper: Keeper;
-  private readonly shell: string;
+  private readonly places: Places;
   /** The channel that shows a card. */
   private readonly shown = new Map<string, Channel>();
 
-  constructor({ cards, connection, env, folder }: TerminalOptions) {
+  constructor({ cards, connection, env, folder, host }: TerminalOptions) {
     this.cards = cards;
     this.channels = new Channels(connection);
-    this.shell = loginShell(env);
     const machine = new LocalMachine(terminalEnvironment(env));
     const held = hasProgram('tmux', env) ? null : new Held(machine);
-    this.keeper = held ?? new Tmux(machine, tmuxSocket(folder));
+    const keeper = held ?? new Tmux(machine, tmuxSocket(folder));
+    this.places = new Places({ keeper, shell: loginShell(env), env: {} }, host);
     cards.changed.on(({ gone }) => {
-      for (const node of gone) if (node.terminal) this.keeper.end(node.id).catch(report);
+      for (const node of gone) this.end(node).catch(report);
     });
     this.area = {
       features: ['terminal.cwd', 'terminalHistory', 'terminalState', 'clearTerminal'],
@@ -111,11 +113,10 @@ export class Terminals implements TerminalStream {
   }
 
   private methods(): EngineArea['methods'] {
-    const { keeper } = this;
     return {
       'terminal.attach': method(
-        (value) => ({ ...parseCard(value), size: parseSize(value) }),
-        (params) => this.attach(params, params.size),
+        (value) => ({ ...parseCard(value), size: parseSize(value), retry: obj(value, 'params').retry === true }),
+        (params) => this.attach(params, params.size, params.retry),
       ),
       'terminal.resize': method(
         (value) => ({ channel: parseChannel(value), size: parseSize(value) }),
@@ -124,24 +125,38 @@ export class Terminals implements TerminalStream {
       'terminal.detach': method(parseChannel, (channel) => this.channels.get(channel)?.close()),
       'terminal.history': method(
         (value) => ({ ...parseCard(value), lines: parseLines(obj(value, 'params').lines) }),
-        async ({ node, lines }) => ({ text: await keeper.history(node, lines) }),
+        async ({ lines, ...card }) => ({ text: await (await this.placeOf(card)).keeper.history(card.node, lines) }),
       ),
-      'terminal.cwd': method(parseCard, async ({ node }) => ({ directory: await keeper.directory(node) })),
-      'terminal.clear': method(parseCard, ({ node }) => keeper.clear(node)),
+      'terminal.cwd': method(parseCard, async (card) => ({
+        directory: await (await this.placeOf(card)).keeper.directory(card.node),
+      })),
+      'terminal.clear': method(parseCard, async (card) => (await this.placeOf(card)).keeper.clear(card.node)),
     };
   }
 
-  private async attach({ workspace, node: id }: CardPlace, size: Size): Promise<{ channel: number }> {
-    const spec = this.cards.node(workspace, id)?.terminal;
+  private specOf({ workspace, node }: CardPlace): TerminalSpec {
+    const spec = this.cards.node(workspace, node)?.terminal;
     if (!spec) throw new EngineError('refused', 'Este terminal não existe mais.');
-    if (spec.target.kind !== 'local') throw new EngineError('refused', 'Este motor ainda não abre terminais em servidores.');
-    const start = (): Start => ({
-      directory: spec.directory ?? null,
-      argv: startCommand(this.shell, spec, this.cards.launch(id)),
-      env: {},
-    });
+    return spec;
+  }
+
+  private placeOf(card: CardPlace): Promise<Place> {
+    return this.places.of(this.specOf(card).target);
+  }
+
+  private async end({ id, terminal }: Node): Promise<void> {
+    if (terminal) await (await this.places.of(terminal.target)).keeper.end(id);
+  }
+
+  private async attach(card: CardPlace, size: Size, retry: boolean): Promise<{ channel: number }> {
+    const { node: id } = card;
+    const { keeper, shell, env } = await this.places.of(this.specOf(card).target, retry);
+    const start = (): Start => {
+      const spec = this.specOf(card);
+      return { directory: spec.directory ?? null, argv: startCommand(shell, spec, this.cards.launch(id)), env };
+    };
     this.shown.get(id)?.close();
-    const channel = await this.channels.add((viewer) => this.keeper.view(id, start, size, viewer));
+    const channel = await this.channels.add((viewer) => keeper.view(id, start, size, viewer));
     this.shown.set(id, channel);
     return { channel: channel.id };
   }

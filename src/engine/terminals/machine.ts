@@ -15,6 +15,8 @@ export interface Machine {
   open(argv: readonly string[], size: Size, events: PtyEvents): Pty;
   /** Runs a program to its end. Any exit code is an answer; only a program that cannot be started is an error. */
   run(argv: readonly string[]): Promise<Result>;
+  /** Whether the machine can be reached now; left out for one that always can. */
+  readonly connected?: boolean;
 }
 
 export class LocalMachine implements Machine {

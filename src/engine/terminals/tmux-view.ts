@@ -1,4 +1,5 @@
 import { report } from '../../shared/report.ts';
+import { FloodGate } from './flood-gate.ts';
 import type { Machine } from './machine.ts';
 import type { Pty } from './pty.ts';
 import type { Exit, Size, View, Viewer } from './session.ts';
@@ -8,6 +9,7 @@ export class TmuxView implements View {
   private readonly viewer: Viewer;
   private readonly ending: () => Promise<Exit>;
   private client: Pty | null = null;
+  private gate: FloodGate | null = null;
   private closed = false;
 
   /** `ending` finds out why the client has ended. */
@@ -18,12 +20,17 @@ export class TmuxView implements View {
 
   open(machine: Machine, argv: readonly string[], size: Size): void {
     this.client = machine.open(argv, size, {
-      data: (bytes) => this.viewer.data(bytes),
+      data: (bytes) => {
+        this.viewer.data(bytes);
+        this.gate?.output(bytes.length);
+      },
       exit: () => this.finish(),
     });
+    this.gate = new FloodGate(this.client);
   }
 
   finish(): void {
+    this.gate?.close();
     if (this.closed) return;
     this.ending().then(
       (exit) => this.viewer.exit(exit),
@@ -36,6 +43,7 @@ export class TmuxView implements View {
 
   write(bytes: Uint8Array): void {
     this.client?.write(bytes);
+    this.gate?.typed();
   }
 
   resize(size: Size): void {
@@ -43,15 +51,16 @@ export class TmuxView implements View {
   }
 
   pause(): void {
-    this.client?.pause();
+    this.gate?.hold(true);
   }
 
   resume(): void {
-    this.client?.resume();
+    this.gate?.hold(false);
   }
 
   close(): void {
     this.closed = true;
+    this.gate?.close();
     this.client?.kill();
   }
 }

@@ -59,7 +59,8 @@ export class Tmux implements Keeper {
   async view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View> {
     const state = await this.state(id);
     if (!state) await this.create(id, start(), size);
-    const attach = [...this.program, 'attach-session', '-t', session(id)];
+    // a client whose connection broke may still be there, and would hold the session to its size
+    const attach = [...this.program, 'attach-session', '-d', '-t', session(id)];
     const view = new TmuxView(viewer, () => this.ending(id, viewer));
     if (state?.dead) view.finish();
     else view.open(this.machine, attach, size);
@@ -114,6 +115,7 @@ export class Tmux implements Keeper {
 
   /** Shows what an ended program left, and then forgets the session: the next view starts it anew. */
   private async ending(id: string, viewer: Viewer): Promise<Exit> {
+    if (this.machine.connected === false) return { code: null, reason: 'lost' };
     const state = await this.state(id);
     if (!state) return { code: null, reason: 'ended' };
     if (!state.dead) return { code: null, reason: 'detached' };

@@ -27,6 +27,7 @@ export function actionBarHost(app: App): ActionBarHost {
     move: (at) => app.moves.menu(canvas.current, at),
     nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
     editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
+    convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
     duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
     shellBeside: (id) => void terminalCommands.shellBeside(id).catch(report),
     reconnect: (ids) => {

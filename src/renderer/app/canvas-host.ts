@@ -21,6 +21,7 @@ export function canvasHost(app: App): CanvasHost {
     paste: () => void app.clipboard.paste().catch(report),
     drawCard: (tool, frame) => app.tools.draw(tool, frame),
     clickSize: (tool) => app.tools.size(tool),
+    makesCard: (tool) => app.tools.makes(tool),
     undo: () => app.undo.undo(),
     redo: () => app.undo.redo(),
   };

@@ -142,14 +142,36 @@ test('an agent started by hand in a shell has a session to copy', async () => {
   await vi.waitFor(() => expect(copied).toHaveBeenCalledWith('abc-1'));
 });
 
+test("a card's agent moves to another account, with or without its conversation", async () => {
+  const account = { id: 'work', agent: 'claude', target: { kind: 'local' }, name: 'Trabalho' };
+  engine.answers['agents.accounts.list'] = () => ({ ok: { accounts: [account] } });
+  engine.ready(['agentAccounts']);
+  await app.accounts.load();
+  expect(await cardMenu('shell')).not.toContain('Conta ›');
+  app.canvas.select(['claude']);
+  await cardMenu('claude');
+  choose('Conta');
+  expect(menu('account')).toEqual(['✓Principal', 'Trabalho']);
+  choose('Trabalho');
+  const sheet = document.querySelector('[data-sheet=account-switch]')!;
+  expect([...sheet.querySelectorAll('.sheet-foot button')].map((button) => button.textContent)).toEqual([
+    'Cancelar',
+    'Começar uma nova',
+    'Levar a conversa',
+  ]);
+  sheet.querySelector<HTMLElement>('[name=carry]')!.click();
+  const intent = { kind: 'setTerminalAccount', node: 'claude', account: 'work', carry: true };
+  await vi.waitFor(() => expect(engine.intents.at(-1)).toEqual(intent));
+});
+
 test('a menu that comes late does not show once other cards are selected', async () => {
   engine.ready(['alertDiagnostic']);
-  let answer = (_: { ok: object }) => {};
+  let answer: (reply: { ok: object }) => void;
   engine.answers['attention.session'] = () => new Promise((resolve) => (answer = resolve));
   rightClick(tabOf('shell'));
   await vi.waitFor(() => expect(engine.of('attention.session').at(-1)).toEqual({ node: 'shell' }));
   app.canvas.select(['claude']);
-  answer({ ok: {} });
+  answer!({ ok: {} });
   await new Promise((later) => setTimeout(later, 20));
   expect(menu('card')).toEqual([]);
 });

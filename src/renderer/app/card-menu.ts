@@ -12,6 +12,7 @@ import { CardIcon, cardIcon } from '../card-icons.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { showMenu, withIcon, type MenuEntry, type MenuItem, type Submenu } from '../ui/menu.ts';
+import { accountEntries } from './account-menu.ts';
 import { linkEntries } from './link-menu.ts';
 
 const item = (icon: keyof typeof CardIcon, label: string, run: () => unknown, more?: Partial<MenuItem>): MenuItem => ({
@@ -108,7 +109,10 @@ export async function cardItems(
   if (terminals.length > 0) {
     entries.push(item('reconnect', t('Reconectar'), () => terminals.forEach((other) => other.reconnect())));
   }
-  if (terminal) entries.push(...resumeItem(app, terminal), ...identityItems(app, terminal, session));
+  if (terminal) {
+    entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
+    entries.push(...identityItems(app, terminal, session));
+  }
   if (one && has('cables')) entries.push(...linkEntries(board, card.node, intents));
   entries.push('separator');
   if (has('move')) {
@@ -124,13 +128,16 @@ export async function cardItems(
   return entries;
 }
 
-function terminalItems({ cardActions, terminalCommands }: App, card: TerminalCard): MenuEntry[] {
+function terminalItems({ cardActions, outside, terminalCommands }: App, card: TerminalCard): MenuEntry[] {
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
   if (has('chatNaming') && spec && namesByAI(spec)) {
     const title = t('O agente das tarefas (Ajustes › Agentes) dá um nome curto ao cartão pelo que você escreveu nele.');
     const more = { name: 'name-ai', disabled: card.naming, title };
     entries.push(item('nameByAI', t('Renomear com IA'), () => cardActions.nameByAI(card), more));
+  }
+  if (has('convert') && outside.canConvert(card.id)) {
+    entries.push(item('convert', t('Converter…'), () => outside.confirm(card.workspaceId, card.id, card.node.title)));
   }
   entries.push(item('duplicate', t('Duplicar'), () => terminalCommands.duplicate(card.id), { hint: 'Ctrl⇧D' }));
   if (spec?.agent !== 'shell') {
@@ -157,6 +164,12 @@ function resumeItem({ cardActions }: App, card: TerminalCard): MenuEntry[] {
   );
   const run = () => cardActions.copyResumeCommand(card);
   return [item('copyFile', t('Copiar comando para retomar'), run, { name: 'resume-command', title })];
+}
+
+function accountItem(app: App, board: Board, card: TerminalCard): MenuEntry[] {
+  const accounts = accountEntries(app, board, card);
+  const title = t('Em que conta do agente este cartão roda (o login e a cobrança).');
+  return accounts.length > 0 ? [{ ...submenu('role', t('Conta'), 'account', () => accounts), title }] : [];
 }
 
 /** What identifies the card's session, for use elsewhere. */

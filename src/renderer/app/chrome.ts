@@ -24,6 +24,8 @@ export interface ChromeParts {
   groups: GroupControl;
   tools: Tools;
   ready(): boolean;
+  /** Whether an agent that was started outside runs in that card. */
+  canConvert(card: string): boolean;
 }
 
 const byId = (id: string) => document.getElementById(id)!;
@@ -41,12 +43,12 @@ export class Chrome {
   }
 
   update(): void {
-    const { canvas, actionBar, groups, tools, ready } = this.parts;
+    const { canvas, actionBar, groups, tools, ready, canConvert } = this.parts;
     const board = canvas.current;
     const level = `${Math.round((board?.cam.zoom ?? 1) * 100)}%`;
     if (this.level.textContent !== level) this.level.textContent = level;
     this.emptyHint.hidden = !board || board.cards.size > 0 || !ready();
-    actionBar.update(actionBarState(board));
+    actionBar.update(actionBarState(board, canConvert));
     tools.refresh();
     this.showGroupButton();
     this.standardButton.hidden = !board || board.selection.size === 0;
@@ -68,7 +70,7 @@ export class Chrome {
 }
 
 /** What the action bar offers for the selection. */
-export function actionBarState(board: Board | null): ActionBarState {
+export function actionBarState(board: Board | null, canConvert: (card: string) => boolean): ActionBarState {
   const ids = board ? [...board.selection].filter((id) => board.cards.has(id)) : [];
   const view = board?.store.view;
   const chosen = board?.selectedGroup ?? null;
@@ -90,7 +92,7 @@ export function actionBarState(board: Board | null): ActionBarState {
     editor: terminal && has('editors') ? 'terminal' : null,
     reveal: null,
     wand: null,
-    convert: false,
+    convert: terminal && has('convert') && canConvert(one.id),
     nameByAI: named ? { naming: one.naming } : null,
     reconnect: ids.some((id) => board?.cards.get(id) instanceof TerminalCard),
     folder: view && has('folders') ? folderAction(view, ids) : null,

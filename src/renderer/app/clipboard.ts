@@ -31,10 +31,12 @@ function insertText(field: TextField, text: string): void {
 export class Clipboard {
   private readonly canvas: Canvas;
   private readonly copies: Pick<CardCopies, 'copy' | 'paste'>;
+  private readonly pasteInto: (terminal: TerminalCard) => Promise<void>;
 
-  constructor(canvas: Canvas, copies: Clipboard['copies']) {
+  constructor(canvas: Canvas, copies: Clipboard['copies'], pasteInto: Clipboard['pasteInto']) {
     this.canvas = canvas;
     this.copies = copies;
+    this.pasteInto = pasteInto;
   }
 
   /** The canvas itself has the keyboard, not something in it or around it. */
@@ -68,11 +70,11 @@ export class Clipboard {
     if (field) return insertText(field, await native().readClipboard());
     if (currentSheet()) return;
     const terminal = this.canvas.current?.terminals.find((card) => card.keyboardInside && !card.showsChat);
-    if (terminal) return terminal.paste(await native().readClipboard());
+    if (terminal) return this.pasteInto(terminal);
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('paste');
     const board = this.canvas.current;
     if (board && this.canvasHasKeyboard) await this.copies.paste(board);
-    else this.terminal?.paste(await native().readClipboard());
+    else if (this.terminal) await this.pasteInto(this.terminal);
   }
 
   selectAll(): void {

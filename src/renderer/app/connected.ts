@@ -17,5 +17,7 @@ export async function connected(app: App, again: boolean): Promise<void> {
   if (next !== undefined) await switching.open(next);
   else if (!again) newWorkspace(app); // nothing can be done without one
   await app.engineSettings.push();
+  await app.accounts.load();
+  void app.outside.connected().catch(report);
   app.viewReport.schedule();
 }

@@ -2,12 +2,13 @@
 // of its own.
 
 import type { Intent } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
 import type { GeneralSettings } from '../../shared/settings.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
 import type { Frame, Size } from '../../shared/workspace.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import { TERMINAL_SIZE } from '../canvas/card.ts';
+import { type CardView, TERMINAL_SIZE } from '../canvas/card.ts';
 import { has } from '../features.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { freeSpot } from '../geometry/free-spot.ts';
@@ -32,6 +33,8 @@ export interface NewTerminalRequest {
   readonly maestro?: true;
   /** The tasks agent names the card after its first message. */
   readonly autoName?: true;
+  /** The card shows as a chat once it is there. */
+  readonly chat?: true;
   readonly account?: string;
   readonly command?: string;
   readonly icon?: string;
@@ -83,7 +86,7 @@ export function terminalIntent(
     ...(options && icon !== undefined && { icon }),
     ...(options && color !== undefined && { color }),
     ...(options && conversation !== undefined && index === 0 && { conversation }),
-    ...(options && continueLast && { continueLast }),
+    ...(options && continueLast && index === 0 && { continueLast }),
     ...(has('agentAccounts') && account !== undefined && { account }),
     ...(has('chatNaming') && autoName && !maestro && { autoName }),
   };
@@ -139,8 +142,34 @@ export class Terminals {
     blockFrames(first, count, columns).forEach((frame, index) => {
       const intent = terminalIntent(request, frame, index, count);
       if (request.frame) this.host.intents.drawn.add(intent);
-      this.host.intents.send(board, intent);
+      if (request.chat && request.agent && has('chat') && this.host.intents.ready) {
+        void this.createChat(board, intent, index === 0).catch(report);
+      } else this.host.intents.send(board, intent);
     });
+  }
+
+  /** Brings a session that runs already onto the canvas; its card, or nothing when the engine refused. */
+  async adopt(target: Target, session: string): Promise<CardView | undefined> {
+    const board = this.host.canvas.current;
+    if (!board) return undefined;
+    const frame = this.place(board, 1, 1);
+    return this.createShown(board, { kind: 'adoptSession', target, session, frame }, true);
+  }
+
+  private async createChat(board: Board, intent: Intent, show: boolean): Promise<void> {
+    const card = await this.createShown(board, intent, show);
+    if (card) this.host.intents.send(board, { kind: 'setChatMode', node: card.id, chat: true });
+  }
+
+  private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {
+    const outcome = await board.store.intent(intent);
+    const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
+    const { canvas } = this.host;
+    if (card && show && canvas.current === board) {
+      canvas.reveal(card);
+      canvas.focusCard(card);
+    }
+    return card;
   }
 
   /** The first card's frame in a free place for the whole block. */

@@ -26,6 +26,10 @@ export class Intents {
     this.host = host;
   }
 
+  get ready(): boolean {
+    return this.host.ready();
+  }
+
   /** `direct` deletes without a question: it was asked, or must not be. */
   send(board: Board, intent: Intent, direct = false): void {
     if (!this.host.ready()) {

@@ -122,6 +122,7 @@ export class SidebarHost {
     const takeOver = () => void importSSH(servers).catch(report);
     return {
       onToggle: () => this.toggle(),
+      onSettings: () => app.settings.open(),
       onTheme: (anchor) => this.footer.toggle('appearance', anchor),
       onLanguage: (anchor) => this.footer.toggle('language', anchor),
 

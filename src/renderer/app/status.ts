@@ -25,6 +25,11 @@ export class EngineState {
     return this.status.state === 'ready';
   }
 
+  /** The system that the engine runs on; null while it is not ready. */
+  get platform(): string | null {
+    return this.status.state === 'ready' ? this.status.platform : null;
+  }
+
   set(status: EngineStatus): void {
     const before = this.ready;
     this.status = status;

@@ -41,6 +41,10 @@ export class Tools {
     this.makers = makers;
   }
 
+  makes(tool: CardTool): boolean {
+    return this.makers[tool] !== undefined;
+  }
+
   size(tool: CardTool): Size {
     return this.makers[tool]?.size() ?? { w: 340, h: 300 };
   }

@@ -335,11 +335,10 @@ export class Board {
     this.grid = { x, y, zoom, dpr };
     if (grid.zoom !== zoom || grid.dpr !== dpr) {
       this.widths = lineWidths(zoom, dpr);
-      const { line, cableFloor, island, islandSelected } = this.widths;
-      this.el.style.setProperty('--line', `${line}px`);
-      this.el.style.setProperty('--cable-floor', `${cableFloor}px`);
-      this.el.style.setProperty('--island-w', `${island}px`);
-      this.el.style.setProperty('--island-selected-w', `${islandSelected}px`);
+      const { cableFloor, island, islandSelected } = this.widths;
+      this.cables.svg.style.setProperty('--cable-floor', `${cableFloor}px`);
+      this.islands.layer.style.setProperty('--island-w', `${island}px`);
+      this.islands.layer.style.setProperty('--island-selected-w', `${islandSelected}px`);
     }
     for (const [id, card] of this.cards) if (!this.held.has(id)) card.setGrid(this.grid, this.widths);
     this.islands.draw(this);

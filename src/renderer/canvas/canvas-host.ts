@@ -29,6 +29,8 @@ export interface CanvasHost {
   /** A card tool drew a rectangle, or clicked a place. Without this no card tool is available. */
   drawCard?(tool: CardTool, frame: Frame): void;
   clickSize?(tool: CardTool): Size;
+  /** Whether the window makes cards of that tool; without this it makes all. */
+  makesCard?(tool: CardTool): boolean;
   undo?(): void;
   redo?(): void;
   copyNodes?(board: Board, ids: readonly string[]): void;

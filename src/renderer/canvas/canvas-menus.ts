@@ -37,8 +37,7 @@ export class CanvasMenus {
     const cable = has('cables') && !card && canvas.linking.cableAt(at.x, at.y);
     if (group) {
       canvas.selectGroup(group);
-      if (canvas.hooks.groupMenu) canvas.hooks.groupMenu(group, at);
-      else this.groupMenu(board, group, at);
+      canvas.hooks.groupMenu?.(group, at);
     } else if (card) {
       if (this.keepsRightButton(board, card, event)) return;
       if (board.selection.has(card.id)) board.primary = card.id;
@@ -49,12 +48,6 @@ export class CanvasMenus {
       const disconnect = { label: t('Desligar'), danger: true, run: () => canvas.linking.disconnect(cable) };
       showMenu([disconnect], { at, name: 'cable' });
     } else if (!target.closest(WITHOUT_MENU)) canvas.hooks.emptyMenu?.(at);
-  }
-
-  private groupMenu(board: Board, group: string, at: { x: number; y: number }): void {
-    const rename = { label: t('Renomear grupo…'), run: () => void this.renameGroup(group) };
-    const ungroup = { label: t('Desagrupar'), run: () => this.canvas.hooks.intent(board, { kind: 'ungroup', group }) };
-    showMenu([rename, ungroup], { at, name: 'group' });
   }
 
   /** Programs in a terminal use the right button themselves. */

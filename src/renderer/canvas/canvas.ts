@@ -9,7 +9,7 @@ import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 import { CanvasKeys } from './canvas-keys.ts';
 import { CanvasMenus } from './canvas-menus.ts';
 import { cardHooks, type CardView } from './card.ts';
-import { cardKinds } from './card-kinds.ts';
+import { afterPaint } from '../app/after-paint.ts';
 import { CardDraw, isCardTool } from './draw-card.ts';
 import { FocusMode } from './focus-mode.ts';
 import { Gestures } from './gestures.ts';
@@ -48,6 +48,8 @@ export class Canvas {
   readonly marquee = element('marquee');
   /** Of every workspace that the window opened; hidden ones keep their cards, cameras and terminals. */
   readonly boards = new Map<string, Board>();
+  /** Boards that left the screen and still hold GPU-drawn terminals. */
+  private readonly leaving = new Set<Board>();
   current: Board | null = null;
   /** The sidebar floats over the canvas: the visible area starts here. */
   leftInset = 0;
@@ -178,7 +180,7 @@ export class Canvas {
       this.focus.putBack(false);
       this.stopCamera();
       old.setVisible(false);
-      for (const terminal of old.terminals) terminal.plan('dom', false, 1);
+      this.changeRenderersLater(old);
     }
     this.current = board;
     board?.setVisible(true);
@@ -309,7 +311,20 @@ export class Canvas {
   }
 
   planTerminals(): void {
-    planTerminals(this);
+    if (this.leaving.size === 0) planTerminals(this);
+  }
+
+  /** Changing a terminal's renderer is slow, so a switched workspace paints first. */
+  private changeRenderersLater(left: Board): void {
+    this.leaving.add(left);
+    if (this.leaving.size > 1) return;
+    afterPaint(() => {
+      for (const board of this.leaving) {
+        if (board !== this.current) for (const terminal of board.terminals) terminal.plan('dom', false, 1);
+      }
+      this.leaving.clear();
+      this.planTerminals();
+    });
   }
 
   refitStandardSoon(): void {
@@ -417,8 +432,9 @@ export class Canvas {
   toolAvailable(tool: Tool): boolean {
     if (!isCardTool(tool)) return true;
     const feature = { fileTree: 'files', portal: 'portals', draw: 'draw', terminal: null, note: null }[tool];
-    const shown = cardKinds.has(tool === 'portal' ? 'browser' : tool); // a card that would only show a placeholder is not drawn
-    return this.hooks.drawCard !== undefined && shown && (feature === null || has(feature));
+    return (
+      this.hooks.drawCard !== undefined && this.hooks.makesCard?.(tool) !== false && (feature === null || has(feature))
+    );
   }
 
   setTool(tool: Tool): void {

@@ -25,6 +25,8 @@ export interface OutlineLook {
   ring: boolean;
   /** An alert shows. */
   edge: boolean;
+  /** The tab's status shows. */
+  band: boolean;
   /** Dropping here joins the dragged cards to this one. */
   drop: boolean;
   widths: LineWidths;
@@ -67,6 +69,7 @@ export class CardOutline {
     else this.group.removeAttribute('transform');
   }
 
+  /** Paths that do not show are left as they are. */
   draw(look: OutlineLook): void {
     const { w, h, header, tabX, full, widths } = look;
     const tabW = full ? w : look.tabW;
@@ -75,17 +78,18 @@ export class CardOutline {
       path.setAttribute('d', d);
       path.setAttribute('stroke-width', numbers(width));
     };
-    this.fill.setAttribute('d', outline(0));
-    this.tabFill.setAttribute('d', tabFillPath(tabW, header));
-    stroked(this.border, outline(-widths.line / 2), widths.line);
-    this.band.setAttribute('d', bandPath(tabW, header, widths.band));
-    for (const path of [this.tabFill, this.band]) {
+    const inTab = (path: SVGPathElement, d: string) => {
+      path.setAttribute('d', d);
       if (tabX) path.setAttribute('transform', `translate(${numbers(tabX, 0)})`);
       else path.removeAttribute('transform');
-    }
+    };
+    this.fill.setAttribute('d', outline(0));
+    inTab(this.tabFill, tabFillPath(tabW, header));
+    stroked(this.border, outline(-widths.line / 2), widths.line);
+    if (look.band) inTab(this.band, bandPath(tabW, header, widths.band));
     if (look.ring) stroked(this.ring, outline(widths.ringOutset), widths.ring);
     if (look.edge) stroked(this.edge, outline(widths.edgeOutset), widths.edge);
-    stroked(this.dropMark, look.drop ? dropPath(tabX, tabW, header) : '', widths.ring);
+    if (look.drop) stroked(this.dropMark, dropPath(tabX, tabW, header), widths.ring);
   }
 }
 

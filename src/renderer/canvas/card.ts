@@ -200,6 +200,8 @@ export class CardView {
   }
 
   setGrid(grid: PixelGrid, widths: LineWidths): void {
+    if (widths !== this.widths) this.body.style.setProperty('--line', px(widths.line));
+    if (grid.zoom !== this.grid.zoom) this.el.style.setProperty('--inv-zoom', String(1 / grid.zoom));
     this.grid = grid;
     this.widths = widths;
     this.place();
@@ -486,7 +488,8 @@ export class CardView {
     if (this.pane) return;
     const { lift, grid, folderTabs } = this;
     const ring = this.selected && !lift && !this.inSelectedGroup;
-    const edge = this.signal !== null && this.signal.kind !== 'working';
+    const status = this.signal?.kind;
+    const edge = status === 'asking' || status === 'done';
     const { w, h: height } = lift?.screen ?? this.placed;
     const full = this.fullTab && !this.folder;
     const k = lift ? grid.dpr : grid.zoom * grid.dpr;
@@ -496,7 +499,8 @@ export class CardView {
     const header = snap(HEADER);
     const widths = lift ? lineWidths(1, grid.dpr) : this.widths;
     const { line, band } = widths;
-    const key = [w, height, tabW, header, full, ring, edge, this.dropTarget, line, band, widths.ring, this.folderKey].join(' ');
+    const look = [full, ring, status, this.dropTarget, line, band, widths.ring, this.folderKey];
+    const key = [w, height, tabW, header, ...look].join(' ');
     if (key === this.outlineKey) return;
     this.outlineKey = key;
 
@@ -513,6 +517,7 @@ export class CardView {
       style.left = tabX ? px(tabX) : '';
       style.width = full ? '' : px(tabW);
     }
-    this.outline.draw({ w, h: height, header, tabX, tabW, full, ring, edge, drop: this.dropTarget, widths });
+    const shows = { ring, edge, band: status === 'asking' || status === 'working', drop: this.dropTarget };
+    this.outline.draw({ w, h: height, header, tabX, tabW, full, widths, ...shows });
   }
 }

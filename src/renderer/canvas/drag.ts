@@ -72,7 +72,14 @@ export class CardDrag {
   private tile: Frame | null = null;
   private target: CardView | null = null;
 
-  constructor(canvas: Canvas, board: Board, ids: readonly string[], press: PointerEvent, grabbed: CardView | null, options: DragOptions) {
+  constructor(
+    canvas: Canvas,
+    board: Board,
+    ids: readonly string[],
+    press: PointerEvent,
+    grabbed: CardView | null,
+    options: DragOptions,
+  ) {
     this.canvas = canvas;
     this.board = board;
     this.grabbed = grabbed;
@@ -92,10 +99,12 @@ export class CardDrag {
   }
 
   private noteStart(): void {
-    this.start = new Map(this.ids.flatMap((id) => {
-      const card = this.board.cards.get(id);
-      return card ? [[id, card.frame] as const] : [];
-    }));
+    this.start = new Map(
+      this.ids.flatMap((id) => {
+        const card = this.board.cards.get(id);
+        return card ? [[id, card.frame] as const] : [];
+      }),
+    );
   }
 
   /** Only once the cards are dragged: after a mere click the copies would lie unseen on their cards. */

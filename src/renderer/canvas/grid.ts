@@ -12,11 +12,16 @@ export function dotSpacing(zoom: number): number {
   return spacing;
 }
 
-/** The dots behind the cards, on a drawing surface of the window's size: their cost does not grow with the canvas. */
+/**
+ * The dots behind the cards, on a drawing surface of the window's size: their cost does not grow with the canvas. It is
+ * drawn on every frame of a camera move, so one row is drawn as circles and then copied down the window.
+ */
 export class DotGrid {
   color = '#2C2F47';
   private readonly surface: HTMLCanvasElement;
   private readonly context: CanvasRenderingContext2D | null;
+  private readonly row = document.createElement('canvas');
+  private readonly rowContext = this.row.getContext('2d');
 
   constructor(surface: HTMLCanvasElement) {
     this.surface = surface;
@@ -25,25 +30,32 @@ export class DotGrid {
 
   /** Without a camera the surface is only cleared. */
   draw(cam: Camera | null, { w, h }: Size): void {
-    const { surface, context } = this;
+    const { surface, context, row } = this;
     if (!context) return;
     const dpr = window.devicePixelRatio || 1;
     const width = Math.round(w * dpr);
     const height = Math.round(h * dpr);
-    if (surface.width !== width) surface.width = width;
+    const rowHeight = Math.ceil(2 * RADIUS * dpr) + 2;
+    if (surface.width !== width) surface.width = row.width = width;
     if (surface.height !== height) surface.height = height;
-    context.setTransform(dpr, 0, 0, dpr, 0, 0);
-    context.clearRect(0, 0, w, h);
-    if (!cam) return;
-    const s = dotSpacing(cam.zoom);
-    const left = ((cam.x % s) + s) % s;
-    const top = ((cam.y % s) + s) % s;
+    if (row.height !== rowHeight) row.height = rowHeight;
+    context.clearRect(0, 0, width, height);
+    if (!cam || width === 0 || height === 0) return;
+    const s = dotSpacing(cam.zoom) * dpr;
+    const first = (offset: number) => (((offset * dpr) % s) + s) % s;
+    this.drawRow(first(cam.x), s, RADIUS * dpr);
+    for (let y = first(cam.y) - s; y <= height + s; y += s) context.drawImage(row, 0, Math.round(y - rowHeight / 2));
+  }
+
+  /** In device pixels, the dots in the middle of the row's height. */
+  private drawRow(left: number, s: number, radius: number): void {
+    const { row, rowContext: context } = this;
+    if (!context) return;
+    context.clearRect(0, 0, row.width, row.height);
     context.beginPath();
-    for (let y = top; y <= h + s; y += s) {
-      for (let x = left; x <= w + s; x += s) {
-        context.moveTo(x + RADIUS, y);
-        context.arc(x, y, RADIUS, 0, 2 * Math.PI);
-      }
+    for (let x = left - s; x <= row.width + s; x += s) {
+      context.moveTo(x + radius, row.height / 2);
+      context.arc(x, row.height / 2, radius, 0, 2 * Math.PI);
     }
     context.fillStyle = this.color;
     context.fill();

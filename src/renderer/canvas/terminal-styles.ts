@@ -57,7 +57,11 @@ function styleStandIn(): HTMLElement {
     release(sheet);
     sheet = next;
   };
-  Object.defineProperty(standIn, 'textContent', { set: (css: string) => change(use(unowned(css))) });
+  Object.defineProperty(standIn, 'textContent', {
+    set(css: string) {
+      change(use(unowned(css)));
+    },
+  });
   standIn.remove = () => {
     change();
     HTMLElement.prototype.remove.call(standIn);

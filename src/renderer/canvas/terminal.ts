@@ -26,6 +26,7 @@ import { forgetBaseCell, lensQueue, TerminalLens, type TerminalRenderer } from '
 import { linkProvider, openLink } from './terminal-links.ts';
 import { currentTheme, TERM_FAMILY, termSettings } from './terminal-look.ts';
 import { TerminalMouse } from './terminal-mouse.ts';
+import { openingQueue } from './terminal-opening.ts';
 import { TerminalOutput } from './terminal-output.ts';
 import { TerminalOverlay } from './terminal-overlay.ts';
 import { dropScrollBarStyle, emulatorDocument } from './terminal-styles.ts';
@@ -290,6 +291,7 @@ export class TerminalCard extends CardView {
 
   /** The canvas's wish: a GPU-drawn terminal is always drawn at its size on the screen. */
   plan(renderer: TerminalRenderer, lens: boolean, zoom: number): void {
+    if (renderer === 'webgl') this.open(); // it is in view
     const plain = this.showsChat;
     this.lens.setRenderer(plain || termSettings.renderer === 'dom' ? 'dom' : renderer);
     lensQueue.add(this.lens, !plain && (lens || this.lens.renderer === 'webgl') ? zoom : 1);
@@ -397,8 +399,14 @@ export class TerminalCard extends CardView {
   }
 
   override mounted(): void {
+    if (!this.opened) openingQueue.add(this);
+  }
+
+  /** The emulator enters the page, measures itself, and the card asks for its channel. */
+  open(): void {
     if (this.opened) return;
     this.opened = true;
+    openingQueue.remove(this);
     this.term.open(this.host);
     dropScrollBarStyle(this.host);
     this.mouse.opened();
@@ -407,6 +415,7 @@ export class TerminalCard extends CardView {
   }
 
   override focusContent(): void {
+    if (this.el.isConnected) this.open();
     this.term.focus();
   }
 
@@ -420,6 +429,7 @@ export class TerminalCard extends CardView {
 
   override dispose(): void {
     allTerminals.delete(this);
+    openingQueue.remove(this);
     this.channel.dispose();
     this.activity.dispose();
     this.find?.dispose();

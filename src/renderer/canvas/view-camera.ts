@@ -138,9 +138,6 @@ export class ViewCamera {
     const { style } = board.el;
     style.willChange = '';
     style.transform = transform(x, y, zoom);
-    if (board.grid.zoom !== zoom || !style.getPropertyValue('--inv-zoom')) {
-      style.setProperty('--inv-zoom', String(1 / zoom));
-    }
     board.setPixelGrid({ x, y, zoom }, window.devicePixelRatio || 1);
     for (const card of board.cards.values()) card.settled(zoom);
     canvas.planTerminals();

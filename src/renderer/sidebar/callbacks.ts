@@ -5,6 +5,7 @@ import type { Server, ServerPlace } from '../servers.ts';
 /** Everything that a person can ask for in the sidebar. It changes nothing by itself. */
 export interface SidebarCallbacks {
   onToggle(): void;
+  onSettings(): void;
   /** The footer panels stand above the button that asked for them. */
   onTheme(anchor: HTMLElement): void;
   onLanguage(anchor: HTMLElement): void;

@@ -1,0 +1,145 @@
+import { join } from 'node:path';
+import { parseServer } from '../../shared/machine-records.ts';
+import { arr, obj, optStr, ProtocolError, str, strings } from '../../shared/validate.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { EngineError, method, type EngineArea } from '../method.ts';
+import type { Owner, Vault } from '../vault/index.ts';
+import type { Machines, SavedServer } from './machines.ts';
+import { publicKey } from './public-key.ts';
+import { ownerOf, SECRET_KINDS, type SecretKind, type Secrets } from './secrets.ts';
+import type { Place } from './server-book.ts';
+import { parseUpload, storeHere, storeThere, type Upload } from './uploads.ts';
+
+export interface MachineAreaOptions {
+  machines: Machines;
+  vault: Vault;
+  owner: Owner;
+  /** The engine's folder of data. */
+  folder: string;
+  node(workspace: string, node: string): Node | undefined;
+}
+
+const FEATURES = ['servers', 'serverGroups', 'serverSecrets', 'trustedServers', 'files.upload'];
+
+const parseNothing = (): null => null;
+const parseId = (value: unknown): string => str(obj(value, 'params').id, 'params.id');
+
+function parseKind(value: unknown, path: string): SecretKind {
+  const kind = SECRET_KINDS.find((name) => name === value);
+  if (kind) return kind;
+  throw new ProtocolError(`${path}: segredo desconhecido`);
+}
+
+function parseSave(value: unknown): { server: SavedServer; secret: Partial<Secrets> } {
+  const params = obj(value, 'params');
+  const { hasSecret: _, keyInVault, ...server } = parseServer(params.server, 'params.server');
+  const secret = params.secret == null ? {} : obj(params.secret, 'params.secret');
+  const typed = SECRET_KINDS.flatMap((kind) => {
+    const text = optStr(secret[kind], `params.secret.${kind}`);
+    return text ? [[kind, text] as const] : [];
+  });
+  const knowsKey = obj(params.server, 'params.server').keyInVault != null;
+  return { server: knowsKey ? { ...server, keyInVault } : server, secret: Object.fromEntries(typed) };
+}
+
+function parseOrder(value: unknown): { servers: Place[]; groups: string[] } {
+  const { servers, groups } = obj(value, 'params');
+  return {
+    servers: arr(servers, 'params.servers').map((server, index) => {
+      const path = `params.servers[${index}]`;
+      const { id, group } = obj(server, path);
+      return { id: str(id, `${path}.id`), group: optStr(group, `${path}.group`) || null };
+    }),
+    groups: strings(groups, 'params.groups'),
+  };
+}
+
+function parseGroupChange(value: unknown): { action: string; name: string; to: string | null } {
+  const { action, name, to } = obj(value, 'params');
+  return { action: str(action, 'params.action'), name: groupName(name, 'params.name'), to: optStr(to, 'params.to') };
+}
+
+function groupName(value: unknown, path: string): string {
+  const name = str(value, path);
+  if (name.trim() === '') throw new ProtocolError(`${path}: esperava um nome`);
+  return name;
+}
+
+export function machineArea(options: MachineAreaOptions): EngineArea {
+  const { machines, vault, owner } = options;
+  const { book } = machines;
+  return {
+    features: FEATURES,
+    methods: {
+      'server.list': method(parseNothing, () => {
+        setImmediate(() => machines.announce()); // after the answer
+        return machines.list();
+      }),
+      'server.save': method(parseSave, async ({ server, secret }) => ({ id: await machines.save(server, secret) })),
+      'server.remove': method(parseId, (id) => machines.remove(id)),
+      'server.duplicate': method(
+        (value) => ({ id: parseId(value), name: str(obj(value, 'params').name, 'params.name') }),
+        async ({ id, name }) => ({ id: await machines.duplicate(id, name) }),
+      ),
+      'server.order': method(parseOrder, ({ servers, groups }) => book.order(servers, groups)),
+      'server.group': method(parseGroupChange, ({ action, name, to }) => {
+        if (action === 'add') book.addGroup(name);
+        else if (action === 'delete') book.deleteGroup(name);
+        else if (action === 'rename') book.renameGroup(name, groupName(to, 'params.to'));
+        else throw new EngineError('bad_request', `params.action: ação desconhecida "${action}"`);
+      }),
+      'server.import': method(
+        (value) => groupName(obj(value, 'params').group, 'params.group'),
+        async (group) => ({ count: await machines.importPersonal(group) }),
+      ),
+      'server.connect': method(parseId, (id) => machines.connect(id)),
+      'server.test': method(parseId, (id) => machines.test(id)),
+      'server.trustHost': method(
+        (value) => {
+          const { alias, fingerprint } = obj(value, 'params');
+          return { alias: str(alias, 'params.alias'), fingerprint: str(fingerprint, 'params.fingerprint') };
+        },
+        ({ alias, fingerprint }) => machines.trust(alias, fingerprint),
+      ),
+      'server.secrets': method(parseId, (id) => {
+        const kinds = vault.kinds(ownerOf({ id }));
+        return Object.fromEntries(SECRET_KINDS.map((kind) => [kind, kinds.includes(kind)]));
+      }),
+      'server.publicKey': method(parseId, async (id) => {
+        const key = await vault.get(ownerOf({ id }), 'privateKey');
+        if (key === null) return { key };
+        return { key: await publicKey(options.folder, key, await vault.get(ownerOf({ id }), 'passphrase')) };
+      }),
+      'secret.reveal': method(
+        (value) => {
+          const { scope, kind } = obj(value, 'params');
+          if (scope !== 'server') throw new ProtocolError('params.scope: escopo desconhecido');
+          return { id: parseId(value), kind: parseKind(kind, 'params.kind') };
+        },
+        async ({ id, kind }) => {
+          if (!owner.isConfirmed) throw new EngineError('refused', 'Confirme primeiro que é você.');
+          return { value: await vault.get(ownerOf({ id }), kind) };
+        },
+      ),
+      'owner.verify': method(
+        (value) => obj(value, 'params').inApp === true,
+        (inApp) => owner.verify(inApp),
+      ),
+      'owner.forget': method(parseNothing, () => owner.forget()),
+      'network.changed': method(parseNothing, () => machines.networkChanged()),
+      'files.upload': method(parseUpload, async (upload) => ({ paths: await store(upload, options) })),
+    },
+    clientGone: () => owner.forget(),
+    dispose: () => machines.dispose(),
+  };
+}
+
+async function store({ workspace, node, files }: Upload, options: MachineAreaOptions): Promise<string[]> {
+  const target = options.node(workspace, node)?.terminal?.target;
+  if (!target) throw new EngineError('refused', 'este terminal não existe mais.');
+  if (target.kind === 'local') return files.map((file) => storeHere(join(options.folder, 'files'), file));
+  const host = options.machines.host(target.alias);
+  const paths: string[] = [];
+  for (const file of files) paths.push(await storeThere(host, file));
+  return paths;
+}

@@ -1,0 +1,96 @@
+// The ssh configuration of one server. Each server has a folder of its own, in which ssh is started: sockets and files
+// then have short names, and no path comes to stand in the configuration.
+//
+//   config        this configuration      known_hosts   the server's key, once the person has trusted it
+//   control       the shared connection   identity      a link to the person's key file
+//   agent         an agent that holds a key from the vault while ssh logs in
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import type { ServerSettings } from './server-book.ts';
+
+/** Stands for the server in every command line. */
+export const DESTINATION = 'kestrun';
+
+/** What ssh reads beside a key: its public half and its certificate. */
+const BESIDE = ['', '.pub', '-cert.pub'];
+
+const METHODS: Readonly<Record<string, string>> = {
+  password: 'password,keyboard-interactive',
+  key: 'publickey',
+  system: 'publickey',
+};
+
+export function identityFile({ auth, keyInVault, keyPath }: ServerSettings): string | null {
+  if (auth !== 'key' || keyInVault || !keyPath) return null;
+  return resolve(homedir(), keyPath.replace(/^~(?=\/|$)/, homedir()));
+}
+
+/** `jump` is the alias of the server through which this one is reached; it is connected already. */
+export function writeClientFolder(folder: string, server: ServerSettings, jump: string | null): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const identity = identityFile(server);
+  for (const end of BESIDE) {
+    const link = join(folder, `identity${end}`);
+    rmSync(link, { force: true });
+    if (identity && existsSync(identity + end)) symlinkSync(identity + end, link);
+  }
+  writeFileSync(join(folder, 'config'), `${clientConfig(server, jump).join('\n')}\n`, { mode: 0o600 });
+}
+
+/** A connection outlives an engine that was killed, and nobody would use it again. */
+export function endLeftConnection(folder: string): void {
+  if (!existsSync(join(folder, 'control'))) return;
+  spawnSync('ssh', ['-F', 'config', '-O', 'exit', DESTINATION], { cwd: folder, stdio: 'ignore', timeout: 1000 });
+}
+
+function clientConfig(server: ServerSettings, jump: string | null): string[] {
+  return [
+    `HostName ${server.host.replaceAll('%', '%%')}`,
+    `Port ${server.port}`,
+    `HostKeyAlias ${DESTINATION}`,
+    'UserKnownHostsFile known_hosts',
+    'GlobalKnownHostsFile /dev/null',
+    'StrictHostKeyChecking ask',
+    'CheckHostIP no',
+    'UpdateHostKeys no',
+    'VerifyHostKeyDNS no',
+    'FingerprintHash sha256',
+    `PreferredAuthentications ${METHODS[server.auth]}`,
+    'NumberOfPasswordPrompts 1',
+    ...keys(server),
+    `ForwardAgent ${server.forwardAgent ? '$KEST_AGENT' : 'no'}`,
+    'ControlPath control',
+    'ConnectTimeout 12',
+    'ServerAliveInterval 5',
+    'ServerAliveCountMax 3',
+    'TCPKeepAlive no', // the server asks for itself, and a short cut of the network is no reason to give up
+    'EscapeChar none',
+    'SendEnv LANG LC_*',
+    ...variables(server.environment),
+    ...(jump === null ? [] : [`ProxyCommand ssh ${throughJump(jump, server).join(' ')}`]),
+  ];
+}
+
+/** Only over the connection that is open: without it ssh would open one of its own, and ask for passwords again. */
+const ONLY_SHARED = ['-o', 'ControlMaster=no', '-o', 'ProxyCommand=false', '-o', 'LogLevel=ERROR'];
+
+/** The options of every command on a connected server. */
+export const SHARED = ['-F', 'config', ...ONLY_SHARED];
+
+function throughJump(jump: string, { host, port }: ServerSettings): string[] {
+  const place = ['-F', `../${jump}/config`, '-S', `../${jump}/control`];
+  return [...place, ...ONLY_SHARED, '-W', `'[${host.replaceAll('%', '%%')}]:${port}'`, DESTINATION];
+}
+
+function keys({ auth, keyInVault }: ServerSettings): string[] {
+  if (auth !== 'key') return [];
+  return keyInVault ? ['IdentityFile none', 'IdentityAgent agent'] : ['IdentityFile identity', 'IdentitiesOnly yes'];
+}
+
+/** They are set in the terminals too, since few servers take them this way. Older versions of ssh know no escapes. */
+function variables(environment: readonly string[]): string[] {
+  const plain = environment.filter((line) => !/["\\]/.test(line));
+  return plain.length > 0 ? [`SetEnv ${plain.map((line) => `"${line}"`).join(' ')}`] : [];
+}

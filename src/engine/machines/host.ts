@@ -1,0 +1,222 @@
+// One server, as a machine on which sessions run. Everything goes over one shared connection, which the first need opens.
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { HostKey, ServerStatus } from '../../shared/machine-records.ts';
+import { EngineError } from '../method.ts';
+import type { Machine, Result } from '../terminals/machine.ts';
+import { Pty, type PtyEvents } from '../terminals/pty.ts';
+import type { Size } from '../terminals/session.ts';
+import { DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
+import { changedKeyFailure, HostKeyQuestion, missingSecret, serverName } from './failures.ts';
+import { agentSocket, logIn, UntrustedKey, type Facts, type Offer, type Session } from './login.ts';
+import { remoteCommand } from './remote-command.ts';
+import { neededSecret, type Secrets } from './secrets.ts';
+import type { ServerSettings } from './server-book.ts';
+
+export type { Facts };
+
+export interface RemoteMachine extends Machine {
+  /**
+   * Opens the connection when there is none. `fresh` first drops one that no longer answers. The errors are for the
+   * card: `refused` waits for the person, `unreachable` and `timeout` are tried again.
+   */
+  connect(options?: { fresh?: boolean }): Promise<Facts>;
+  run(argv: readonly string[], input?: Uint8Array): Promise<Result>;
+  readonly connected: boolean;
+  /** The variables that every terminal there gets. */
+  readonly environment: Readonly<Record<string, string>>;
+}
+
+/** What a host asks of the list of servers and its surroundings. */
+export interface HostServices {
+  /** Throws when the server has been deleted. */
+  settings(): ServerSettings;
+  /** The server through which it is reached. */
+  jump(): Host | null;
+  secrets(): Promise<Secrets>;
+  trusted(): string | null;
+  hostKey(offer: Offer): Promise<HostKey>;
+  status(status: ServerStatus): void;
+  folder: string;
+  programs: string;
+}
+
+/** A server takes ten sessions on a connection: six terminals, the one that keeps it open, and these. */
+const MOST_COMMANDS = 3;
+const PROBE_PATIENCE = 4000;
+const LOST = 255;
+
+export class Host implements RemoteMachine {
+  readonly alias: string;
+  private readonly services: HostServices;
+  private session: Session | null = null;
+  private opening: Promise<Session> | null = null;
+  /** Raised by each `reset`: a log-in that was under way then no longer counts. */
+  private turn = 0;
+  private lastStatus: ServerStatus | null = null;
+  private running = 0;
+  private readonly waiting: (() => void)[] = [];
+
+  constructor(alias: string, services: HostServices) {
+    this.alias = alias;
+    this.services = services;
+  }
+
+  /** ssh removes its socket before it lets the sessions go, so this is known when the first of them ends. */
+  get connected(): boolean {
+    return this.session?.isOpen === true && existsSync(join(this.services.folder, 'control'));
+  }
+
+  get environment(): Readonly<Record<string, string>> {
+    const { environment, forwardAgent } = this.services.settings();
+    const pairs = environment.map((line): [string, string] => {
+      const end = line.indexOf('=');
+      return [line.slice(0, end), line.slice(end + 1)];
+    });
+    const forwarded = forwardAgent && this.session;
+    if (forwarded) pairs.unshift(['SSH_AUTH_SOCK', agentSocket(forwarded.facts)]);
+    return Object.fromEntries(pairs);
+  }
+
+  /** The last status that is still worth telling. */
+  get status(): ServerStatus | null {
+    return this.lastStatus;
+  }
+
+  async connect({ fresh = false } = {}): Promise<Facts> {
+    if (fresh) await this.probe();
+    const session = this.connected ? this.session! : await (this.opening ??= this.begin());
+    return session.facts;
+  }
+
+  /** Drops a connection over which nothing comes back. */
+  async probe(): Promise<void> {
+    const { session } = this;
+    if (!session || !this.connected) return;
+    const silence = new Promise<'silent'>((resolve) => setTimeout(resolve, PROBE_PATIENCE, 'silent').unref());
+    if ((await Promise.race([this.runNow(['true']), silence])) !== 'silent') return;
+    session.close();
+    await session.ended;
+  }
+
+  /** Logs in anew, beside the shared connection. */
+  async test(): Promise<void> {
+    const session = await this.logIn(false);
+    session.close();
+    if (this.lastStatus?.state === 'failed') this.tell({ state: 'idle' });
+  }
+
+  open(argv: readonly string[], size: Size, events: PtyEvents): Pty {
+    const program = ['ssh', '-tt', ...SHARED, DESTINATION, remoteCommand(argv)];
+    return new Pty({ argv: program, cwd: this.services.folder, env: clientEnvironment() }, size, events);
+  }
+
+  async run(argv: readonly string[], input?: Uint8Array): Promise<Result> {
+    await this.connect();
+    if (this.running >= MOST_COMMANDS) await new Promise<void>((resolve) => this.waiting.push(resolve));
+    else this.running++;
+    try {
+      const result = await this.runNow(argv, input);
+      if (result.code !== LOST || this.connected) return result;
+      throw new EngineError('unreachable', `A conexão com “${serverName(this.services.settings())}” caiu.`);
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.running--;
+    }
+  }
+
+  /** Ends the connection and forgets what came of it: the server's settings or its key have changed. */
+  reset(): void {
+    const { session } = this;
+    this.turn++;
+    this.opening = null;
+    this.session = null;
+    session?.close();
+    this.tell({ state: 'idle' });
+  }
+
+  private async begin(): Promise<Session> {
+    const { turn } = this;
+    const current = (): boolean => turn === this.turn;
+    this.tell({ state: 'connecting' });
+    try {
+      const session = await this.logIn(true);
+      if (!current()) {
+        session.close();
+        throw new EngineError('unreachable', 'O servidor mudou enquanto conectava.');
+      }
+      this.session = session;
+      void session.ended.then(() => this.lost(session));
+      this.tell({ state: 'connected' });
+      return session;
+    } catch (error) {
+      const hostKey = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
+      if (current()) this.tell({ state: 'failed', message: (error as Error).message, ...hostKey });
+      throw error;
+    } finally {
+      if (current()) this.opening = null;
+    }
+  }
+
+  private async logIn(shared: boolean): Promise<Session> {
+    const { services } = this;
+    const server = services.settings();
+    const jump = services.jump();
+    await jump?.connect();
+    writeClientFolder(services.folder, server, jump && jump.services.settings().alias);
+    const trusted = services.trusted();
+    const secrets = await services.secrets();
+    const needed = neededSecret(server);
+    if (trusted !== null && needed && secrets[needed] === null) throw missingSecret(server, needed);
+    try {
+      return await logIn({ server, folder: services.folder, programs: services.programs, secrets, trusted, shared });
+    } catch (error) {
+      if (!(error instanceof UntrustedKey)) throw error;
+      if (trusted !== null) throw changedKeyFailure(server);
+      throw new HostKeyQuestion(await services.hostKey(error.offer));
+    }
+  }
+
+  private lost(session: Session): void {
+    if (this.session !== session) return;
+    this.session = null;
+    this.tell({ state: 'failed', message: `A conexão com “${serverName(this.services.settings())}” caiu.` });
+  }
+
+  private tell(status: Omit<ServerStatus, 'alias'>): void {
+    this.lastStatus = { alias: this.alias, ...status };
+    this.services.status(this.lastStatus);
+  }
+
+  private runNow(argv: readonly string[], input?: Uint8Array): Promise<Result> {
+    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(argv)], {
+      cwd: this.services.folder,
+      env: clientEnvironment(),
+    });
+    const output = { stdout: [] as Buffer[], stderr: [] as Buffer[] };
+    child.stdout.on('data', (bytes: Buffer) => output.stdout.push(bytes));
+    child.stderr.on('data', (bytes: Buffer) => output.stderr.push(bytes));
+    child.stdin.on('error', () => {}); // the program there did not read to the end
+    child.stdin.end(input);
+    return new Promise((resolve, reject) => {
+      child.on('error', reject);
+      child.on('close', (code) => {
+        const [stdout = '', stderr = ''] = [output.stdout, output.stderr].map((part) => Buffer.concat(part).toString());
+        resolve({ code: code ?? LOST, stdout, stderr });
+      });
+    });
+  }
+}
+
+/** A proxy command runs in the person's shell otherwise, whichever that is. */
+const clientEnvironment = (): Record<string, string> => {
+  const entries = Object.entries(process.env).filter((entry): entry is [string, string] => entry[1] !== undefined);
+  return {
+    ...Object.fromEntries(entries),
+    SHELL: '/bin/sh',
+    KEST_AGENT: process.env.SSH_AUTH_SOCK ?? '',
+    TERM: 'xterm-256color',
+  };
+};

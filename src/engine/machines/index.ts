@@ -1,0 +1,3 @@
+export { machineArea } from './area.ts';
+export type { Facts, RemoteMachine } from './host.ts';
+export { Machines } from './machines.ts';

@@ -1,0 +1,62 @@
+// A private key from the vault never touches the disk: an agent of our own holds it while ssh logs in.
+import { spawn, type ChildProcess } from 'node:child_process';
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { EngineError } from '../method.ts';
+
+const PATIENCE = 5000;
+
+export interface KeyAgent {
+  close(): void;
+}
+
+/** `env` tells how the key's own password is asked for. */
+export async function openKeyAgent(folder: string, key: string, env: NodeJS.ProcessEnv): Promise<KeyAgent> {
+  const socket = join(folder, 'agent');
+  rmSync(socket, { force: true });
+  const agent = spawn('ssh-agent', ['-D', '-a', 'agent'], { cwd: folder, stdio: 'ignore' });
+  const close = (): void => {
+    agent.kill();
+    rmSync(socket, { force: true });
+  };
+  try {
+    await appears(socket, agent);
+    const code = await add(folder, key, env);
+    if (code !== 0) {
+      throw new EngineError(
+        'refused',
+        'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.',
+      );
+    }
+    return { close };
+  } catch (error) {
+    close();
+    throw error;
+  }
+}
+
+async function appears(socket: string, agent: ChildProcess): Promise<void> {
+  let failure: Error | null = null;
+  agent.on('error', (error) => (failure = error));
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await wait(10)) {
+    if (failure) throw failure;
+    if (existsSync(socket)) return;
+  }
+  throw new EngineError('failed', 'O ssh-agent não começou.');
+}
+
+function add(folder: string, key: string, env: NodeJS.ProcessEnv): Promise<number | null> {
+  return new Promise((resolve, reject) => {
+    const child = spawn('ssh-add', ['-q', '-'], {
+      cwd: folder,
+      env: { ...env, SSH_AUTH_SOCK: 'agent' },
+      stdio: ['pipe', 'ignore', 'ignore'],
+      detached: true, // without a terminal to ask on
+    });
+    child.on('error', reject);
+    child.on('exit', resolve);
+    child.stdin.on('error', () => {}); // it has ended; its code tells why
+    child.stdin.end(key);
+  });
+}

@@ -1,0 +1,163 @@
+// One log-in at a server: the ssh process that then carries the shared connection, until it ends.
+import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { EngineError } from '../method.ts';
+import { openAskpass } from './askpass.ts';
+import { DESTINATION } from './client-config.ts';
+import { loginFailure, serverName } from './failures.ts';
+import { openKeyAgent } from './key-agent.ts';
+import { quoted, WIDER_PATH } from './remote-command.ts';
+import type { Secrets } from './secrets.ts';
+import type { ServerSettings } from './server-book.ts';
+
+/** What the server tells of itself. */
+export interface Facts {
+  /** The person's login shell there. */
+  readonly shell: string;
+  readonly home: string;
+  /** It has tmux, in which sessions outlive the connection. */
+  readonly tmux: boolean;
+}
+
+export interface Offer {
+  readonly keyType: string;
+  readonly fingerprint: string;
+}
+
+export interface LoginOptions {
+  server: ServerSettings;
+  /** The server's folder, with its configuration. */
+  folder: string;
+  /** The folder of all servers, where the program is that asks for passwords. */
+  programs: string;
+  secrets: Secrets;
+  /** The fingerprint of the key that the person trusts. */
+  trusted: string | null;
+  /** Terminals and commands may use this connection. */
+  shared: boolean;
+}
+
+export interface Session {
+  readonly facts: Facts;
+  readonly isOpen: boolean;
+  /** Resolves when the connection has ended, for whatever reason. */
+  readonly ended: Promise<unknown>;
+  close(): void;
+}
+
+/** The server's key is not the one that the person trusts. Nothing has been sent to it. */
+export class UntrustedKey extends Error {
+  readonly offer: Offer;
+
+  constructor(offer: Offer) {
+    super('untrusted host key');
+    this.offer = offer;
+  }
+}
+
+/** For everything but the person: the secrets are at hand before ssh starts. */
+const PATIENCE = 20_000;
+const MOST_PRINTED = 8192;
+
+const QUESTION = /^(\S+) key fingerprint is (SHA256:[\w+/=]+)/m;
+
+/**
+ * Runs on the server as long as the connection lasts. It has a terminal because ssh sends small packets at once only on a
+ * connection that began with one. The agent's socket gets a name that stays, for sessions that outlive the connection.
+ */
+const KEEP = [
+  WIDER_PATH,
+  'printf "\\nkestrun:%s:%s:%s\\n" "$SHELL" "$(command -v tmux)" "$HOME"',
+  'd=$HOME/.cache/kestrun',
+  'test -n "$SSH_AUTH_SOCK" && mkdir -p "$d" && ln -sf "$SSH_AUTH_SOCK" "$d/agent"',
+  'exec cat',
+].join('; ');
+
+const REPORT = /^kestrun:([^:\r\n]*):([^:\r\n]*):([^\r\n]+)\r?\n/m;
+
+export const agentSocket = ({ home }: Facts): string => `${home}/.cache/kestrun/agent`;
+
+export async function logIn(options: LoginOptions): Promise<Session> {
+  const { server, folder, programs, secrets, trusted } = options;
+  let untrusted: Offer | null = null;
+  let secret = server.auth === 'password' ? secrets.password : secrets.passphrase;
+  const askpass = await openAskpass(programs, (question) => {
+    const [, keyType, fingerprint] = QUESTION.exec(question) ?? [];
+    if (keyType && fingerprint) {
+      if (fingerprint === trusted) return 'yes';
+      untrusted = { keyType, fingerprint };
+      return 'no';
+    }
+    const answer = secret;
+    secret = null; // asked again, it was wrong
+    return answer;
+  });
+  const env = { ...process.env, SHELL: '/bin/sh', KEST_AGENT: process.env.SSH_AUTH_SOCK ?? '', ...askpass.env };
+  const key = server.auth === 'key' && server.keyInVault ? secrets.privateKey : null;
+  const agent =
+    key === null
+      ? null
+      : await openKeyAgent(folder, key, env).catch((error: unknown) => {
+          askpass.close();
+          throw error;
+        });
+  try {
+    return await connected(options, start(options, env));
+  } catch (error) {
+    if (untrusted) throw new UntrustedKey(untrusted);
+    throw error;
+  } finally {
+    agent?.close();
+    askpass.close();
+  }
+}
+
+function start({ server, folder, shared }: LoginOptions, env: NodeJS.ProcessEnv): ChildProcessWithoutNullStreams {
+  if (shared) rmSync(join(folder, 'control'), { force: true }); // left by a process that was killed
+  const connection = shared ? ['-o', 'ControlMaster=yes'] : ['-S', 'none'];
+  const user = server.user ? ['-l', server.user] : [];
+  return spawn('ssh', ['-tt', '-F', 'config', ...connection, ...user, DESTINATION, `exec sh -c ${quoted(KEEP)}`], {
+    cwd: folder,
+    env,
+    detached: true, // without a terminal to ask on
+  });
+}
+
+function connected({ server }: LoginOptions, ssh: ChildProcessWithoutNullStreams): Promise<Session> {
+  let printed = '';
+  let output = '';
+  const ended = new Promise<string>((resolve) => {
+    ssh.on('error', (error) => resolve(error.message));
+    ssh.on('close', () => resolve(printed));
+  });
+  ssh.stdin.on('error', () => {});
+  ssh.stderr.setEncoding('utf8').on('data', (text: string) => (printed = (printed + text).slice(-MOST_PRINTED)));
+  return new Promise((resolve, reject) => {
+    const close = (): void => void ssh.kill();
+    const timer = setTimeout(() => {
+      close();
+      reject(new EngineError('timeout', `“${serverName(server)}” não respondeu a tempo.`));
+    }, PATIENCE);
+    const read = (text: string): void => {
+      output = (output + text).slice(-MOST_PRINTED);
+      const [, shell, tmux, home] = REPORT.exec(output) ?? [];
+      if (!home) return;
+      clearTimeout(timer);
+      ssh.stdout.off('data', read).resume();
+      resolve({
+        facts: { shell: shell || '/bin/sh', home, tmux: Boolean(tmux) },
+        get isOpen() {
+          return ssh.exitCode === null && ssh.signalCode === null;
+        },
+        ended,
+        close,
+      });
+    };
+    ssh.stdout.setEncoding('utf8').on('data', read);
+    void ended.then((text) => {
+      clearTimeout(timer);
+      reject(loginFailure(server, text));
+    });
+  });
+}

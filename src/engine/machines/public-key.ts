@@ -1,0 +1,35 @@
+import { execFile } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openAskpass } from './askpass.ts';
+import { openKeyAgent } from './key-agent.ts';
+
+/** The line for `authorized_keys` that belongs to a private key; null when the key cannot be opened. */
+export async function publicKey(programs: string, key: string, passphrase: string | null): Promise<string | null> {
+  const folder = mkdtempSync(join(tmpdir(), 'kestrun-'));
+  let answer = passphrase;
+  const askpass = await openAskpass(programs, () => {
+    const once = answer;
+    answer = null;
+    return once;
+  });
+  try {
+    const agent = await openKeyAgent(folder, key, { ...process.env, ...askpass.env });
+    const line = await firstKey(folder);
+    agent.close();
+    return line;
+  } catch {
+    return null; // the log-in tells what is wrong with it
+  } finally {
+    askpass.close();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+function firstKey(folder: string): Promise<string | null> {
+  return new Promise((resolve) => {
+    const options = { cwd: folder, env: { ...process.env, SSH_AUTH_SOCK: 'agent' } };
+    execFile('ssh-add', ['-L'], options, (error, stdout) => resolve(error ? null : (stdout.split('\n')[0] ?? null)));
+  });
+}

@@ -1,0 +1,24 @@
+import type { AgentAccount } from '../../shared/agent-accounts.ts';
+import { report } from '../../shared/report.ts';
+import type { App } from '../app.ts';
+import { agentLabel } from '../contas/account-texts.ts';
+import { machineChoices } from '../machine-choices.ts';
+import type { SettingsHost } from '../settings/panel.ts';
+import { chooseLanguage } from './language.ts';
+
+/** What the settings may read and do. */
+export function settingsHost(app: App): SettingsHost {
+  const { accounts, preferences, servers, terminals, toasts, unsaved } = app;
+  const openCard = ({ agent, id, name, target }: AgentAccount) =>
+    terminals.create({ target, agent, title: `${agentLabel(agent)} · ${name}`, account: id, autoName: true });
+  return {
+    settings: () => preferences.current,
+    update: (patch) => preferences.update(patch),
+    chooseLanguage: (language) => void chooseLanguage(language, preferences, unsaved).catch(report),
+    info: () => app.info,
+    accounts: () =>
+      accounts.enabled
+        ? { accounts, machines: () => machineChoices(servers), openCard, toast: toasts.show }
+        : undefined,
+  };
+}

@@ -1,0 +1,239 @@
+import '../styles/tokens.css';
+import '../styles/kit.css';
+import '../styles/canvas.css';
+import { page } from '@vitest/browser/context';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Intent } from '../../shared/intents.ts';
+import type { Folder, Node } from '../../shared/workspace.ts';
+import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
+import { setFeatures } from '../features.ts';
+import { cardKinds } from './card-kinds.ts';
+import { CardView } from './card.ts';
+import { motionPrefs } from './motion.ts';
+
+// A person's hand on a real board: presses, moves and keys go to what lies under the pointer, and the intents tell.
+
+const KEYS = { ctrlKey: false, shiftKey: false, altKey: false };
+type Keys = Partial<typeof KEYS>;
+
+function point(type: string, x: number, y: number, more: Keys & { button?: number } = {}): void {
+  const target = document.elementFromPoint(x, y) ?? document.body;
+  const event = { clientX: x, clientY: y, bubbles: true, cancelable: true, composed: true, pointerId: 1, ...more };
+  target.dispatchEvent(new PointerEvent(type, event));
+}
+
+function press(x: number, y: number, keys: Keys & { button?: number } = {}) {
+  point('pointerdown', x, y, keys);
+  const hand = {
+    to(nextX: number, nextY: number, more = keys) {
+      point('pointermove', nextX, nextY, more);
+      [x, y] = [nextX, nextY];
+      return hand;
+    },
+    release: (more = keys) => point('pointerup', x, y, more),
+  };
+  return hand;
+}
+
+const key = (name: string, more: KeyboardEventInit = {}) =>
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));
+
+/** A card of a known kind: the canvas may delete and fold it. */
+const known = (id: string, x: number, y: number, more: Partial<Node> = {}) =>
+  node(id, { x, y, w: 300, h: 200 }, { kind: 'note', ...more });
+
+const frames = (intent: Intent | undefined) =>
+  intent?.kind === 'moveNodes' ? intent.moves.map((move) => [move.node, ...Object.values(move.frame)]) : intent;
+
+let stage: Stage;
+
+const open = (nodes: Node[], more = {}, host = {}) => (stage = openStage(workspace(nodes, more), host));
+
+beforeAll(() => page.viewport(1200, 800));
+
+beforeEach(() => {
+  motionPrefs.lite = true;
+  setFeatures(['groups', 'cables', 'folders', 'copyNodes']);
+  cardKinds.set('note', { shows: () => true, create: (made) => new CardView(made) });
+});
+
+test('a card dragged by its tab lands on the grid of 10 and is sent once', () => {
+  open([known('a', 100, 100), known('b', 600, 100)]);
+  const hand = press(120, 110).to(122, 110);
+  expect(stage.board.cards.get('a')!.frame.x).toBe(100); // not yet a drag
+  hand.to(183, 151);
+  expect(stage.board.cards.get('a')!.frame).toMatchObject({ x: 163, y: 141 });
+  hand.release();
+  expect(stage.sent.map(frames)).toEqual([[['a', 160, 140, 300, 200]]]);
+  expect([...stage.board.selection]).toEqual(['a']);
+});
+
+test('a drag follows the zoom, also when it changes meanwhile, and the dropped card has the lines of the new one', () => {
+  open([known('a', 100, 100)]);
+  stage.canvas.setCamera({ x: 0, y: 0, zoom: 0.5 }, true);
+  stage.canvas.view.settle();
+  const card = stage.board.cards.get('a')!;
+  const hand = press(60, 55).to(110, 55);
+  expect(card.frame.x).toBe(200);
+  stage.canvas.setCamera({ x: 0, y: 0, zoom: 2 }, true);
+  stage.canvas.view.settle();
+  expect(card.grid.zoom).toBe(0.5);
+  hand.release();
+  expect(card.grid).toBe(stage.board.grid);
+  expect(card.widths).toBe(stage.board.widths);
+});
+
+test('with Ctrl a card jumps beside its neighbour, as long as it', () => {
+  open([known('a', 600, 130), known('b', 100, 100, { frame: { x: 100, y: 100, w: 300, h: 260 } })]);
+  press(620, 140).to(460, 150, { ctrlKey: true }).release({ ctrlKey: true });
+  expect(stage.sent.map(frames)).toEqual([[['a', 420, 100, 300, 260]]]);
+});
+
+test('cards dropped on the tab of another join its folder, the grabbed one on top', () => {
+  open([known('a', 100, 100), known('b', 100, 400), known('c', 600, 100)]);
+  stage.canvas.select(['a', 'b'], 'b');
+  const hand = press(120, 110).to(625, 112);
+  expect(stage.board.cards.get('c')!.dropTarget).toBe(true);
+  hand.release();
+  expect(stage.sent).toEqual([{ kind: 'addToFolder', nodes: ['b', 'a'], target: 'c' }]);
+});
+
+test('Alt drags the copies that the engine makes, even when they come after the release', async () => {
+  let answer: (ids: string[]) => void = () => {};
+  const duplicate = vi.fn(() => new Promise<string[]>((resolve) => (answer = resolve)));
+  open([known('a', 100, 100), known('copy', 100, 100, { z: -1 })], {}, { duplicate });
+  press(120, 110, { altKey: true }).to(320, 110).release();
+  expect(stage.sent).toEqual([]);
+  answer(['copy']);
+  await vi.waitFor(() => expect(stage.sent.map(frames)).toEqual([[['copy', 300, 100, 300, 200]]]));
+});
+
+test('a resize keeps the opposite edge and the smallest size, and ends on the grid', () => {
+  open([known('a', 400, 100), known('b', 20, 100)]);
+  const handle = stage.board.cards.get('a')!.el.querySelector<HTMLElement>('.rz-w')!;
+  const event = { clientX: 400, clientY: 200, bubbles: true, cancelable: true };
+  handle.dispatchEvent(new PointerEvent('pointerdown', event));
+  point('pointermove', 900, 200);
+  expect(stage.board.cards.get('a')!.frame).toMatchObject({ x: 520, w: 180 });
+  point('pointermove', 443, 200);
+  point('pointerup', 443, 200);
+  expect(stage.sent.map(frames)).toEqual([[['a', 440, 100, 260, 200]]]);
+});
+
+test('a rectangle chooses the cards that it overlaps, with Shift in addition', () => {
+  open([known('a', 100, 100), known('b', 500, 100), known('c', 100, 400)]);
+  press(50, 60).to(300, 200).release();
+  expect([...stage.board.selection]).toEqual(['a']);
+  press(900, 60, { shiftKey: true }).to(700, 200).release();
+  expect([...stage.board.selection]).toEqual(['a', 'b']);
+  press(50, 60).release();
+  expect([...stage.board.selection]).toEqual([]);
+});
+
+test('a group is chosen and moved by its name', () => {
+  open([known('a', 100, 150, { group: 'g' }), known('b', 500, 150, { group: 'g' }), known('c', 100, 500)], {
+    groups: { g: 'Login' },
+  });
+  const badge = stage.board.badge('g')!.getBoundingClientRect();
+  press(badge.x + 5, badge.y + 5).to(badge.x + 25, badge.y + 35).release();
+  expect(stage.board.selectedGroup).toBe('g');
+  expect(stage.sent.map(frames)).toEqual([[['a', 120, 180, 300, 200], ['b', 520, 180, 300, 200]]]);
+});
+
+const folder = (order: string[], active: string): Record<string, Folder> => ({
+  f: { active, order, frame: { x: 100, y: 100, w: 400, h: 200 } },
+});
+
+test('a closed folder tab opens with a click, and leaves the folder when it is dragged away', () => {
+  open([known('a', 0, 0), known('b', 0, 0), known('c', 900, 600)], { folders: folder(['a', 'b'], 'a') });
+  const tabAt = () => stage.board.el.querySelector<HTMLElement>('.ftab')!.getBoundingClientRect();
+  let { x, y } = tabAt();
+  press(x + 8, y + 8).release();
+  expect(stage.sent.at(-1)).toEqual({ kind: 'openTab', node: 'b' });
+  ({ x, y } = tabAt());
+  press(x + 8, y + 8).to(x + 8, y + 400).release();
+  expect(stage.sent.at(-1)).toMatchObject({ kind: 'takeOutOfFolder', node: 'a', frame: { w: 400, h: 200 } });
+});
+
+test('a click selects the cable on screen, also one that ends in a closed folder tab, and Delete cuts that one', () => {
+  const cable = (id: string, from: string, to: string) => ({ id, from, to, kind: 'context' });
+  open([known('a', 0, 0), known('b', 0, 0), known('c', 800, 100)], {
+    folders: folder(['a', 'b'], 'a'),
+    connections: [cable('hidden', 'b', 'c'), cable('second', 'a', 'c')],
+  });
+  press(650, 217).release();
+  expect(stage.board.selectedCable).toBe('hidden');
+  key('Delete');
+  expect(stage.sent).toEqual([{ kind: 'disconnect', connections: ['hidden'] }]);
+});
+
+test('a cable pulled to another card links them, and one that may not be linked says why', () => {
+  const notice = vi.fn();
+  open([known('a', 100, 100), known('b', 600, 100), known('p', 100, 450, { kind: 'browser' })], {}, { notice });
+  const card = stage.board.cards.get('a')!;
+  const pull = (x: number, y: number) => {
+    stage.canvas.linkGesture(card, new PointerEvent('pointerdown', { clientX: 300, clientY: 200 }));
+    point('pointermove', x, y);
+    point('pointerup', x, y);
+  };
+  pull(700, 200);
+  expect(stage.sent).toEqual([{ kind: 'connectNodes', from: 'a', to: 'b', connectionKind: 'context' }]);
+  pull(200, 550);
+  expect(notice).toHaveBeenCalledWith('Um portal só se liga a um terminal.');
+  expect(stage.sent).toHaveLength(1);
+  expect(document.body.classList.contains('linking')).toBe(false);
+});
+
+test('Delete leaves cards alone that the window does not know', () => {
+  const deleted = vi.fn();
+  open([known('a', 100, 100), known('p', 600, 100, { kind: 'browser' })], {}, { deleted });
+  stage.canvas.select(['a', 'p']);
+  key('Delete');
+  expect(stage.sent).toEqual([{ kind: 'deleteNodes', nodes: ['a'] }]);
+  expect(deleted).toHaveBeenCalledWith({ deleted: 1, kept: 1 });
+});
+
+test('a card tool draws a card into being, or places one where it is clicked', () => {
+  const drawCard = vi.fn();
+  open([], {}, { drawCard, clickSize: () => ({ w: 340, h: 300 }) });
+  key('n');
+  expect(stage.canvas.tool).toBe('note');
+  press(500, 300).to(300, 180).release();
+  expect(drawCard).toHaveBeenLastCalledWith('note', { x: 300, y: 180, w: 200, h: 120 });
+  expect(stage.canvas.tool).toBe('select');
+  key('t');
+  console.log(stage.canvas.tool, stage.canvas.toolAvailable('terminal'), stage.board.selection.size, document.querySelector('.kest-menu, .sheet-backdrop')?.outerHTML);
+  press(123, 47).release();
+  expect(drawCard).toHaveBeenLastCalledWith('terminal', { x: 120, y: 50, w: 340, h: 300 });
+  key('t');
+  const hand = press(100, 100).to(300, 300);
+  key('Escape');
+  hand.release();
+  expect(drawCard).toHaveBeenCalledTimes(2);
+});
+
+test('the wheel zooms about the pointer; at rest the world stands on whole device pixels', async () => {
+  open([known('a', 100, 100)]);
+  const wheel = new WheelEvent('wheel', { clientX: 301, clientY: 203, deltaY: -120, bubbles: true, cancelable: true });
+  stage.canvas.viewport.dispatchEvent(wheel);
+  expect(wheel.defaultPrevented).toBe(true);
+  const { x, y, zoom } = stage.canvas.cam;
+  expect(zoom).toBeCloseTo(1.12);
+  expect([(301 - x) / zoom, (203 - y) / zoom]).toEqual([expect.closeTo(301), expect.closeTo(203)]);
+  const settled = stage.canvas.settles;
+  await vi.waitFor(() => expect(stage.canvas.settles).toBe(settled + 1));
+  const shown = new DOMMatrix(stage.board.el.style.transform);
+  expect((shown.e * devicePixelRatio) % 1).toBeCloseTo(0);
+  expect(stage.canvas.cam.x).toBe(x); // on screen only
+});
+
+test('a tab is drawn as wide as its content asks', async () => {
+  open([known('a', 100, 100, { title: 'Um título de teste', frame: { x: 100, y: 100, w: 600, h: 200 } })]);
+  const card = stage.board.cards.get('a')!;
+  card.setStatus('conectando');
+  await vi.waitFor(() => expect(card.tab.style.width).not.toBe(''));
+  await new Promise(requestAnimationFrame);
+  const drawn = card.tab.getBoundingClientRect().width;
+  card.tab.style.width = 'max-content';
+  expect(Math.abs(drawn - card.tab.getBoundingClientRect().width)).toBeLessThan(2.5);
+});

@@ -1,0 +1,53 @@
+// Opening an emulator costs some milliseconds of layout. Of the cards of a large workspace a few open at once, and the
+// rest in short slices between the frames, from the middle of the window outwards.
+
+export interface OpensLater {
+  readonly el: HTMLElement;
+  /** Does nothing when it has been opened meanwhile. */
+  open(): void;
+}
+
+const AT_ONCE = 4;
+const SLICE_MS = 8;
+
+export class OpeningQueue {
+  private readonly waiting = new Set<OpensLater>();
+  private started = 0;
+  private scheduled = false;
+
+  add(card: OpensLater): void {
+    this.schedule();
+    if (this.started++ < AT_ONCE) card.open();
+    else this.waiting.add(card);
+  }
+
+  remove(card: OpensLater): void {
+    this.waiting.delete(card);
+  }
+
+  private schedule(): void {
+    if (this.scheduled) return;
+    this.scheduled = true;
+    setTimeout(() => this.slice());
+  }
+
+  private slice(): void {
+    this.scheduled = false;
+    this.started = 0;
+    const end = performance.now() + SLICE_MS;
+    const far = new Map([...this.waiting].map((card) => [card, fromMiddle(card.el)]));
+    for (const [card] of [...far].sort(([, one], [, other]) => one - other)) {
+      this.waiting.delete(card);
+      card.open();
+      if (performance.now() > end) break;
+    }
+    if (this.waiting.size > 0) this.schedule();
+  }
+}
+
+function fromMiddle(el: HTMLElement): number {
+  const { x, y, width, height } = el.getBoundingClientRect();
+  return Math.hypot(x + width / 2 - innerWidth / 2, y + height / 2 - innerHeight / 2);
+}
+
+export const openingQueue = new OpeningQueue();

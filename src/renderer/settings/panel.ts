@@ -1,0 +1,129 @@
+// The settings: the pages at the left, the chosen one at the right. A page is drawn from the stored settings alone, and
+// anew after every change; the person's place in it stays.
+
+import { agentsPage, type AgentsPageHost } from '../contas/agents-page.ts';
+import { accountsIcon } from '../contas/account-texts.ts';
+import { t } from '../i18n.ts';
+import { remember, remembered } from '../remember.ts';
+import { h } from '../ui/element.ts';
+import { onClick } from '../ui/forms.ts';
+import { icon } from '../ui/icons.ts';
+import { markup } from '../ui/markup.ts';
+import { currentSheet } from '../ui/sheet.ts';
+import { generalPage, type GeneralPageHost } from './general-page.ts';
+import { settingsParts } from './parts.ts';
+
+export interface SettingsHost extends GeneralPageHost {
+  info(): { product: string; version: string };
+  /** Nothing while the engine knows no accounts. */
+  accounts(): AgentsPageHost | undefined;
+}
+
+export const PAGES = ['general', 'agents'] as const;
+export type SettingsPage = (typeof PAGES)[number];
+
+const PAGE_KEY = 'settingsPage';
+
+const asPage = (key: string | null): SettingsPage => PAGES.find((page) => page === key) ?? 'general';
+
+const ICONS: Readonly<Record<SettingsPage, string>> = {
+  general: icon('sun', 15),
+  agents: accountsIcon(15),
+};
+
+export class SettingsPanel {
+  readonly el = h('div', 'settings-panel');
+  private readonly host: SettingsHost;
+  private readonly pages = h('div', 'settings-pages');
+  private readonly title = h('h1', 'settings-title');
+  private readonly content = h('div', 'settings-content');
+  private page: SettingsPage;
+
+  constructor(host: SettingsHost, page: SettingsPage = asPage(remembered(PAGE_KEY))) {
+    this.host = host;
+    this.page = page;
+    this.el.tabIndex = -1;
+    this.el.dataset.sheet = 'settings';
+    const { product, version } = host.info();
+    const nav = h('nav', 'settings-nav');
+    nav.append(this.pages, h('div', 'settings-version', `${product} ${version} · Ctrl,`));
+    const main = h('main', 'settings-main');
+    main.append(this.title, this.content);
+    this.el.append(nav, main);
+  }
+
+  static titleOf(page: SettingsPage): string {
+    return page === 'general' ? t('Geral') : t('Agentes');
+  }
+
+  get currentPage(): SettingsPage {
+    return this.page;
+  }
+
+  mount(parent: HTMLElement): this {
+    parent.replaceChildren(this.el);
+    this.render();
+    return this;
+  }
+
+  go(page: SettingsPage): void {
+    this.page = page;
+    remember(PAGE_KEY, page);
+    this.render();
+    this.content.scrollTop = 0;
+  }
+
+  refresh(): void {
+    if (this.el.isConnected) this.render();
+  }
+
+  private render(): void {
+    const { content } = this;
+    const place = this.placeOfFocus();
+    const accounts = this.host.accounts();
+    if (this.page === 'agents' && !accounts) this.page = 'general';
+    this.pages.replaceChildren(
+      ...PAGES.filter((page) => page !== 'agents' || accounts).map((page) => this.pageButton(page)),
+    );
+    this.title.textContent = SettingsPanel.titleOf(this.page);
+    content.dataset.page = this.page;
+    const { scrollTop } = content;
+    content.replaceChildren(
+      ...(this.page === 'agents' && accounts
+        ? agentsPage(accounts, settingsParts)
+        : generalPage(this.host, settingsParts)),
+    );
+    content.scrollTop = scrollTop;
+    place?.();
+    const view = this.el.ownerDocument;
+    // Keys keep reaching the panel when the control that had them is gone.
+    if (!this.el.contains(view.activeElement) && currentSheet()?.el.ownerDocument !== view) {
+      this.el.focus({ preventScroll: true });
+    }
+  }
+
+  private pageButton(page: SettingsPage): HTMLElement {
+    const el = h('button', page === this.page ? 'settings-page selected' : 'settings-page');
+    el.type = 'button';
+    el.name = `page-${page}`;
+    el.innerHTML = markup(ICONS[page]);
+    el.append(SettingsPanel.titleOf(page));
+    if (page === this.page) el.setAttribute('aria-current', 'true');
+    onClick(el, () => this.go(page));
+    return el;
+  }
+
+  /** Gives the keyboard back to the control of the same name, among those of the same account or machine. */
+  private placeOfFocus(): (() => void) | undefined {
+    const focused = this.el.ownerDocument.activeElement as HTMLInputElement | null;
+    if (!focused?.name || !this.el.contains(focused)) return undefined;
+    const { name, selectionStart, selectionEnd } = focused;
+    const account = focused.closest<HTMLElement>('[data-account]')?.dataset.account;
+    const within = account ? `[data-account="${CSS.escape(account)}"] ` : '';
+    return () => {
+      const next = this.el.querySelector<HTMLInputElement>(`${within}[name="${CSS.escape(name)}"]`);
+      next?.focus({ preventScroll: true });
+      if (selectionStart != null) next?.setSelectionRange?.(selectionStart, selectionEnd);
+    };
+  }
+}

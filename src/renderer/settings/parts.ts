@@ -1,0 +1,67 @@
+// What the pages of the settings are made of.
+
+import { FONT_RANGE } from '../../shared/settings.ts';
+import { t } from '../i18n.ts';
+import { h } from '../ui/element.ts';
+import { onClick } from '../ui/forms.ts';
+import { icon } from '../ui/icons.ts';
+import { markup } from '../ui/markup.ts';
+import { tip } from '../ui/tip.ts';
+
+export interface SettingsParts {
+  section(title: string, ...children: readonly HTMLElement[]): HTMLElement;
+  /** The title with its note at the left, one control at the right. */
+  row(title: string, detail: string, control: HTMLElement): HTMLElement;
+}
+
+export const settingsParts: SettingsParts = {
+  section(title, ...children) {
+    const el = h('section', 'settings-section');
+    el.append(h('h2', 'settings-section-title', title), ...children);
+    return el;
+  },
+  row(title, detail, control) {
+    const el = h('div', 'settings-row');
+    const text = h('div', 'settings-row-text');
+    text.append(h('div', 'settings-row-title', title));
+    if (detail) text.append(h('div', 'kest-note', detail));
+    el.append(text, control);
+    return el;
+  },
+};
+
+export function stepper(value: number, change: (value: number) => void): HTMLElement {
+  const { min, max } = FONT_RANGE;
+  const step = (by: number, name: string, label: string) => {
+    const el = h('button', 'icon-button');
+    el.type = 'button';
+    el.name = name;
+    el.innerHTML = markup(icon(by < 0 ? 'minus' : 'plus', 14));
+    el.disabled = value + by < min || value + by > max;
+    tip(el, { title: label });
+    onClick(el, () => change(Math.min(max, Math.max(min, value + by))));
+    return el;
+  };
+  const el = h('div', 'stepper');
+  el.append(step(-1, 'font-smaller', t('Menor')), h('span', '', `${value} pt`), step(1, 'font-bigger', t('Maior')));
+  return el;
+}
+
+export interface OptionCard {
+  title: string;
+  detail: string;
+  selected: boolean;
+  name: string;
+  choose(): void;
+}
+
+export function optionCard({ title, detail, selected, name, choose }: OptionCard): HTMLElement {
+  const el = h('button', selected ? 'option-card chosen' : 'option-card');
+  el.type = 'button';
+  el.name = name;
+  el.role = 'radio';
+  el.ariaChecked = String(selected);
+  el.append(h('span', 'toggle-title', title), h('span', 'kest-note', detail));
+  onClick(el, choose);
+  return el;
+}

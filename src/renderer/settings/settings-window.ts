@@ -1,0 +1,112 @@
+// The settings stand in a window of their own beside this one. This page opens it empty and fills it: it has neither a
+// script nor state of its own.
+
+import { Disposers } from '../../shared/disposers.ts';
+import { report } from '../../shared/report.ts';
+import { installFieldMenu } from '../field-menu.ts';
+import { t } from '../i18n.ts';
+import { native, setUiWindow, uiWindow } from '../native.ts';
+import { trafficLights } from '../traffic-lights.ts';
+import { h, listen } from '../ui/element.ts';
+import { closeMenu } from '../ui/menu.ts';
+import { currentSheet } from '../ui/sheet.ts';
+import { installTips } from '../ui/tip.ts';
+import { drawsWindowButtons } from '../window-chrome.ts';
+import { type SettingsHost, type SettingsPage, SettingsPanel } from './panel.ts';
+
+/** The one name under which the main process lets this page open a window, and only an empty one. */
+const SETTINGS_FRAME = 'kest-settings';
+
+interface OpenWindow {
+  readonly view: Window & typeof globalThis;
+  readonly panel: SettingsPanel;
+}
+
+export class SettingsWindow {
+  private readonly host: SettingsHost;
+  private shown: OpenWindow | undefined;
+
+  constructor(host: SettingsHost) {
+    this.host = host;
+    listen(window, 'focus', () => setUiWindow());
+  }
+
+  get currentPage(): SettingsPage | undefined {
+    return this.shown?.panel.currentPage;
+  }
+
+  /** Works only while a gesture of the person lasts: the browser opens no window otherwise. */
+  open(page?: SettingsPage): void {
+    if (this.shown) {
+      if (page) this.shown.panel.go(page);
+      void native().focusSettings().catch(report);
+      return;
+    }
+    const view = window.open('about:blank', SETTINGS_FRAME, 'popup') as OpenWindow['view'] | null;
+    if (!view) return;
+    this.dress(view.document);
+    const panel = new SettingsPanel(this.host, page);
+    this.shown = { view, panel };
+    this.fill(view, panel);
+    this.follow(view);
+    setUiWindow(view);
+  }
+
+  refresh(): void {
+    this.shown?.panel.refresh();
+  }
+
+  retheme(): void {
+    const { theme } = document.documentElement.dataset;
+    if (this.shown && theme) this.shown.view.document.documentElement.dataset.theme = theme;
+  }
+
+  /** The other document gets this one's language, colours and styles. */
+  private dress({ documentElement: root, head, body }: Document): void {
+    const { lang, dataset } = document.documentElement;
+    root.lang = lang;
+    if (dataset.theme) root.dataset.theme = dataset.theme;
+    const title = h('title', '', t('Ajustes'));
+    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].map(({ href }) => {
+      const link = h('link');
+      link.rel = 'stylesheet';
+      link.href = href;
+      return link;
+    });
+    head.append(title, ...styles);
+    body.className = drawsWindowButtons() ? 'settings-window window-controls' : 'settings-window';
+    body.dataset.platform = document.body.dataset.platform ?? '';
+  }
+
+  private fill({ document: other }: OpenWindow['view'], panel: SettingsPanel): void {
+    const app = h('div');
+    app.id = 'app';
+    const drag = h('div', 'window-drag');
+    drag.ariaHidden = 'true';
+    const holder = h('div', 'settings-holder');
+    app.append(drag, holder);
+    other.body.append(app);
+    panel.mount(holder);
+    if (!drawsWindowButtons()) return;
+    const lights = trafficLights(other, 'settings', t);
+    lights.classList.add('settings-lights');
+    app.append(lights);
+  }
+
+  private follow(view: OpenWindow['view']): void {
+    installTips(view);
+    installFieldMenu(view);
+    const owned = new Disposers();
+    owned.add(listen(view, 'focus', () => setUiWindow(view)));
+    owned.add(
+      listen(view, 'pagehide', () => {
+        owned.dispose();
+        closeMenu();
+        const sheet = currentSheet();
+        if (sheet?.window === view) sheet.close();
+        if (uiWindow() === view) setUiWindow();
+        if (this.shown?.view === view) this.shown = undefined;
+      }),
+    );
+  }
+}

@@ -1,0 +1,81 @@
+// Files dragged into the window from other programs. Only the canvas takes them; elsewhere the browser would open the file
+// in place of the app.
+import { Disposers } from '../shared/disposers.ts';
+import type { CardView } from './canvas/card.ts';
+import { TerminalCard } from './canvas/terminal.ts';
+import { t } from './i18n.ts';
+import { listen } from './ui/element.ts';
+
+export interface DropHost {
+  readonly viewport: HTMLElement;
+  cardOf(target: EventTarget | null): CardView | null;
+  drop(terminal: TerminalCard, files: readonly File[]): void;
+}
+
+const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') === true;
+
+export class SystemDrops {
+  private readonly host: DropHost;
+  private readonly owned = new Disposers();
+  private marked: TerminalCard | null = null;
+
+  constructor(host: DropHost) {
+    this.host = host;
+    const { viewport } = host;
+    this.owned.add(listen(viewport, 'dragover', (event) => this.over(event)));
+    this.owned.add(listen(viewport, 'dragleave', (event) => this.leave(event)));
+    this.owned.add(listen(viewport, 'drop', (event) => this.drop(event)));
+    for (const type of ['dragover', 'drop'] as const) this.owned.add(listen(window, type, refuse));
+  }
+
+  dispose(): void {
+    this.mark(null);
+    this.owned.dispose();
+  }
+
+  private over(event: DragEvent): void {
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const terminal = this.terminalAt(event);
+    event.dataTransfer!.dropEffect = terminal ? 'copy' : 'none';
+    this.mark(terminal);
+  }
+
+  private leave({ relatedTarget }: DragEvent): void {
+    if (!(relatedTarget instanceof Element) || !this.host.viewport.contains(relatedTarget)) this.mark(null);
+  }
+
+  private drop(event: DragEvent): void {
+    this.mark(null);
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const terminal = this.terminalAt(event);
+    if (terminal) this.host.drop(terminal, [...event.dataTransfer!.files]);
+  }
+
+  private terminalAt({ target }: DragEvent): TerminalCard | null {
+    const card = this.host.cardOf(target);
+    return card instanceof TerminalCard ? card : null;
+  }
+
+  private mark(terminal: TerminalCard | null): void {
+    if (terminal === this.marked) return;
+    if (this.marked) {
+      this.marked.el.classList.remove('drop-target');
+      delete this.marked.body.dataset.drop;
+    }
+    this.marked = terminal;
+    if (!terminal) return;
+    terminal.el.classList.add('drop-target');
+    const remote = terminal.target.kind === 'host';
+    terminal.body.dataset.drop = remote ? t('Soltar para enviar ao servidor') : t('Soltar para colar o caminho');
+  }
+}
+
+function refuse(event: DragEvent): void {
+  if (!carriesFiles(event)) return;
+  event.preventDefault();
+  event.dataTransfer!.dropEffect = 'none';
+}

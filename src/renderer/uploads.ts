@@ -1,0 +1,127 @@
+// Files for a terminal: pasted, or dropped on it. The terminal gets their paths on its machine, typed at its prompt. Files
+// that have no path there are sent to the engine first, which stores them where the terminal runs.
+import { parseUploaded } from '../shared/machine-records.ts';
+import { MAX_UPLOAD_BYTES } from '../shared/protocol.ts';
+import { ProtocolError } from '../shared/validate.ts';
+import type { EngineApi } from './api.ts';
+import type { Toast } from './app/toasts.ts';
+import type { TerminalCard } from './canvas/terminal.ts';
+import { has } from './features.ts';
+import { t } from './i18n.ts';
+import { native } from './native.ts';
+import { refusedPathsWarning, typedPaths, typeRefused, type QuoteStyle } from './typed-paths.ts';
+import {
+  base64Bytes,
+  fileToBase64,
+  MAX_CALL_BYTES,
+  megabytes,
+  uploadBatches,
+  type UploadFile,
+} from './upload-files.ts';
+
+export interface UploadHost {
+  api: EngineApi;
+  toast: Toast;
+  /** The system that the engine runs on; null while it is not ready. */
+  platform(): string | null;
+  /** Gives the card the keyboard, when it is still on screen. */
+  focus(terminal: TerminalCard): void;
+}
+
+const isRemote = ({ target }: TerminalCard): boolean => target.kind === 'host';
+
+export class Uploads {
+  private readonly host: UploadHost;
+
+  constructor(host: UploadHost) {
+    this.host = host;
+  }
+
+  quoteStyle(terminal: TerminalCard): QuoteStyle {
+    return !isRemote(terminal) && this.host.platform() === 'windows' ? 'windows' : 'posix';
+  }
+
+  async paste(terminal: TerminalCard): Promise<void> {
+    const remote = isRemote(terminal);
+    const found = await native().clipboardPayload(remote, true);
+    switch (found.kind) {
+      case 'text':
+        return terminal.paste(found.text);
+      case 'tooBig':
+        this.refuseTotal(found.bytes);
+        return;
+      case 'image':
+        return this.upload(terminal, [found.file]);
+      case 'files':
+        return remote ? this.upload(terminal, found.files ?? []) : this.type(terminal, found.paths);
+    }
+  }
+
+  async drop(terminal: TerminalCard, files: readonly File[]): Promise<void> {
+    if (files.length === 0) return;
+    const paths = await Promise.all(files.map((file) => native().pathForFile(file)));
+    if (!isRemote(terminal) && paths.every(Boolean)) return this.type(terminal, paths);
+    const total = files.reduce((sum, { size }) => sum + size, 0);
+    if (total > MAX_UPLOAD_BYTES) {
+      this.refuseTotal(total);
+      return;
+    }
+    const read = files.map(async (file) => ({ name: file.name || 'arquivo', data: await fileToBase64(file) }));
+    let uploads: UploadFile[];
+    try {
+      uploads = await Promise.all(read);
+    } catch (error) {
+      return this.host.toast(t('Não deu para ler o arquivo: %@', (error as Error).message), 'error');
+    }
+    await this.upload(terminal, uploads);
+  }
+
+  /** Types the paths at the terminal's prompt. */
+  type(terminal: TerminalCard, paths: readonly string[]): void {
+    const style = this.quoteStyle(terminal);
+    const refused = paths.filter((path) => typeRefused(path, style));
+    if (refused.length > 0) this.host.toast(refusedPathsWarning(refused), 'error');
+    const text = typedPaths(paths, style);
+    if (text === '') return;
+    terminal.paste(text);
+    this.host.focus(terminal);
+  }
+
+  async upload(terminal: TerminalCard, files: readonly UploadFile[]): Promise<void> {
+    const paths = await this.send(terminal, files);
+    if (paths) this.type(terminal, paths);
+  }
+
+  /** Where the files now lie on the terminal's machine; null after a notice. */
+  async send({ workspaceId, id }: TerminalCard, files: readonly UploadFile[]): Promise<string[] | null> {
+    if (!has('files.upload')) return this.refuse(t('Este motor ainda não recebe arquivos colados.'));
+    const total = files.reduce((sum, { data }) => sum + base64Bytes(data), 0);
+    if (total > MAX_UPLOAD_BYTES) return this.refuseTotal(total);
+    const batches = uploadBatches(files);
+    if (!batches) {
+      const text = t('Um arquivo passa do tamanho que o motor recebe de uma vez (%@).', megabytes(MAX_CALL_BYTES));
+      return this.refuse(text);
+    }
+    const paths: string[] = [];
+    for (const batch of batches) {
+      const reply = await this.host.api.request('files.upload', { workspace: workspaceId, node: id, files: batch });
+      if ('err' in reply) return this.refuse(t('O motor não recebeu o arquivo: %@', reply.err.msg));
+      try {
+        paths.push(...parseUploaded(reply.ok));
+      } catch (error) {
+        if (error instanceof ProtocolError) return this.refuse(error.message);
+        throw error;
+      }
+    }
+    return paths;
+  }
+
+  private refuseTotal(bytes: number): null {
+    return this.refuse(t('Grande demais para colar: %@ (até %@).', megabytes(bytes), megabytes(MAX_UPLOAD_BYTES)));
+  }
+
+  private refuse(text: string): null {
+    this.host.toast(text, 'error');
+    return null;
+  }
+}

@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict';
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import { afterAll, beforeAll, describe, test } from 'vitest';
+import { XClipboard } from './x-clipboard.ts';
+import { XDisplay } from './x-display.ts';
+
+const hasServer = spawnSync('sh', ['-c', 'command -v Xvfb']).status === 0;
+
+describe.skipIf(!hasServer)('two programs on an X11 desktop', () => {
+  let server: ChildProcess;
+  let ours: XClipboard;
+  let other: XClipboard;
+
+  beforeAll(async () => {
+    server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
+    const number = await new Promise<string>((resolve) => {
+      server.stdout!.once('data', (text: Buffer) => resolve(String(text).trim()));
+    });
+    process.env.DISPLAY = `:${number}`;
+    [ours, other] = [new XClipboard(await XDisplay.connect()), new XClipboard(await XDisplay.connect())];
+  });
+  afterAll(() => server?.kill());
+
+  test('one copy offers several formats', async () => {
+    await ours.write({ 'text/plain': 'olá', 'text/uri-list': 'file:///a\r\n' });
+    assert.equal(await other.readText(), 'olá');
+    assert.equal(String(await other.read('text/uri-list')), 'file:///a\r\n');
+    assert.equal(await other.read('image/png'), null);
+  });
+
+  test('who copied last owns the clipboard', async () => {
+    await ours.write({ 'text/plain': 'first' });
+    await other.write({ 'text/plain': 'second' });
+    assert.equal(await ours.readText(), 'second');
+    await other.clear();
+    assert.equal(await ours.readText(), '');
+  });
+
+  test('a picture larger than one request arrives whole', async () => {
+    const picture = Buffer.alloc(3_000_001, 'abc');
+    await ours.write({ 'image/png': picture });
+    assert.equal(Buffer.compare((await other.read('image/png'))!, picture), 0);
+  });
+});

@@ -1,0 +1,226 @@
+// Servers from end to end: the real engine, the system's ssh, and a real SSH server.
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, assert, beforeEach, test } from 'vitest';
+import type { Server, ServerStatus, ServerTest } from '../src/shared/machine-records.ts';
+import { TestEngine, until, type TestClient } from './engine.ts';
+import { PasswordUser, SSHServer } from './ssh-server.ts';
+
+let engine: TestEngine;
+let client: TestClient;
+let server: SSHServer;
+
+beforeEach(async () => {
+  server = await new SSHServer().start();
+  engine = new TestEngine({ HOME: server.folder });
+  await engine.start();
+  client = await engine.connect();
+});
+
+afterEach(async () => {
+  await engine.dispose();
+  await server.dispose();
+});
+
+const settings = (changes: Partial<Server> = {}): Server => ({
+  ...{ id: 'A', alias: '', name: 'Areia', group: null, host: server.host, port: server.port, user: server.user },
+  ...{ auth: 'key', keyPath: server.keyPath, keyInVault: false, hasSecret: false, jumpServerID: null },
+  ...{ environment: [], forwardAgent: false, production: false, trusted: false },
+  ...changes,
+});
+
+const statuses = (alias: string): ServerStatus[] =>
+  client.events.flatMap(({ name, payload }) => {
+    const status = payload as ServerStatus;
+    return name === 'server.status' && status.alias === alias ? status : [];
+  });
+
+const refusal = (run: Promise<unknown>): Promise<{ code: string; message: string }> =>
+  run.then(
+    () => assert.fail('not refused'),
+    (error: { code: string; message: string }) => error,
+  );
+
+/** A server whose key the person has trusted. */
+async function trusted(changes: Partial<Server> = {}, secret?: Record<string, string>): Promise<string> {
+  const server = settings(changes);
+  await client.ask('server.save', { server, secret });
+  const { hostKey } = await client.ask<ServerTest>('server.test', { id: server.id });
+  assert(hostKey, 'a question about the key');
+  await client.ask('server.trustHost', { alias: hostKey.alias, fingerprint: hostKey.fingerprint });
+  return hostKey.alias;
+}
+
+test('a terminal on a server goes on through a lost connection', async () => {
+  const alias = await trusted({ environment: ["CARTA=a 'b' $HOME \\"] });
+  const card = await client.card({ target: { kind: 'host', alias } });
+  const terminal = await client.attach(card);
+  terminal.type('echo "pid:$$ $CARTA"; for i in $(seq 1 400); do echo "linha $i"; sleep 0.01; done; echo fim:$$\r');
+  await until('the first lines', () => terminal.text.includes('linha 9'));
+  const [, pid] = /pid:(\d+) a 'b' \$HOME \\/.exec(terminal.text) ?? assert.fail(terminal.text);
+
+  await server.stop();
+  await until('the loss', () => terminal.exit);
+  assert.equal(terminal.exit!.reason, 'lost');
+  assert.equal((await refusal(client.attach(card))).code, 'unreachable');
+
+  await server.start();
+  const again = await client.attach(card);
+  await until('the end of the program', () => again.text.includes(`fim:${pid}`));
+  const { text } = await client.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 });
+  for (let line = 1; line <= 400; line++) assert.include(text, `linha ${line}\n`);
+});
+
+test('nothing is sent to a server before its key is trusted, nor after the key has changed', async () => {
+  const personal = join(server.folder, '.ssh/known_hosts');
+  const { host, port } = server;
+  mkdirSync(join(server.folder, '.ssh'));
+  writeFileSync(personal, `[${host}]:${port} ${readFileSync(join(server.folder, 'host.pub'), 'utf8')}`);
+  const before = readFileSync(personal, 'utf8');
+  await client.ask('server.save', { server: settings() });
+  const card = await client.card({ target: { kind: 'host', alias: 'areia' } });
+
+  server.takeLog();
+  assert.equal((await refusal(client.attach(card))).code, 'refused');
+  assert.notInclude(server.takeLog(), server.user);
+  const { hostKey } = statuses('areia').at(-1)!;
+  const shown = execFileSync('ssh-keygen', ['-lf', join(server.folder, 'host.pub')], { encoding: 'utf8' });
+  assert.include(shown, hostKey!.fingerprint);
+  assert.deepInclude(hostKey, { alias: 'areia', name: 'Areia', host, keyType: 'ED25519', personal: 'same' });
+
+  await refusal(client.ask('server.trustHost', { alias: 'areia', fingerprint: 'SHA256:other' }));
+  await client.ask('server.trustHost', { alias: 'areia', fingerprint: hostKey!.fingerprint });
+  assert.notProperty(statuses('areia').at(-1), 'hostKey');
+  const terminal = await client.attach(card);
+
+  await server.stop();
+  server.newHostKey();
+  await server.start();
+  await until('the loss', () => terminal.exit);
+  server.takeLog();
+  const { code, message } = await refusal(client.attach(card));
+  assert.equal(code, 'refused');
+  assert.match(message, /A chave de “Areia” mudou/);
+  assert.notInclude(server.takeLog(), server.user);
+  const { hostKey: asked, message: why } = statuses('areia').at(-1)!;
+  assert.deepEqual([asked, why], [undefined, message]);
+  await refusal(client.ask('server.trustHost', { alias: 'areia', fingerprint: newFingerprint() }));
+  assert.equal(readFileSync(personal, 'utf8'), before);
+});
+
+const newFingerprint = (): string => {
+  const shown = execFileSync('ssh-keygen', ['-lf', join(server.folder, 'host.pub')], { encoding: 'utf8' });
+  return shown.split(' ')[1]!;
+};
+
+test('a password reaches ssh from the vault and stands nowhere else', async () => {
+  const account = new PasswordUser(server.home);
+  try {
+    const alias = await trusted({ auth: 'password', user: account.name }, { password: account.password });
+    const wrong = settings({ id: 'B', name: 'Errada', auth: 'password', user: account.name });
+    const card = await client.card({ target: { kind: 'host', alias } });
+    const terminal = await client.attach(card);
+    terminal.type('echo eu:$(whoami)\r');
+    await until('the name', () => terminal.text.includes(`eu:${account.name}`));
+    assert.notInclude(processes(), account.password);
+    assert.notInclude(everyFile(engine.folder), account.password);
+
+    await client.ask('server.save', { server: wrong, secret: { password: 'x' } });
+    const { hostKey } = await client.ask<ServerTest>('server.test', { id: 'B' });
+    await client.ask('server.trustHost', { alias: 'errada', fingerprint: hostKey!.fingerprint });
+    const test = await client.ask<ServerTest>('server.test', { id: 'B' });
+    assert.deepEqual([test.ok, test.message], [false, `“Errada” não aceitou a senha de ${account.name}.`]);
+
+    assert.equal((await refusal(reveal('A', 'password'))).code, 'refused');
+    assert.deepEqual(await client.ask('owner.verify', { reason: '' }), { ok: false, available: false });
+    await client.ask('owner.verify', { reason: '', inApp: true });
+    assert.deepEqual(await reveal('A', 'password'), { value: account.password });
+    assert.deepEqual(await reveal('A', 'passphrase'), { value: null });
+    await client.ask('owner.forget');
+    await refusal(reveal('A', 'password'));
+  } finally {
+    account.dispose();
+  }
+});
+
+const reveal = (id: string, kind: string): Promise<unknown> =>
+  client.ask('secret.reveal', { scope: 'server', id, kind });
+
+/** Command lines and environments of everything that runs. */
+function processes(): string {
+  const ids = readdirSync('/proc').filter((name) => /^\d+$/.test(name) && Number(name) !== process.pid);
+  const files = ids.flatMap((id) => [`/proc/${id}/cmdline`, `/proc/${id}/environ`]);
+  return files.map((file) => (existsSync(file) ? readText(file) : '')).join('\n');
+}
+
+function readText(file: string): string {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return ''; // it has just ended
+  }
+}
+
+function everyFile(folder: string): string {
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
+  return entries.flatMap((entry) => (entry.isFile() ? readText(join(entry.parentPath, entry.name)) : [])).join('\n');
+}
+
+test('a pasted key with a password of its own opens a server behind another one', async () => {
+  await trusted({ name: 'Porta' });
+  const inner = await new SSHServer().start();
+  try {
+    const keyPath = inner.makeKey('pasted', 'segredo da chave');
+    inner.authorize(readFileSync(`${keyPath}.pub`, 'utf8'));
+    const secret = { privateKey: readFileSync(keyPath, 'utf8'), passphrase: 'segredo da chave' };
+    const behind = { id: 'B', name: 'Dentro', port: inner.port, keyPath: null, keyInVault: true, jumpServerID: 'A' };
+    const alias = await trusted(behind, secret);
+    assert.deepEqual(await client.ask('server.test', { id: 'B' }), { ok: true, message: 'Conectado' });
+    const { key } = await client.ask<{ key: string }>('server.publicKey', { id: 'B' });
+    assert.equal(key.split(' ')[1], readFileSync(`${keyPath}.pub`, 'utf8').split(' ')[1]);
+
+    const card = await client.card({ target: { kind: 'host', alias } });
+    const terminal = await client.attach(card);
+    terminal.type('echo $HOME $SSH_CONNECTION\r');
+    await until('the answer', () => terminal.text.includes(inner.home));
+    assert.notInclude(everyFile(engine.folder), secret.privateKey.split('\n')[1]!);
+
+    await client.ask('server.remove', { id: 'A' });
+    const { servers } = await client.ask<{ servers: Server[] }>('server.list');
+    assert.deepEqual(
+      servers.map(({ id, jumpServerID }) => [id, jumpServerID]),
+      [['B', null]],
+    );
+  } finally {
+    await inner.dispose();
+  }
+});
+
+test('uploaded files keep their names and stay in their folder', async () => {
+  const alias = await trusted();
+  const names = [
+    "it's $HOME `id` \\n é.txt",
+    '../../.ssh/authorized_keys',
+    '-rf',
+    '..',
+    'a\n\x1b[31mb',
+    'C:\\x\\y.png',
+  ];
+  const kept = ["it's $HOME `id` \\n é.txt".split('\\').at(-1), 'authorized_keys', '-rf', 'arquivo', 'a[31mb', 'y.png'];
+  const bytes = Buffer.from(Array.from({ length: 300_000 }, (_, at) => at % 251));
+  const files = [...names, 'igual', 'igual'].map((name) => ({ name, data: bytes.toString('base64') }));
+  for (const target of [{ kind: 'host', alias }, { kind: 'local' }]) {
+    const card = await client.card({ target });
+    const { paths } = await client.ask<{ paths: string[] }>('files.upload', { ...card, files });
+    assert.deepEqual(
+      paths.map((path) => path.slice(path.lastIndexOf('/') + 1)),
+      [...kept, 'igual', 'igual'],
+    );
+    assert.equal(new Set(paths).size, paths.length);
+    for (const path of paths) {
+      assert(path.startsWith(target.kind === 'local' ? engine.folder : server.home));
+      assert(bytes.equals(readFileSync(path)));
+    }
+  }
+});

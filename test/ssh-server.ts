@@ -1,0 +1,179 @@
+// A real SSH server on the loopback address, with keys, port and configuration of its own. Its users are those of this
+// computer, but their home and their tmux sessions there are the server's own.
+import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import {
+  appendFileSync,
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
+import { userInfo } from 'node:os';
+import { join } from 'node:path';
+import { pause } from './engine.ts';
+
+async function freePort(): Promise<number> {
+  const probe = createServer().listen(0, '127.0.0.1');
+  await new Promise((resolve) => probe.once('listening', resolve));
+  const { port } = probe.address() as AddressInfo;
+  await new Promise((resolve) => probe.close(resolve));
+  return port;
+}
+
+export class SSHServer {
+  readonly host = '127.0.0.1';
+  readonly user = userInfo().username;
+  readonly folder = mkdtempSync('/tmp/ks-');
+  readonly home = join(this.folder, 'home');
+  /** A private key with which everybody may log in. */
+  readonly keyPath = join(this.folder, 'client');
+  port = 0;
+  private process: ChildProcess | null = null;
+  private printed = '';
+
+  constructor() {
+    mkdirSync(this.home);
+    for (const folder of [this.folder, this.home]) chmodSync(folder, 0o1777); // other accounts log in too
+    this.makeKey('client');
+    this.makeKey('host');
+    writeFileSync(join(this.folder, 'authorized'), readFileSync(`${this.keyPath}.pub`));
+  }
+
+  /** `lines` are added to the server's configuration. */
+  async start(lines: readonly string[] = []): Promise<this> {
+    this.port ||= await freePort();
+    const config = [
+      `Port ${this.port}`,
+      `ListenAddress ${this.host}`,
+      `HostKey ${join(this.folder, 'host')}`,
+      `AuthorizedKeysFile ${join(this.folder, 'authorized')}`,
+      ...['PidFile none', 'StrictModes no', 'UsePAM no', 'PermitRootLogin yes', 'LogLevel VERBOSE'],
+      ...['PasswordAuthentication yes', 'KbdInteractiveAuthentication no'],
+      `SetEnv HOME=${this.home} TMUX_TMPDIR=${this.folder}`,
+      ...lines,
+    ];
+    writeFileSync(join(this.folder, 'config'), `${config.join('\n')}\n`);
+    if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true }); // it insists on this folder
+    this.process = spawn('/usr/sbin/sshd', ['-D', '-e', '-f', join(this.folder, 'config')], {
+      stdio: ['ignore', 'ignore', 'pipe'],
+    });
+    this.process.stderr!.setEncoding('utf8').on('data', (text: string) => (this.printed += text));
+    while (!this.printed.includes('Server listening')) {
+      if (this.process.exitCode !== null) throw new Error(this.printed);
+      await pause(10);
+    }
+    return this;
+  }
+
+  /** What the server tells of its clients since the last call. */
+  takeLog(): string {
+    const log = this.printed;
+    this.printed = '';
+    return log;
+  }
+
+  /** The server and every connection to it. */
+  async stop(): Promise<void> {
+    const server = this.process;
+    this.process = null;
+    if (!server || server.exitCode !== null) return;
+    const ended = new Promise((resolve) => server.once('exit', resolve));
+    for (const pid of childrenOf(server.pid!)) process.kill(pid, 'SIGKILL');
+    server.kill('SIGKILL');
+    await ended;
+  }
+
+  newHostKey(): void {
+    this.makeKey('host');
+  }
+
+  /** Lets another key log in. */
+  authorize(publicKey: string): void {
+    appendFileSync(join(this.folder, 'authorized'), publicKey);
+  }
+
+  makeKey(name: string, passphrase = ''): string {
+    const file = join(this.folder, name);
+    rmSync(file, { force: true });
+    execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', passphrase, '-f', file]);
+    return file;
+  }
+
+  async dispose(): Promise<void> {
+    await this.stop();
+    for (const name of readdirSync(this.folder).filter((entry) => entry.startsWith('tmux-'))) {
+      spawnSync('tmux', ['-S', join(this.folder, name, 'kestrun'), 'kill-server'], { stdio: 'ignore' });
+    }
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+}
+
+function childrenOf(pid: number): number[] {
+  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').split(' ').filter(Boolean).map(Number);
+  return children.flatMap((child) => [...childrenOf(child), child]);
+}
+
+/** The network on the way to a server: it can fall silent, as when a cable is pulled, without a word to either side. */
+export class Network {
+  port = 0;
+  private readonly target: number;
+  private readonly server: Server = createServer({ allowHalfOpen: true }, (client) => this.join(client));
+  private readonly sockets = new Set<Socket>();
+  private silent = false;
+
+  constructor(target: number) {
+    this.target = target;
+  }
+
+  async start(): Promise<this> {
+    this.server.listen(0, '127.0.0.1');
+    await new Promise((resolve) => this.server.once('listening', resolve));
+    this.port = (this.server.address() as AddressInfo).port;
+    return this;
+  }
+
+  cut(): void {
+    this.silent = true;
+    for (const socket of this.sockets) socket.pause();
+  }
+
+  /** What was open before the cut stays dead, as behind a router that has forgotten it. */
+  heal(): void {
+    this.silent = false;
+  }
+
+  dispose(): void {
+    this.server.close();
+    for (const socket of this.sockets) socket.destroy();
+  }
+
+  private join(client: Socket): void {
+    this.sockets.add(client);
+    client.on('error', () => {});
+    if (this.silent) return void client.pause();
+    const server = connect(this.target, '127.0.0.1');
+    this.sockets.add(server);
+    server.on('error', () => client.destroy());
+    client.pipe(server);
+    server.pipe(client);
+  }
+}
+
+/** An account with a password, for as long as a test needs it. Only root can make one. */
+export class PasswordUser {
+  readonly name = `kest${process.pid}`;
+  readonly password = `p'"$w \\ ${Math.random().toString(36)}`;
+
+  constructor(home: string) {
+    execFileSync('useradd', ['--no-create-home', '--home-dir', home, '--shell', '/bin/sh', this.name]);
+    execFileSync('chpasswd', [], { input: `${this.name}:${this.password}\n` });
+  }
+
+  dispose(): void {
+    spawnSync('userdel', ['--force', this.name], { stdio: 'ignore' }); // it may still be logged in
+  }
+}

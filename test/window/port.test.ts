@@ -1,0 +1,89 @@
+// A terminal's message port, from this process into a page and back.
+import { build } from 'esbuild';
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { afterAll, beforeAll, test } from 'vitest';
+import { pageAddress } from '../../src/shared/addresses.ts';
+import { Desktop, Shell, type PagePort, type ShellWindow } from '../../src/shell/index.ts';
+
+const PAGE = `<script>
+onmessage = ({ data, ports: [port] }) => {
+  if (!data.kestTerminalPort) return;
+  let received = [];
+  port.onmessage = async ({ data }) => {
+    if (data instanceof Uint8Array) return received.push(data);
+    if (data.t === 'close') return port.close();
+    const digest = await crypto.subtle.digest('SHA-256', await new Blob(received).arrayBuffer());
+    port.postMessage({ pieces: received.length });
+    port.postMessage(new Uint8Array(digest));
+    received = [];
+  };
+};
+</script>`;
+
+const folder = mkdtempSync('/tmp/kest-');
+let shell: Shell;
+let window: ShellWindow;
+let ask: (port: PagePort) => void;
+
+beforeAll(async () => {
+  const script = await build({ entryPoints: ['src/bridge/bridge.ts'], bundle: true, write: false });
+  shell = new Shell({
+    profile: folder,
+    switches: ['--headless=new'],
+    bridge: script.outputFiles[0]!.text,
+    desktop: new Desktop({ product: 'Test', headless: true, page: () => null, log: () => {} }),
+    serve: () => ({ status: 200, headers: { 'content-type': 'text/html' }, body: PAGE }),
+    mayFrame: () => false,
+  });
+  const size = { width: 400, height: 300 };
+  const start = { title: 'Test', address: pageAddress('app', '/index.html'), background: 'black', ...size };
+  window = await shell.open(start, {
+    ask: ({ place }) => ask(place.openPort('key', 7)),
+    tell: () => {},
+    key: () => {},
+    popup: () => null,
+    complained: (level, message) => assert.fail(`${level}: ${message}`),
+  });
+});
+afterAll(async () => {
+  await shell?.quit();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+async function open(): Promise<PagePort> {
+  const opened = new Promise<PagePort>((resolve) => (ask = resolve));
+  await window.run('kestNative.attach({ key: "key" })');
+  return opened;
+}
+
+const answer = (port: PagePort) => new Promise<unknown>((resolve) => (port.onmessage = resolve));
+
+test('bytes of every size arrive whole and in order, and a flood is told of', async () => {
+  const port = await open();
+  const sent = createHash('sha256');
+  const drained = new Promise<void>((resolve) => (port.ondrain = resolve));
+  for (const size of [1, 3, 70_000, 5_000_000, 2, 65_536]) {
+    const bytes = Buffer.alloc(size, `${size} ação`);
+    sent.update(bytes);
+    port.postMessage(bytes);
+  }
+  assert.ok(port.backlog > 5_000_000);
+  port.postMessage({ t: 'sum' });
+  await answer(port);
+  assert.equal(Buffer.from((await answer(port)) as Uint8Array).toString('hex'), sent.digest('hex'));
+  await drained;
+  assert.equal(port.backlog, 0);
+});
+
+test('a port closes with its other end, and with its page', async () => {
+  const closed = (port: PagePort) => new Promise<void>((resolve) => (port.onclose = resolve));
+  const first = await open();
+  const second = await open();
+  const [one, two] = [closed(first), closed(second)];
+  first.postMessage({ t: 'close' });
+  await one;
+  await window.load(pageAddress('app', '/index.html'));
+  await two;
+});
