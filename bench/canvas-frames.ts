@@ -37,14 +37,15 @@ async function bundled(): Promise<{ script: string; style: string }> {
 
 async function traced(client: CDPSession, run: () => Promise<void>): Promise<TraceEvent[]> {
   const events: TraceEvent[] = [];
-  client.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
+  const collect = ({ value }: { value: object[] }) => void events.push(...(value as TraceEvent[]));
+  client.on('Tracing.dataCollected', collect);
   const complete = new Promise<void>((done) => client.once('Tracing.tracingComplete', () => done()));
   const categories = 'toplevel,devtools.timeline,disabled-by-default-devtools.timeline';
   await client.send('Tracing.start', { categories, transferMode: 'ReportEvents' });
   await run();
   await client.send('Tracing.end');
   await complete;
-  client.removeAllListeners('Tracing.dataCollected');
+  client.off('Tracing.dataCollected', collect);
   return events;
 }
 

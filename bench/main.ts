@@ -3,8 +3,15 @@
 import { canvasFrames } from './canvas-frames.ts';
 import { intents } from './intents.ts';
 import { holds, type BenchRow } from './row.ts';
+import { terminalEngine } from './terminal-engine.ts';
+import { windowTerminals } from './window-terminals.ts';
 
-const measurements: Record<string, () => Promise<BenchRow[]>> = { intents, 'canvas-frames': canvasFrames };
+const measurements: Record<string, () => Promise<BenchRow[]>> = {
+  intents,
+  'canvas-frames': canvasFrames,
+  'terminal-engine': terminalEngine,
+  'window-terminals': windowTerminals,
+};
 
 const number = (value: number | undefined): string =>
   value === undefined ? '' : value >= 100 ? value.toFixed(0) : value.toPrecision(3);

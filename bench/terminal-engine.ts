@@ -1,46 +1,12 @@
 // How fast the engine brings a terminal's output to its client, as a part of the speed at which the pty library alone reads
 // the same in the same run; how long a key's echo takes; and how soon Ctrl+C ends a flood.
-import { once } from 'node:events';
-import { createWriteStream, mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { finished } from 'node:stream/promises';
-import { spawn } from '@lydell/node-pty';
 import { pause, TestEngine, until, type TestClient, type TestTerminal } from '../test/engine.ts';
+import { libraryAlone, MB, writeMixedLines } from './mixed-lines.ts';
 import type { BenchRow } from './row.ts';
 
-const MB = 100;
 const LEAST_PART = 0.4;
-
-/** What a day's terminals print: log lines for the most part, errors with their stack, coloured lines of test runs. */
-async function writeMixedLines(file: string): Promise<void> {
-  const words = 'request served cache miss user timeout connection retry worker ação índice não flush shard'.split(' ');
-  let seed = 1;
-  const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below;
-  const text = (): string => Array.from({ length: 4 + random(14) }, () => words[random(words.length)]).join(' ');
-  const log = (): string => `2026-01-02T03:04:05.${100 + random(900)} INFO  [worker-${random(16)}] ${text()}\n`;
-  const error = (): string =>
-    `\x1b[31mERROR\x1b[0m ${text()}\n    at run (/srv/app/src/shard.ts:${random(900)}:${random(80)})\n`;
-  const passed = (): string =>
-    `\x1b[32m✓\x1b[0m \x1b[1m${text()}\x1b[0m \x1b[38;5;${random(256)}m(${random(900)} ms)\x1b[0m\n`;
-  const kinds = [log, log, log, error, passed];
-  const out = createWriteStream(file);
-  for (let written = 0; written < MB * 1e6; ) {
-    const block = Buffer.from(Array.from({ length: 5000 }, () => kinds[random(kinds.length)]!()).join(''));
-    written += block.length;
-    if (!out.write(block)) await once(out, 'drain');
-  }
-  out.end();
-  await finished(out);
-}
-
-function libraryAlone(file: string): Promise<number> {
-  return new Promise((resolve) => {
-    const start = performance.now();
-    const pty = spawn('cat', [file], { cols: 120, rows: 40 });
-    pty.onData(() => {});
-    pty.onExit(() => resolve(performance.now() - start));
-  });
-}
 
 /** From Enter until the client has the output that follows the file. */
 async function printed(terminal: TestTerminal, file: string, mark: string): Promise<number> {
@@ -95,7 +61,11 @@ async function measure(name: string, env: Record<string, string>, file: string):
     const beside = await echo(terminal);
     return [
       {
-        ...{ what: `cat of ${MB} MB through ${name}; floor: the pty library alone`, value: speed(through), unit: 'MB/s' },
+        ...{
+          what: `cat of ${MB} MB through ${name}; floor: the pty library alone`,
+          value: speed(through),
+          unit: 'MB/s',
+        },
         ...{ floor: speed(alone), least: LEAST_PART },
       },
       { what: `a key's echo through ${name}, 95th percentile`, value: calm, unit: 'ms' },

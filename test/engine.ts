@@ -44,6 +44,12 @@ export class TestEngine {
     return this;
   }
 
+  /** Starts it where it is expected to end by itself, and answers its exit code. */
+  async run(): Promise<number | null> {
+    await this.start();
+    return new Promise((resolve) => this.process!.once('exit', resolve));
+  }
+
   async connect(): Promise<TestClient> {
     for (let tries = 0; ; tries++) {
       try {
@@ -60,7 +66,11 @@ export class TestEngine {
   }
 
   get token(): string {
-    return readFileSync(join(this.folder, 'engine.token'), 'utf8');
+    return this.read('engine.token');
+  }
+
+  read(file: string): string {
+    return readFileSync(join(this.folder, file), 'utf8');
   }
 
   /** Ends the engine, and answers how it went. Its sessions go on. */

@@ -1,11 +1,13 @@
 // Servers from end to end: the real engine, the system's ssh, and a real SSH server.
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { afterEach, assert, beforeEach, test } from 'vitest';
 import type { Server, ServerStatus, ServerTest } from '../src/shared/machine-records.ts';
+import { LOCAL } from '../src/shared/target.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
-import { PasswordUser, SSHServer } from './ssh-server.ts';
+import { Network, PasswordUser, settingsOf, SSHServer, trustServer } from './ssh-server.ts';
 
 let engine: TestEngine;
 let client: TestClient;
@@ -23,12 +25,10 @@ afterEach(async () => {
   await server.dispose();
 });
 
-const settings = (changes: Partial<Server> = {}): Server => ({
-  ...{ id: 'A', alias: '', name: 'Areia', group: null, host: server.host, port: server.port, user: server.user },
-  ...{ auth: 'key', keyPath: server.keyPath, keyInVault: false, hasSecret: false, jumpServerID: null },
-  ...{ environment: [], forwardAgent: false, production: false, trusted: false },
-  ...changes,
-});
+const settings = (changes: Partial<Server> = {}): Server => settingsOf(server, changes);
+
+const trusted = (changes: Partial<Server> = {}, secret?: Record<string, string>): Promise<string> =>
+  trustServer(client, settings(changes), secret);
 
 const statuses = (alias: string): ServerStatus[] =>
   client.events.flatMap(({ name, payload }) => {
@@ -42,16 +42,6 @@ const refusal = (run: Promise<unknown>): Promise<{ code: string; message: string
     (error: { code: string; message: string }) => error,
   );
 
-/** A server whose key the person has trusted. */
-async function trusted(changes: Partial<Server> = {}, secret?: Record<string, string>): Promise<string> {
-  const server = settings(changes);
-  await client.ask('server.save', { server, secret });
-  const { hostKey } = await client.ask<ServerTest>('server.test', { id: server.id });
-  assert(hostKey, 'a question about the key');
-  await client.ask('server.trustHost', { alias: hostKey.alias, fingerprint: hostKey.fingerprint });
-  return hostKey.alias;
-}
-
 test('a terminal on a server goes on through a lost connection', async () => {
   const alias = await trusted({ environment: ["CARTA=a 'b' $HOME \\"] });
   const card = await client.card({ target: { kind: 'host', alias } });
@@ -59,6 +49,16 @@ test('a terminal on a server goes on through a lost connection', async () => {
   terminal.type('echo "pid:$$ $CARTA"; for i in $(seq 1 400); do echo "linha $i"; sleep 0.01; done; echo fim:$$\r');
   await until('the first lines', () => terminal.text.includes('linha 9'));
   const [, pid] = /pid:(\d+) a 'b' \$HOME \\/.exec(terminal.text) ?? assert.fail(terminal.text);
+
+  const counted = {
+    targets: [
+      { target: LOCAL, count: 0 },
+      { target: { kind: 'host', alias }, count: 1 },
+    ],
+  };
+  await until('the count', () =>
+    isDeepStrictEqual(client.events.findLast(({ name }) => name === 'sessions.changed')?.payload, counted),
+  );
 
   await server.stop();
   await until('the loss', () => terminal.exit);
@@ -70,6 +70,22 @@ test('a terminal on a server goes on through a lost connection', async () => {
   await until('the end of the program', () => again.text.includes(`fim:${pid}`));
   const { text } = await client.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 });
   for (let line = 1; line <= 400; line++) assert.include(text, `linha ${line}\n`);
+});
+
+test('a server that never answers holds up no other terminal', async () => {
+  const network = await new Network(server.port).start();
+  const alias = await trusted({ port: network.port });
+  const [far, near] = [await client.card({ target: { kind: 'host', alias } }), await client.card()];
+  network.cut();
+  const waiting = refusal(client.attach(far));
+  await until('the attempt', () => statuses(alias).at(-1)!.state === 'connecting');
+  const terminal = await client.attach(near);
+  terminal.type('echo perto:$((6 * 7))\r');
+  await until('the other terminal', () => terminal.text.includes('perto:42'), 1000);
+  await client.ask('server.remove', { id: 'A' });
+  assert.equal((await waiting).code, 'unreachable');
+  assert.equal((await refusal(client.attach(far))).code, 'refused');
+  network.dispose();
 });
 
 test('nothing is sent to a server before its key is trusted, nor after the key has changed', async () => {
@@ -222,5 +238,31 @@ test('uploaded files keep their names and stay in their folder', async () => {
       assert(path.startsWith(target.kind === 'local' ? engine.folder : server.home));
       assert(bytes.equals(readFileSync(path)));
     }
+  }
+});
+
+test('six terminals and their commands share one connection, with the keys of this computer', async () => {
+  const socket = join(server.folder, 'agent');
+  const agent = spawn('ssh-agent', ['-D', '-a', socket], { stdio: 'ignore' });
+  const other = new TestEngine({ HOME: server.folder, SSH_AUTH_SOCK: socket });
+  try {
+    await until('the agent', () => existsSync(socket));
+    execFileSync('ssh-add', ['-q', server.keyPath], { env: { ...process.env, SSH_AUTH_SOCK: socket } });
+    client = await (await other.start()).connect();
+    const alias = await trusted({ auth: 'system', keyPath: null, forwardAgent: true });
+    server.takeLog();
+    const cards = await Promise.all(Array.from({ length: 6 }, () => client.card({ target: { kind: 'host', alias } })));
+    const terminals = await Promise.all(cards.map((card) => client.attach(card)));
+    const folders = cards.map((card) => client.ask('terminal.cwd', { ...card }));
+    for (const answer of await Promise.all([...folders, ...folders]))
+      assert.deepEqual(answer, { directory: server.home });
+    for (const terminal of terminals) {
+      terminal.type('ssh-add -l | wc -l | sed s/^/chaves:/\r');
+      await until('the keys', () => terminal.text.includes('chaves:1'));
+    }
+    assert.lengthOf(server.takeLog().match(/Accepted publickey/g)!, 1);
+  } finally {
+    await other.dispose();
+    agent.kill();
   }
 });

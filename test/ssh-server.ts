@@ -11,10 +11,12 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
-import { pause } from './engine.ts';
+import type { Server as Settings, ServerTest } from '../src/shared/machine-records.ts';
+import { pause, type TestClient } from './engine.ts';
 
 async function freePort(): Promise<number> {
   const probe = createServer().listen(0, '127.0.0.1');
@@ -58,6 +60,7 @@ export class SSHServer {
     ];
     writeFileSync(join(this.folder, 'config'), `${config.join('\n')}\n`);
     if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true }); // it insists on this folder
+    this.printed = '';
     this.process = spawn('/usr/sbin/sshd', ['-D', '-e', '-f', join(this.folder, 'config')], {
       stdio: ['ignore', 'ignore', 'pipe'],
     });
@@ -108,13 +111,37 @@ export class SSHServer {
     for (const name of readdirSync(this.folder).filter((entry) => entry.startsWith('tmux-'))) {
       spawnSync('tmux', ['-S', join(this.folder, name, 'kestrun'), 'kill-server'], { stdio: 'ignore' });
     }
-    rmSync(this.folder, { recursive: true, force: true });
+    await rm(this.folder, { recursive: true, force: true }).catch(async () => {
+      await pause(200); // shells that have just ended still wrote their histories
+      await rm(this.folder, { recursive: true, force: true });
+    });
   }
 }
 
 function childrenOf(pid: number): number[] {
   const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').split(' ').filter(Boolean).map(Number);
   return children.flatMap((child) => [...childrenOf(child), child]);
+}
+
+/** How the app knows the server. */
+export const settingsOf = ({ host, port, user, keyPath }: SSHServer, changes: Partial<Settings> = {}): Settings => ({
+  ...{ id: 'A', alias: '', name: 'Areia', group: null, host, port, user },
+  ...{ auth: 'key', keyPath, keyInVault: false, hasSecret: false, jumpServerID: null },
+  ...{ environment: [], forwardAgent: false, production: false, trusted: false },
+  ...changes,
+});
+
+/** Adds a server whose key the person trusts, and answers its alias. */
+export async function trustServer(
+  client: TestClient,
+  server: Settings,
+  secret?: Record<string, string>,
+): Promise<string> {
+  await client.ask('server.save', { server, secret });
+  const { hostKey } = await client.ask<ServerTest>('server.test', { id: server.id });
+  if (!hostKey) throw new Error('no question about the key');
+  await client.ask('server.trustHost', { alias: hostKey.alias, fingerprint: hostKey.fingerprint });
+  return hostKey.alias;
 }
 
 /** The network on the way to a server: it can fall silent, as when a cable is pulled, without a word to either side. */

@@ -4,15 +4,23 @@ import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createConnection } from 'node:net';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { enginePidPath, engineSocketPath, engineTokenPath, formatRunningEngine } from '../shared/engine-place.ts';
+import {
+  enginePidPath,
+  engineSocketPath,
+  engineTokenPath,
+  formatRunningEngine,
+  isPipeName,
+} from '../shared/engine-place.ts';
 import { setReporter } from '../shared/report.ts';
 import { variantNames, type Variant } from '../shared/variants.ts';
+import { Accounts, AgentStarts, CardConversations, Conversations } from './agents/index.ts';
 import { openDatabase } from './database.ts';
 import { editorArea } from './editors.ts';
 import { dataFolder } from './folders.ts';
 import { machineArea, Machines } from './machines/index.ts';
 import { EngineServer } from './server.ts';
 import { Terminals } from './terminals/index.ts';
+import { sessionArea, Sessions, TerminalCards } from './sessions/index.ts';
 import { openVault, Owner } from './vault/index.ts';
 import { workspaceArea, Workspaces } from './workspaces/index.ts';
 
@@ -46,6 +54,7 @@ async function main(): Promise<void> {
     log('outro motor atende neste endereço');
     process.exit(EXIT_AGAIN);
   }
+  const db = openDatabase(join(folder, 'kestrun.db'));
   rmSync(socketPath, { force: true });
 
   const token = randomBytes(32).toString('hex');
@@ -58,20 +67,29 @@ async function main(): Promise<void> {
   );
 
   const server = new EngineServer({ token, log, hello: { engine: KEST_VERSION, platform, dataDir: folder } });
-  const db = openDatabase(join(folder, 'kestrun.db'));
   const workspaces = new Workspaces(db, server);
   server.add(workspaceArea(workspaces));
   const vault = openVault(db, folder, env, variantNames(variant).appId);
   const machines = new Machines({ db, folder, vault, events: server });
-  const node = workspaces.node.bind(workspaces);
-  server.add(machineArea({ machines, vault, owner: new Owner(), folder, node }));
-  server.add(editorArea({ folder, home: homedir(), machines }));
   const host = machines.host.bind(machines);
-  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder, host });
+  const launch = workspaces.launch.bind(workspaces);
+  const accounts = new Accounts(db);
+  const conversations = new Conversations();
+  const agentStarts = new AgentStarts({ accounts, vault, conversations, cards: new CardConversations(db), launch });
+  const agentStart = agentStarts.start.bind(agentStarts);
+  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder, host, agentStart });
   server.add(terminals.area);
   server.streamTerminals(terminals);
+  const sessions = new Sessions({ places: terminals.places, cards: new TerminalCards(workspaces), launch });
+  workspaces.adoption = sessions.adoption.bind(sessions);
+  server.add(sessionArea({ sessions, workspaces, changed: () => terminals.announceSessions() }));
+  const node = workspaces.node.bind(workspaces);
+  const announceSessions = terminals.announceSessions.bind(terminals);
+  server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
+  server.add(editorArea({ folder, home: homedir(), machines }));
 
   await server.listen(socketPath);
+  if (!isPipeName(socketPath)) chmodSync(socketPath, 0o600);
   log(`pronto em ${Math.round(performance.now())} ms`);
 
   let stopping = false;

@@ -20,6 +20,7 @@ import {
   type Hello,
   type RequestMessage,
 } from '../shared/protocol.ts';
+import { attempt } from '../shared/report.ts';
 import { obj, ProtocolError, str } from '../shared/validate.ts';
 import { callMethod, EngineError, type EngineArea, type Events, type Method } from './method.ts';
 
@@ -137,14 +138,15 @@ export class EngineServer implements Events {
   }
 
   private forgetClient(): void {
-    for (const area of this.areas) area.clientGone?.();
+    for (const area of this.areas) attempt(() => area.clientGone?.());
   }
 
   private receive(socket: Socket, frame: WireFrame): void {
     if (frame.type === FRAME_JSON) {
       const message = parseMessage(frame.message);
       if (message.t !== 'req') return;
-      if (socket !== this.client && !OPEN_METHODS.has(message.m)) throw new ProtocolError(`${message.m} antes de hello`);
+      if (socket !== this.client && !OPEN_METHODS.has(message.m))
+        throw new ProtocolError(`${message.m} antes de hello`);
       void this.answer(socket, message);
       return;
     }
@@ -162,7 +164,7 @@ export class EngineServer implements Events {
       reply = { err: failure(error) };
     }
     this.write(socket, { t: 'res', id, ...reply });
-    if (m === 'hello' && 'ok' in reply) for (const area of this.areas) area.greet?.();
+    if (m === 'hello' && 'ok' in reply) for (const area of this.areas) attempt(() => area.greet?.());
   }
 
   private run(socket: Socket, name: string, params: unknown): unknown {

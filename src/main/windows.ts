@@ -17,12 +17,9 @@ const SETTINGS_SIZE = { width: 820, height: 620 };
 const REVIVAL_PAUSE = 10_000;
 const STANDARD_SIZE = { width: 1440, height: 900 };
 
-/** The colour behind the page, until its first paint. */
-const BACKGROUNDS: Readonly<Record<Appearance, string>> = {
-  light: '#F6F6F9',
-  dark: '#0E0F1A',
-  system: 'light-dark(#F6F6F9, #0E0F1A)',
-};
+/** The colours behind the page, until its first paint. */
+const DARK = 0x0e0f1a;
+const LIGHT = 0xf6f6f9;
 
 export function windowSize(text = ''): { width: number; height: number } {
   const [, width, height] = /^(\d+)x(\d+)$/.exec(text) ?? [];
@@ -132,11 +129,14 @@ export class Windows {
   }
 
   private async openApp(): Promise<void> {
-    const { shell, product, start } = this.services;
+    const { shell, start } = this.services;
     const page = start();
-    const background = BACKGROUNDS[page.appearance];
-    const size = windowSize(page.env.KEST_WINDOW_SIZE);
-    await shell.open({ title: product, address: pageURL(page), background, ...size }, this.appHost());
+    const { appearance, env } = page;
+    const look = {
+      dark: appearance === 'system' ? null : appearance === 'dark',
+      background: appearance === 'light' ? LIGHT : DARK,
+    };
+    await shell.open({ address: pageURL(page), ...look, ...windowSize(env.KEST_WINDOW_SIZE) }, this.appHost());
   }
 
   private appHost(): WindowHost {

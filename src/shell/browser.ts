@@ -34,7 +34,6 @@ const PREFERENCES = {
 export interface BrowserOptions {
   /** The folder that holds the browser's own data, so also the pages' storage. */
   profile: string;
-  /** Shown until the first page comes. */
   address: string;
   width: number;
   height: number;

@@ -8,7 +8,7 @@ import { watchPower, type PowerEvents } from './power.ts';
 import { showTray, type TrayContent } from './tray.ts';
 import type { ShellWindow } from './window.ts';
 import { XDisplay } from './x-display.ts';
-import { removeTitleBars } from './x-frame.ts';
+import { dressWindows } from './x-frame.ts';
 
 const LAUNCHER = { path: '/com/canonical/unity/launcherentry/kestrun', interface: 'com.canonical.Unity.LauncherEntry' };
 
@@ -38,9 +38,10 @@ export class Desktop {
     return this.headless || Boolean(process.env.DISPLAY);
   }
 
-  async removeTitleBars(browser: number): Promise<void> {
+  /** `browser`: the process whose windows get no title bar, and this colour until their page has painted. */
+  async dress(browser: number, background: number): Promise<void> {
     const display = await this.display();
-    if (display) await removeTitleBars(display, browser);
+    if (display) await dressWindows(display, browser, background);
   }
 
   async beep(): Promise<void> {

@@ -19,23 +19,18 @@ export interface ShellOptions {
 }
 
 export interface WindowOptions {
-  title: string;
   address: string;
   width: number;
   height: number;
-  /** Shown until the page's first paint; any colour that a style sheet may name. */
-  background: string;
+  /** Whether pages and the browser itself are dark; null follows the system. */
+  dark: boolean | null;
+  /** Shown until the page's first paint, as 0xRRGGBB. */
+  background: number;
 }
 
 type Attached = Protocol.Target.AttachedToTargetEvent;
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-
-/** What stands in the window until the page comes. */
-function emptyPage({ title, background }: WindowOptions): string {
-  const style = `color-scheme:light dark;background:${background}`;
-  return `data:text/html,${encodeURIComponent(`<title>${title}</title><html style="${style}">`)}`;
-}
 
 export class Shell {
   private readonly options: ShellOptions;
@@ -43,6 +38,7 @@ export class Shell {
   /** The pop-up that a window's page has just asked for. */
   private readonly asked = new Map<string, Protocol.Page.WindowOpenEvent>();
   private browser: Browser | null = null;
+  private background = 0;
 
   constructor(options: ShellOptions) {
     this.options = options;
@@ -51,16 +47,16 @@ export class Shell {
   /** Opens a window of its own, and the browser with it. Only one such window is open at a time. */
   open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     const { profile, switches, desktop, serve, mayFrame } = this.options;
-    const { width, height } = options;
-    const x11 = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
-    const browser = startBrowser({
-      profile,
-      width,
-      height,
-      address: emptyPage(options),
-      switches: [...x11, ...switches],
-    });
+    const { address, width, height, dark, background } = options;
+    const own = [
+      ...(dark ? ['--force-dark-mode'] : []),
+      ...(process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : []),
+    ];
+    // The browser begins to load the address before this process can answer. The window loads it again at once, which
+    // is quicker than to begin with an empty page: that would need a process of its own.
+    const browser = startBrowser({ profile, width, height, address, switches: [...own, ...switches] });
     this.browser = browser;
+    this.background = background;
     const main = browser.pipe.browser;
     answerRequests(main, { serve, mayLoad: (frame, url) => this.windows.get(frame)?.mayLoad(url) ?? mayFrame(url) });
 
@@ -68,7 +64,7 @@ export class Shell {
       main.on('Target.attachedToTarget', (attached) => {
         if (this.windows.size) return this.popup(browser, attached);
         const window = this.adopt(browser, attached, 'page', host);
-        window.load(options.address).then(() => resolve(window), reject);
+        window.load(address).then(() => resolve(window), reject);
       });
       main.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
         browser.pipe.forget(sessionId);
@@ -82,7 +78,7 @@ export class Shell {
         this.ended(browser);
       });
       main.tell('Target.setAutoAttach', ATTACH);
-      if (browser.process.pid) void desktop.removeTitleBars(browser.process.pid);
+      if (browser.process.pid) void desktop.dress(browser.process.pid, background);
     });
   }
 
@@ -118,7 +114,8 @@ export class Shell {
   ): ShellWindow {
     const { bridge } = this.options;
     const session = pipe.session(sessionId);
-    const window = new ShellWindow(pipe.browser, session, targetId, { bridge, role }, host);
+    const look = { bridge, role, background: this.background };
+    const window = new ShellWindow(pipe.browser, session, targetId, look, host);
     this.windows.set(targetId, window);
     session.on('Page.windowOpen', (request) => this.asked.set(targetId, request));
     session.on('Target.attachedToTarget', (frame) => {

@@ -42,6 +42,13 @@ const CHOOSE_FILES = `new Promise((done) => {
   input.click();
 })`;
 
+export interface PageLook {
+  bridge: string;
+  role: PageRole;
+  /** Behind the page, as 0xRRGGBB. */
+  background: number;
+}
+
 export class ShellWindow {
   readonly target: string;
   readonly host: WindowHost;
@@ -61,14 +68,13 @@ export class ShellWindow {
     browser: Session,
     session: Session,
     target: string,
-    page: { bridge: string; role: PageRole },
+    { bridge, role, background }: PageLook,
     host: WindowHost,
   ) {
     this.browser = browser;
     this.session = session;
     this.target = target;
     this.host = host;
-    const { bridge, role } = page;
     this.places = new Places(session, { bridge, main: { frame: target, role } }, this.events());
     this.windowId = browser.send('Browser.getWindowForTarget', { targetId: target }).then(({ windowId }) => windowId);
     this.windowId.catch(() => {});
@@ -89,6 +95,8 @@ export class ShellWindow {
       if (level === 'error' || level === 'warning') host.complained(level, `${text} ${url}`);
     });
     session.on('Inspector.targetCrashed', () => host.crashed?.());
+    const [r, g, b] = [background >> 16, (background >> 8) & 255, background & 255] as const;
+    session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
     session.tell('Page.enable');
     session.tell('Inspector.enable');
     session.tell('Log.enable');

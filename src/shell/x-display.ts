@@ -31,7 +31,7 @@ interface XClient {
   AllocID(): number;
   InternAtom(onlyExisting: boolean, name: string, reply: Reply<number>): void;
   CreateWindow(id: number, parent: number, x: number, y: number, width: number, height: number): void;
-  ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
+  ChangeWindowAttributes(window: number, values: { eventMask: number; backgroundPixel?: number }): void;
   QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
   GetProperty(
     remove: 0 | 1,

@@ -10,14 +10,12 @@ import { Desktop, Shell, type PagePort, type ShellWindow } from '../../src/shell
 const PAGE = `<script>
 onmessage = ({ data, ports: [port] }) => {
   if (!data.kestTerminalPort) return;
-  let received = [];
+  const received = [];
   port.onmessage = async ({ data }) => {
     if (data instanceof Uint8Array) return received.push(data);
     if (data.t === 'close') return port.close();
     const digest = await crypto.subtle.digest('SHA-256', await new Blob(received).arrayBuffer());
-    port.postMessage({ pieces: received.length });
     port.postMessage(new Uint8Array(digest));
-    received = [];
   };
 };
 </script>`;
@@ -37,8 +35,8 @@ beforeAll(async () => {
     serve: () => ({ status: 200, headers: { 'content-type': 'text/html' }, body: PAGE }),
     mayFrame: () => false,
   });
-  const size = { width: 400, height: 300 };
-  const start = { title: 'Test', address: pageAddress('app', '/index.html'), background: 'black', ...size };
+  const look = { width: 400, height: 300, dark: null, background: 0 };
+  const start = { address: pageAddress('app', '/index.html'), ...look };
   window = await shell.open(start, {
     ask: ({ place }) => ask(place.openPort('key', 7)),
     tell: () => {},
@@ -54,11 +52,10 @@ afterAll(async () => {
 
 async function open(): Promise<PagePort> {
   const opened = new Promise<PagePort>((resolve) => (ask = resolve));
+  await window.run(`document.readyState === 'complete' || new Promise((loaded) => (onload = loaded))`);
   await window.run('kestNative.attach({ key: "key" })');
   return opened;
 }
-
-const answer = (port: PagePort) => new Promise<unknown>((resolve) => (port.onmessage = resolve));
 
 test('bytes of every size arrive whole and in order, and a flood is told of', async () => {
   const port = await open();
@@ -70,9 +67,9 @@ test('bytes of every size arrive whole and in order, and a flood is told of', as
     port.postMessage(bytes);
   }
   assert.ok(port.backlog > 5_000_000);
+  const answer = new Promise<unknown>((resolve) => (port.onmessage = resolve));
   port.postMessage({ t: 'sum' });
-  await answer(port);
-  assert.equal(Buffer.from((await answer(port)) as Uint8Array).toString('hex'), sent.digest('hex'));
+  assert.equal(Buffer.from((await answer) as Uint8Array).toString('hex'), sent.digest('hex'));
   await drained;
   assert.equal(port.backlog, 0);
 });

@@ -70,6 +70,8 @@ export class TinyApp {
   async attach(): Promise<void> {
     this.browser = await connect(join(this.folder, 'browser', 'DevToolsActivePort'));
     this.page = await appPage(this.browser);
+    // Without a listener playwright itself lets the page go, before the main process can refuse.
+    this.page.on('dialog', () => {});
   }
 
   log(): string {

@@ -1,16 +1,23 @@
 // The whole app as it is built, with its engine, in a folder of its own. It is driven as a person would drive it; what it
 // shows is read from `window.__kest`.
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, symlinkSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import { parseRunningEngine } from '../../src/shared/engine-place.ts';
+import type { Intent } from '../../src/shared/intents.ts';
 import { TinyApp } from './tiny-app.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
 
 const FLAGS = '--headless=new --remote-debugging-port=0 --window-size=1440,900';
+
+export interface AppOptions {
+  env?: Record<string, string>;
+  /** Without it the engine holds the terminals itself, as on a computer that has no tmux. */
+  tmux?: boolean;
+}
 
 export interface ShownCard {
   id: string;
@@ -20,25 +27,43 @@ export interface ShownCard {
 }
 
 export class WholeApp {
-  readonly page: Page;
-  private readonly app: TinyApp;
+  private app: TinyApp;
+  private readonly env: Record<string, string>;
 
-  private constructor(app: TinyApp) {
+  private constructor(app: TinyApp, env: Record<string, string>) {
     this.app = app;
-    this.page = app.page;
+    this.env = env;
   }
 
-  static async start(): Promise<WholeApp> {
+  static async start({ env = {}, tmux = true }: AppOptions = {}): Promise<WholeApp> {
     const folder = mkdtempSync('/tmp/kest-');
     const { build } = (await import(join(root, 'scripts/build.mjs'))) as {
       build(to: { out: string }): Promise<unknown>;
     };
     await build({ out: join(folder, 'dist') });
     symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'));
-    const app = new WholeApp(await TinyApp.launch(folder, { KEST_CHROMIUM_FLAGS: FLAGS }));
-    app.page.setDefaultTimeout(5000);
-    await app.until(`__kest.status === 'ready'`);
+    const engine = `/usr/bin/env PATH=/nowhere ${process.execPath} ${join(folder, 'dist/engine/kest-engine')}`;
+    const all = { KEST_CHROMIUM_FLAGS: FLAGS, ...(!tmux && { KEST_ENGINE_BIN: engine }), ...env };
+    const app = new WholeApp(await TinyApp.launch(folder, all), all);
+    await app.ready();
     return app;
+  }
+
+  private async ready(): Promise<void> {
+    this.page.setDefaultTimeout(5000);
+    await this.until(`__kest.status === 'ready'`);
+  }
+
+  get page(): Page {
+    return this.app.page;
+  }
+
+  get folder(): string {
+    return this.app.folder;
+  }
+
+  get enginePid(): number {
+    return parseRunningEngine(readFileSync(join(this.folder, 'engine.pid'), 'utf8'))!.pid;
   }
 
   /** Reads or does something in the page: an expression in which `__kest` is the inspection object. */
@@ -46,11 +71,47 @@ export class WholeApp {
     return this.page.evaluate(expression);
   }
 
-  async until(expression: string): Promise<void> {
+  async until(expression: string, seconds = 5): Promise<void> {
     for (let tries = 0; !(await this.run(`Boolean(window.__kest && (${expression}))`)); tries++) {
-      if (tries === 200) throw new Error(`it did not come true: ${expression}`);
+      if (tries === seconds * 40) throw new Error(`it did not come true: ${expression}`);
       await pause(25);
     }
+  }
+
+  /** A first start asks for a workspace. */
+  async firstWorkspace(name: string): Promise<string> {
+    const field = this.page.locator('.sheet input').first();
+    await field.fill(name);
+    await field.press('Enter');
+    await this.until('__kest.current() !== null');
+    return this.run('__kest.current().id');
+  }
+
+  async workspace(name: string): Promise<string> {
+    const { ok } = await this.run<{ ok: { id: string } }>(
+      `kestNative.request('workspace.create', ${JSON.stringify({ name, icon: '', color: null })})`,
+    );
+    await this.until(`__kest.workspaces().some(({ id }) => id === '${ok.id}')`);
+    return ok.id;
+  }
+
+  /** Sends intents past the window's own store, as another program would. Answers the cards they made. */
+  async send(workspace: string, intents: readonly Intent[]): Promise<string[]> {
+    return this.run(`(async () => {
+      const ask = async (method, params) => {
+        const { ok, err } = await kestNative.request(method, params);
+        if (err) throw new Error(method + ': ' + err.msg);
+        return ok;
+      };
+      let { rev } = await ask('workspace.open', { id: '${workspace}' });
+      const made = [];
+      for (const intent of ${JSON.stringify(intents)}) {
+        const answer = await ask('workspace.intent', { id: '${workspace}', rev, intent });
+        rev = answer.rev;
+        made.push(answer.node);
+      }
+      return made;
+    })()`);
   }
 
   cards(): Promise<ShownCard[]> {
@@ -74,13 +135,31 @@ export class WholeApp {
     for (const label of labels) await this.page.getByRole('menuitem', { name: label, exact: true }).last().click();
   }
 
-  async stop(): Promise<void> {
-    const { folder } = this.app;
-    const engine = parseRunningEngine(readFileSync(join(folder, 'engine.pid'), 'utf8'));
-    this.app.process.kill();
+  /** Gives the terminal the keyboard and types a line into it. */
+  async type(terminal: string, line: string): Promise<void> {
+    await this.run(`__kest.focusCard('${terminal}')`);
+    await this.page.keyboard.type(line);
+    await this.page.keyboard.press('Enter');
+  }
+
+  /** Ends the main process, by default at once. The window goes with it. */
+  async end(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
+    this.app.process.kill(signal);
     await this.app.ended;
-    if (engine) end(engine.pid);
-    spawnSync('tmux', ['-S', join(folder, 'engine/tmux.sock'), 'kill-server']);
+  }
+
+  /** Starts the app again on what it left. */
+  async again(): Promise<void> {
+    rmSync(join(this.folder, 'browser/DevToolsActivePort'), { force: true });
+    this.app = await TinyApp.launch(this.folder, this.env);
+    await this.ready();
+  }
+
+  async stop(): Promise<void> {
+    const { enginePid } = this;
+    await this.end('SIGTERM');
+    end(enginePid);
+    spawnSync('tmux', ['-S', join(this.folder, 'engine/tmux.sock'), 'kill-server']);
     await this.app.stop();
   }
 }

@@ -17,9 +17,13 @@ export interface MachineAreaOptions {
   /** The engine's folder of data. */
   folder: string;
   node(workspace: string, node: string): Node | undefined;
+  /** Tells how many sessions run on each machine. */
+  announceSessions(): void;
 }
 
-const FEATURES = ['servers', 'serverGroups', 'serverSecrets', 'trustedServers', 'files.upload'];
+/** The ssh of Windows cannot share connections. */
+const FEATURES =
+  process.platform === 'win32' ? ['files.upload'] : ['servers', 'serverGroups', 'serverSecrets', 'files.upload'];
 
 const parseNothing = (): null => null;
 const parseId = (value: unknown): string => str(obj(value, 'params').id, 'params.id');
@@ -72,6 +76,7 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
     features: FEATURES,
     methods: {
       'server.list': method(parseNothing, () => {
+        options.announceSessions();
         setImmediate(() => machines.announce()); // after the answer
         return machines.list();
       }),

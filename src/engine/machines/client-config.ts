@@ -3,9 +3,9 @@
 //
 //   config        this configuration      known_hosts   the server's key, once the person has trusted it
 //   control       the shared connection   identity      a link to the person's key file
-//   agent         an agent that holds a key from the vault while ssh logs in
+//   agent-…       an agent that holds a key from the vault while ssh logs in
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { ServerSettings } from './server-book.ts';
@@ -33,10 +33,19 @@ export function writeClientFolder(folder: string, server: ServerSettings, jump: 
   const identity = identityFile(server);
   for (const end of BESIDE) {
     const link = join(folder, `identity${end}`);
-    rmSync(link, { force: true });
-    if (identity && existsSync(identity + end)) symlinkSync(identity + end, link);
+    if (!identity || !existsSync(identity + end)) rmSync(link, { force: true });
+    else replace(link, (next) => symlinkSync(identity + end, next));
   }
-  writeFileSync(join(folder, 'config'), `${clientConfig(server, jump).join('\n')}\n`, { mode: 0o600 });
+  const lines = clientConfig(server, jump);
+  replace(join(folder, 'config'), (next) => writeFileSync(next, `${lines.join('\n')}\n`, { mode: 0o600 }));
+}
+
+/** Commands on an open connection read these files at any time, and must find them whole. */
+function replace(path: string, write: (next: string) => void): void {
+  const next = `${path}.new`;
+  rmSync(next, { force: true });
+  write(next);
+  renameSync(next, path);
 }
 
 /** A connection outlives an engine that was killed, and nobody would use it again. */
@@ -60,7 +69,7 @@ function clientConfig(server: ServerSettings, jump: string | null): string[] {
     `PreferredAuthentications ${METHODS[server.auth]}`,
     'NumberOfPasswordPrompts 1',
     ...keys(server),
-    `ForwardAgent ${server.forwardAgent ? '$KEST_AGENT' : 'no'}`,
+    `ForwardAgent ${server.forwardAgent && process.env.SSH_AUTH_SOCK ? '$KEST_AGENT' : 'no'}`,
     'ControlPath control',
     'ConnectTimeout 12',
     'ServerAliveInterval 5',
@@ -86,7 +95,7 @@ function throughJump(jump: string, { host, port }: ServerSettings): string[] {
 
 function keys({ auth, keyInVault }: ServerSettings): string[] {
   if (auth !== 'key') return [];
-  return keyInVault ? ['IdentityFile none', 'IdentityAgent agent'] : ['IdentityFile identity', 'IdentitiesOnly yes'];
+  return keyInVault ? ['IdentityFile none'] : ['IdentityFile identity', 'IdentitiesOnly yes'];
 }
 
 /** They are set in the terminals too, since few servers take them this way. Older versions of ssh know no escapes. */

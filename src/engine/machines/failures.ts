@@ -30,6 +30,7 @@ const changedKey: Told = (_, name) =>
   'Se você o reinstalou, apague-o da lista e cadastre-o de novo com o mesmo nome.';
 
 const KINDS: readonly [pattern: RegExp, code: string, told: Told][] = [
+  [/^spawn ssh ENOENT/, 'refused', () => 'O programa ssh não está instalado neste computador.'],
   [/HOST IDENTIFICATION HAS CHANGED|host key is known for/, 'refused', changedKey],
   [
     /Permission denied|Too many authentication failures/,

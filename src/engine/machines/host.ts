@@ -52,8 +52,9 @@ export class Host implements RemoteMachine {
   private readonly services: HostServices;
   private session: Session | null = null;
   private opening: Promise<Session> | null = null;
-  /** Raised by each `reset`: a log-in that was under way then no longer counts. */
-  private turn = 0;
+  private probing: Promise<void> | null = null;
+  /** Ends the log-ins that are under way. */
+  private logins = new AbortController();
   private lastStatus: ServerStatus | null = null;
   private running = 0;
   private readonly waiting: (() => void)[] = [];
@@ -91,7 +92,11 @@ export class Host implements RemoteMachine {
   }
 
   /** Drops a connection over which nothing comes back. */
-  async probe(): Promise<void> {
+  probe(): Promise<void> {
+    return (this.probing ??= this.dropSilent().finally(() => (this.probing = null)));
+  }
+
+  private async dropSilent(): Promise<void> {
     const { session } = this;
     if (!session || !this.connected) return;
     const silence = new Promise<'silent'>((resolve) => setTimeout(resolve, PROBE_PATIENCE, 'silent').unref());
@@ -108,7 +113,7 @@ export class Host implements RemoteMachine {
   }
 
   open(argv: readonly string[], size: Size, events: PtyEvents): Pty {
-    const program = ['ssh', '-tt', ...SHARED, DESTINATION, remoteCommand(argv)];
+    const program = ['ssh', '-tt', ...SHARED, DESTINATION, remoteCommand(argv, this.shell)];
     return new Pty({ argv: program, cwd: this.services.folder, env: clientEnvironment() }, size, events);
   }
 
@@ -130,7 +135,8 @@ export class Host implements RemoteMachine {
   /** Ends the connection and forgets what came of it: the server's settings or its key have changed. */
   reset(): void {
     const { session } = this;
-    this.turn++;
+    this.logins.abort();
+    this.logins = new AbortController();
     this.opening = null;
     this.session = null;
     session?.close();
@@ -138,45 +144,49 @@ export class Host implements RemoteMachine {
   }
 
   private async begin(): Promise<Session> {
-    const { turn } = this;
-    const current = (): boolean => turn === this.turn;
+    const { signal } = this.logins;
     this.tell({ state: 'connecting' });
     try {
       const session = await this.logIn(true);
-      if (!current()) {
-        session.close();
-        throw new EngineError('unreachable', 'O servidor mudou enquanto conectava.');
-      }
+      if (signal.aborted) session.close();
+      signal.throwIfAborted();
       this.session = session;
       void session.ended.then(() => this.lost(session));
       this.tell({ state: 'connected' });
       return session;
     } catch (error) {
+      if (signal.aborted) throw new EngineError('unreachable', 'O servidor mudou enquanto conectava.');
       const hostKey = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
-      if (current()) this.tell({ state: 'failed', message: (error as Error).message, ...hostKey });
+      this.tell({ state: 'failed', message: (error as Error).message, ...hostKey });
       throw error;
     } finally {
-      if (current()) this.opening = null;
+      if (!signal.aborted) this.opening = null;
     }
   }
 
   private async logIn(shared: boolean): Promise<Session> {
     const { services } = this;
+    const { signal } = this.logins;
+    const { folder, programs } = services;
     const server = services.settings();
     const jump = services.jump();
     await jump?.connect();
-    writeClientFolder(services.folder, server, jump && jump.services.settings().alias);
+    writeClientFolder(folder, server, jump && jump.services.settings().alias);
     const trusted = services.trusted();
     const secrets = await services.secrets();
     const needed = neededSecret(server);
     if (trusted !== null && needed && secrets[needed] === null) throw missingSecret(server, needed);
     try {
-      return await logIn({ server, folder: services.folder, programs: services.programs, secrets, trusted, shared });
+      return await logIn({ server, folder, programs, secrets, trusted, shared, signal });
     } catch (error) {
       if (!(error instanceof UntrustedKey)) throw error;
       if (trusted !== null) throw changedKeyFailure(server);
       throw new HostKeyQuestion(await services.hostKey(error.offer));
     }
+  }
+
+  private get shell(): string {
+    return this.session?.facts.shell ?? '';
   }
 
   private lost(session: Session): void {
@@ -191,7 +201,7 @@ export class Host implements RemoteMachine {
   }
 
   private runNow(argv: readonly string[], input?: Uint8Array): Promise<Result> {
-    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(argv)], {
+    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(argv, this.shell)], {
       cwd: this.services.folder,
       env: clientEnvironment(),
     });

@@ -1,5 +1,6 @@
 // A private key from the vault never touches the disk: an agent of our own holds it while ssh logs in.
 import { spawn, type ChildProcess } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -8,28 +9,30 @@ import { EngineError } from '../method.ts';
 const PATIENCE = 5000;
 
 export interface KeyAgent {
+  /** Its socket, in the folder. */
+  readonly name: string;
   close(): void;
 }
 
 /** `env` tells how the key's own password is asked for. */
 export async function openKeyAgent(folder: string, key: string, env: NodeJS.ProcessEnv): Promise<KeyAgent> {
-  const socket = join(folder, 'agent');
-  rmSync(socket, { force: true });
-  const agent = spawn('ssh-agent', ['-D', '-a', 'agent'], { cwd: folder, stdio: 'ignore' });
+  const name = `agent-${randomBytes(4).toString('hex')}`;
+  const socket = join(folder, name);
+  const agent = spawn('ssh-agent', ['-D', '-a', name], { cwd: folder, stdio: 'ignore' });
   const close = (): void => {
     agent.kill();
     rmSync(socket, { force: true });
   };
   try {
     await appears(socket, agent);
-    const code = await add(folder, key, env);
+    const code = await add(folder, key, { ...env, SSH_AUTH_SOCK: name });
     if (code !== 0) {
       throw new EngineError(
         'refused',
         'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.',
       );
     }
-    return { close };
+    return { name, close };
   } catch (error) {
     close();
     throw error;
@@ -50,7 +53,7 @@ function add(folder: string, key: string, env: NodeJS.ProcessEnv): Promise<numbe
   return new Promise((resolve, reject) => {
     const child = spawn('ssh-add', ['-q', '-'], {
       cwd: folder,
-      env: { ...env, SSH_AUTH_SOCK: 'agent' },
+      env,
       stdio: ['pipe', 'ignore', 'ignore'],
       detached: true, // without a terminal to ask on
     });

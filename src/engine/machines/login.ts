@@ -36,6 +36,7 @@ export interface LoginOptions {
   trusted: string | null;
   /** Terminals and commands may use this connection. */
   shared: boolean;
+  signal: AbortSignal;
 }
 
 export interface Session {
@@ -56,8 +57,9 @@ export class UntrustedKey extends Error {
   }
 }
 
-/** For everything but the person: the secrets are at hand before ssh starts. */
-const PATIENCE = 20_000;
+/** Some servers take long to look up who comes. A test is waited for by the person, perhaps with a jump before it. */
+const PATIENCE = 30_000;
+const TEST_PATIENCE = 14_000;
 const MOST_PRINTED = 8192;
 
 const QUESTION = /^(\S+) key fingerprint is (SHA256:[\w+/=]+)/m;
@@ -103,7 +105,7 @@ export async function logIn(options: LoginOptions): Promise<Session> {
           throw error;
         });
   try {
-    return await connected(options, start(options, env));
+    return await connected(options, start(options, env, agent?.name));
   } catch (error) {
     if (untrusted) throw new UntrustedKey(untrusted);
     throw error;
@@ -113,18 +115,29 @@ export async function logIn(options: LoginOptions): Promise<Session> {
   }
 }
 
-function start({ server, folder, shared }: LoginOptions, env: NodeJS.ProcessEnv): ChildProcessWithoutNullStreams {
+function start(
+  { server, folder, shared, trusted, signal }: LoginOptions,
+  env: NodeJS.ProcessEnv,
+  agent: string | undefined,
+): ChildProcessWithoutNullStreams {
   if (shared) rmSync(join(folder, 'control'), { force: true }); // left by a process that was killed
   const connection = shared ? ['-o', 'ControlMaster=yes'] : ['-S', 'none'];
+  if (trusted === null) rmSync(join(folder, 'known_hosts'), { force: true });
+  const identity = agent ? ['-o', `IdentityAgent=${agent}`] : [];
   const user = server.user ? ['-l', server.user] : [];
-  return spawn('ssh', ['-tt', '-F', 'config', ...connection, ...user, DESTINATION, `exec sh -c ${quoted(KEEP)}`], {
-    cwd: folder,
-    env,
-    detached: true, // without a terminal to ask on
-  });
+  return spawn(
+    'ssh',
+    ['-tt', '-F', 'config', ...connection, ...identity, ...user, DESTINATION, `exec sh -c ${quoted(KEEP)}`],
+    {
+      cwd: folder,
+      env,
+    signal,
+      detached: true, // without a terminal to ask on
+    },
+  );
 }
 
-function connected({ server }: LoginOptions, ssh: ChildProcessWithoutNullStreams): Promise<Session> {
+function connected({ server, shared }: LoginOptions, ssh: ChildProcessWithoutNullStreams): Promise<Session> {
   let printed = '';
   let output = '';
   const ended = new Promise<string>((resolve) => {
@@ -135,10 +148,13 @@ function connected({ server }: LoginOptions, ssh: ChildProcessWithoutNullStreams
   ssh.stderr.setEncoding('utf8').on('data', (text: string) => (printed = (printed + text).slice(-MOST_PRINTED)));
   return new Promise((resolve, reject) => {
     const close = (): void => void ssh.kill();
-    const timer = setTimeout(() => {
-      close();
-      reject(new EngineError('timeout', `“${serverName(server)}” não respondeu a tempo.`));
-    }, PATIENCE);
+    const timer = setTimeout(
+      () => {
+        close();
+        reject(new EngineError('timeout', `“${serverName(server)}” não respondeu a tempo.`));
+      },
+      shared ? PATIENCE : TEST_PATIENCE,
+    );
     const read = (text: string): void => {
       output = (output + text).slice(-MOST_PRINTED);
       const [, shell, tmux, home] = REPORT.exec(output) ?? [];

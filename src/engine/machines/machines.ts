@@ -31,7 +31,9 @@ export type SavedServer = Omit<ServerSettings, 'keyInVault'> & { keyInVault?: bo
 
 /** Another address is another machine, whose key the person has not seen. */
 const ADDRESS = ['host', 'port'] as const;
-const LOGIN = [...ADDRESS, 'jumpServerID', 'user', 'auth', 'keyPath', 'keyInVault', 'forwardAgent'] as const;
+/** An open connection does not have what these say. */
+const CONNECTION = [...ADDRESS, 'jumpServerID', 'user', 'forwardAgent'] as const;
+const LOGIN = [...CONNECTION, 'auth', 'keyPath', 'keyInVault'] as const;
 
 const differs = (one: ServerSettings, other: ServerSettings, fields: readonly (keyof ServerSettings)[]): boolean =>
   fields.some((field) => one[field] !== other[field]);
@@ -84,7 +86,10 @@ export class Machines {
     if (!before)
       this.events.send('server.status', { alias, state: 'idle' }); // the alias may have been another's
     else if (differs(before, server, ADDRESS)) this.keys.forget(alias);
-    if (before && (differs(before, server, LOGIN) || Object.keys(secret).length > 0)) this.hosts.get(alias)?.reset();
+    const host = this.hosts.get(alias);
+    if (!before || !host) return server.id;
+    const loginChanged = differs(before, server, LOGIN) || Object.keys(secret).length > 0;
+    if (host.connected ? differs(before, server, CONNECTION) : loginChanged) host.reset();
     return server.id;
   }
 

@@ -16,7 +16,7 @@ export async function publicKey(programs: string, key: string, passphrase: strin
   });
   try {
     const agent = await openKeyAgent(folder, key, { ...process.env, ...askpass.env });
-    const line = await firstKey(folder);
+    const line = await firstKey(folder, agent.name);
     agent.close();
     return line;
   } catch {
@@ -27,9 +27,9 @@ export async function publicKey(programs: string, key: string, passphrase: strin
   }
 }
 
-function firstKey(folder: string): Promise<string | null> {
+function firstKey(folder: string, agent: string): Promise<string | null> {
   return new Promise((resolve) => {
-    const options = { cwd: folder, env: { ...process.env, SSH_AUTH_SOCK: 'agent' } };
+    const options = { cwd: folder, env: { ...process.env, SSH_AUTH_SOCK: agent } };
     execFile('ssh-add', ['-L'], options, (error, stdout) => resolve(error ? null : (stdout.split('\n')[0] ?? null)));
   });
 }

@@ -22,13 +22,17 @@ export class Held implements Keeper {
     this.machine = machine;
   }
 
-  view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View> {
-    let session = this.sessions.get(id);
-    if (!session) {
-      session = new HeldSession(this.machine, start(), size, () => this.sessions.delete(id));
-      this.sessions.set(id, session);
+  async view(id: string, start: () => Promise<Start>, size: Size, viewer: Viewer): Promise<View> {
+    if (!this.sessions.has(id)) {
+      const program = await start();
+      // another viewer may have come meanwhile
+      if (!this.sessions.has(id)) this.sessions.set(id, this.open(id, program, size));
     }
-    return Promise.resolve(session.view(size, viewer));
+    return this.sessions.get(id)!.view(size, viewer);
+  }
+
+  private open(id: string, program: Start, size: Size): HeldSession {
+    return new HeldSession(this.machine, program, size, () => this.sessions.delete(id));
   }
 
   /** The emulator holds all lines itself: nothing here reads the mouse in their place. */
@@ -37,6 +41,7 @@ export class Held implements Keeper {
   }
 
   async directory(id: string): Promise<string | null> {
+    if (this.machine.connected !== undefined) return null; // the process here only carries a connection
     return (await this.sessions.get(id)?.directory()) ?? null;
   }
 
@@ -49,6 +54,14 @@ export class Held implements Keeper {
     this.sessions.get(id)?.end();
     this.sessions.delete(id);
     return Promise.resolve();
+  }
+
+  attachLine(): Promise<string> {
+    return Promise.resolve('');
+  }
+
+  count(): Promise<number> {
+    return Promise.resolve(this.sessions.size);
   }
 
   endAll(): void {

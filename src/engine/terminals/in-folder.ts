@@ -1,6 +1,9 @@
 // tmux closes a program's terminal as soon as the program has ended, and loses what it has not read by then: up to some
 // kilobytes of the last lines. The program therefore runs under a small shell that asks the terminal for its state
 // afterwards, and ends only with the answer: it comes when tmux has read everything before the question.
+//
+// Once in some hundred times tmux (seen with 3.3a) also misses the signal that its child has ended, and would show the ended
+// program for ever. It gets the signal again a little later.
 
 import type { Start } from './session.ts';
 
@@ -16,15 +19,17 @@ shift
 
 const RUN_AND_DRAIN = `
 trap : INT QUIT
+unset TMUX TMUX_PANE # the person's own tmux starts here as anywhere else
 "$@"
 code=$?
-trap '' INT QUIT TTIN TTOU
+trap '' HUP INT QUIT TTIN TTOU
 {
   stty -icanon -echo min 0 time 0
   dd bs=4096 count=1
   stty time 20
   printf '\\033[5n' >/dev/tty
   dd bs=4 count=1
+  (sleep 0.1; kill -CHLD $PPID; sleep 1; kill -CHLD $PPID) </dev/null &
 } >/dev/null 2>&1
 exit $code
 `;

@@ -14,7 +14,7 @@ export interface Machine {
   /** Starts a program with a terminal of its own. */
   open(argv: readonly string[], size: Size, events: PtyEvents): Pty;
   /** Runs a program to its end. Any exit code is an answer; only a program that cannot be started is an error. */
-  run(argv: readonly string[]): Promise<Result>;
+  run(argv: readonly string[], input?: Uint8Array): Promise<Result>;
   /** Whether the machine can be reached now; left out for one that always can. */
   readonly connected?: boolean;
 }
@@ -30,13 +30,15 @@ export class LocalMachine implements Machine {
     return new Pty({ argv, cwd: homedir(), env: this.env }, size, events);
   }
 
-  run([file = '', ...args]: readonly string[]): Promise<Result> {
+  run([file = '', ...args]: readonly string[], input?: Uint8Array): Promise<Result> {
     const options = { env: this.env, cwd: homedir(), maxBuffer: 64 * 1024 * 1024 };
     return new Promise((resolve, reject) => {
-      execFile(file, args, options, (error, stdout, stderr) => {
+      const { stdin } = execFile(file, args, options, (error, stdout, stderr) => {
         if (error && typeof error.code !== 'number') reject(error);
         else resolve({ code: error ? Number(error.code) : 0, stdout, stderr });
       });
+      stdin?.on('error', () => {}); // it did not read to the end
+      stdin?.end(input);
     });
   }
 }

@@ -1,11 +1,17 @@
 // Where cards' sessions run: this computer, and each server on which there is a card.
-import type { Target } from '../../shared/target.ts';
+import { LOCAL, type Target } from '../../shared/target.ts';
+import type { TmuxServers } from '../sessions/running.ts';
 import { Held } from './held.ts';
 import type { Machine } from './machine.ts';
+import type { CountedPlace } from './session-counts.ts';
 import type { Keeper } from './session.ts';
 import { Tmux } from './tmux.ts';
 
 export interface Place {
+  readonly machine: Machine;
+  readonly home: string;
+  /** null where there is no tmux. */
+  readonly tmux: TmuxServers | null;
   readonly keeper: Keeper;
   /** The person's login shell there. */
   readonly shell: string;
@@ -16,7 +22,7 @@ export interface Place {
 /** A machine that is reached over the network. */
 export interface DistantMachine extends Machine {
   /** `fresh` first drops a connection that no longer answers. */
-  connect(options: { fresh: boolean }): Promise<{ shell: string; tmux: boolean }>;
+  connect(options: { fresh: boolean }): Promise<{ shell: string; home: string; tmux: boolean }>;
   readonly environment: Readonly<Record<string, string>>;
 }
 
@@ -26,7 +32,7 @@ const DISTANT_SOCKET = ['-L', 'kestrun'];
 export class Places {
   private readonly local: Place;
   private readonly host: (alias: string) => DistantMachine;
-  private readonly keepers = new WeakMap<DistantMachine, Keeper>();
+  private readonly distant = new Map<string, { machine: DistantMachine; keeper: Keeper }>();
 
   constructor(local: Place, host: (alias: string) => DistantMachine) {
     this.local = local;
@@ -37,9 +43,31 @@ export class Places {
   async of(target: Target, retry = false): Promise<Place> {
     if (target.kind === 'local') return this.local;
     const machine = this.host(target.alias);
-    const { shell, tmux } = await machine.connect({ fresh: retry });
-    let keeper = this.keepers.get(machine);
-    if (!keeper) this.keepers.set(machine, (keeper = tmux ? new Tmux(machine, DISTANT_SOCKET) : new Held(machine)));
-    return { keeper, shell, env: machine.environment };
+    const { shell, home, tmux } = await machine.connect({ fresh: retry });
+    let known = this.distant.get(target.alias);
+    if (known?.machine !== machine) {
+      known = { machine, keeper: tmux ? new Tmux(machine, DISTANT_SOCKET) : new Held(machine) };
+      this.distant.set(target.alias, known);
+    }
+    const servers = tmux ? { socket: DISTANT_SOCKET } : null;
+    return { machine, home, tmux: servers, keeper: known.keeper, shell, env: machine.environment };
+  }
+
+  isConnected(target: Target): boolean {
+    return target.kind === 'local' || this.distant.get(target.alias)?.machine.connected === true;
+  }
+
+  /** Those whose sessions can be counted without connecting first. */
+  counted(): CountedPlace[] {
+    const { keeper } = this.local;
+    const open = [...this.distant].filter(([, { machine }]) => machine.connected);
+    return [
+      { target: LOCAL, keeper, tmux: keeper instanceof Tmux },
+      ...open.map(([alias, distant]) => ({
+        target: { kind: 'host' as const, alias },
+        keeper: distant.keeper,
+        tmux: distant.keeper instanceof Tmux,
+      })),
+    ];
   }
 }

@@ -37,10 +37,14 @@ export interface Start {
 
 /** Keeps the sessions of one machine, by the ids of their cards. */
 export interface Keeper {
-  view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View>;
+  view(id: string, start: () => Promise<Start>, size: Size, viewer: Viewer): Promise<View>;
   /** The last lines with their colours, down to the lowest line on the screen; empty when there is nothing above it. */
   history(id: string, lines: number): Promise<string>;
   directory(id: string): Promise<string | null>;
   clear(id: string): Promise<void>;
   end(id: string): Promise<void>;
+  /** A shell's line that opens the session in any other terminal of its machine; empty when that cannot be. */
+  attachLine(id: string): Promise<string>;
+  /** How many sessions run. */
+  count(): Promise<number>;
 }

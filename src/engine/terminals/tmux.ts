@@ -1,6 +1,7 @@
 // Sessions in tmux, on a socket of their own. They outlive this program, and a later one finds them by their names, which
 // are the ids of their cards. A program's ended pane stays until somebody has seen its last lines.
 import { historyFeed } from '../../shared/term-history.ts';
+import { quoted } from '../machines/remote-command.ts';
 import { EngineError } from '../method.ts';
 import { drainedInFolder } from './in-folder.ts';
 import type { Machine, Result } from './machine.ts';
@@ -49,21 +50,26 @@ interface PaneState {
 export class Tmux implements Keeper {
   private readonly machine: Machine;
   private readonly program: readonly string[];
+  private readonly shared: boolean;
 
-  /** `socket` are the options that name it. */
-  constructor(machine: Machine, socket: readonly string[]) {
+  /** `socket` are the options that name it. Sessions that are `shared` may be open in other terminals too. */
+  constructor(machine: Machine, socket: readonly string[], { shared = false } = {}) {
     this.machine = machine;
+    this.shared = shared;
     this.program = ['tmux', '-u', ...socket, '-f', '/dev/null'];
   }
 
-  async view(id: string, start: () => Start, size: Size, viewer: Viewer): Promise<View> {
+  async view(id: string, start: () => Promise<Start>, size: Size, viewer: Viewer): Promise<View> {
     const state = await this.state(id);
-    if (!state) await this.create(id, start(), size);
-    // a client whose connection broke may still be there, and would hold the session to its size
-    const attach = [...this.program, 'attach-session', '-d', '-t', session(id)];
+    if (!state) await this.create(id, await start(), size);
+    const attach = joined([
+      // a client whose connection broke would hold it to its size
+      ['attach-session', ...(this.shared ? [] : ['-d']), '-t', session(id)],
+      ['if-shell', '-F', '-t', pane(id), '#{pane_dead}', 'detach-client'], // it has ended in the meantime
+    ]);
     const view = new TmuxView(viewer, () => this.ending(id, viewer));
     if (state?.dead) view.finish();
-    else view.open(this.machine, attach, size);
+    else view.open(this.machine, [...this.program, ...attach], size);
     return view;
   }
 
@@ -93,12 +99,25 @@ export class Tmux implements Keeper {
     await this.run(['kill-session', '-t', session(id)]);
   }
 
+  /** It also works inside another tmux, which would refuse a session within itself. */
+  async attachLine(id: string): Promise<string> {
+    const state = await this.state(id);
+    if (!state || state.dead) return '';
+    return ['env', '-u', 'TMUX', ...this.program, 'attach-session', '-t', session(id)].map(word).join(' ');
+  }
+
+  async count(): Promise<number> {
+    const { stdout } = await this.run(['list-panes', '-a', '-F', '#{pane_dead}']);
+    return stdout.split('\n').filter((dead) => dead === '0').length;
+  }
+
   private run(...commands: readonly (readonly string[])[]): Promise<Result> {
     return this.machine.run([...this.program, ...joined(commands)]);
   }
 
   private async state(id: string): Promise<PaneState | null> {
-    const { code, stdout } = await this.run(['list-panes', '-t', session(id), '-F', '#{pane_dead} #{pane_dead_status}']);
+    const format = '#{pane_dead} #{pane_dead_status}';
+    const { code, stdout } = await this.run(['list-panes', '-t', session(id), '-F', format]);
     if (code !== 0) return null;
     const [dead, status] = stdout.trim().split(' ');
     return { dead: dead === '1', code: status ? Number(status) : null };
@@ -126,10 +145,13 @@ export class Tmux implements Keeper {
   }
 }
 
+const word = (argument: string): string => (/^[\w./-]+$/.test(argument) ? argument : quoted(argument));
+
 /** In tmux's own language a colon and a dot end a session's name. */
 const sessionName = (id: string): string => id.replace(/[^\w-]/g, '_');
-const session = (id: string): string => `=${sessionName(id)}`;
-const pane = (id: string): string => `=${sessionName(id)}:`;
+/** tmux's own ids, such as `$3`, name a session as they are. */
+const session = (id: string): string => (/^\$\d+$/.test(id) ? id : `=${sessionName(id)}`);
+const pane = (id: string): string => `${session(id)}:`;
 
 /** Several commands as one call. A semicolon at an argument's end would begin the next command. */
 function joined(commands: readonly (readonly string[])[]): string[] {

@@ -62,10 +62,8 @@ export class Vault {
 
   /** The vault forgets them at once; what lies in the keyring goes as soon as that answers. */
   forget(owner: string): void {
-    const rows = this.db.prepare('delete from secrets where owner = ? returning kind, sealed').all(owner);
-    for (const { kind, sealed } of rows as { kind: string; sealed: Buffer | null }[]) {
-      if (!sealed) this.keyring?.delete(nameOf(owner, kind)).catch(report);
-    }
+    for (const kind of this.kinds(owner)) this.keyring?.delete(nameOf(owner, kind)).catch(report);
+    this.db.prepare('delete from secrets where owner = ?').run(owner);
   }
 
   private async putInKeyring(name: string, text: string): Promise<boolean> {

@@ -10,7 +10,7 @@ import { provisionalIds } from '../../shared/provisional.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 import { EngineError } from '../method.ts';
 import { addCopies, clipOf, paste, type Clip } from './copies.ts';
-import { addNewNode, isMaking } from './new-nodes.ts';
+import { addNewNode, isMaking, type Sources as CardSources } from './new-nodes.ts';
 import type { Launch } from './storage.ts';
 
 export interface Outcome {
@@ -21,15 +21,14 @@ export interface Outcome {
   readonly launches?: ReadonlyMap<string, Launch>;
 }
 
-export interface Sources {
+export interface Sources extends CardSources {
   clip(id: string): Clip | null;
-  launch(node: string): Launch;
 }
 
 export function carryOut(workspace: Workspace, intent: Intent, sources: Sources): Outcome {
   if (isMaking(intent)) {
     const draft = draftOf(workspace);
-    const made = addNewNode(draft, intent, sources.launch);
+    const made = addNewNode(draft, intent, sources);
     if (!made) throw new EngineError('refused', 'O cartão não está em uma pasta.');
     const { node, launch } = made;
     return { after: draft, answer: { node: node.id }, launches: new Map(launch && [[node.id, launch]]) };

@@ -9,15 +9,24 @@ import { folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folder
 import { PRINCIPAL_ACCOUNT, rootTitle, type Intent, type IntentOf } from '../../shared/intents.ts';
 import { activateTab, resolvedTabs, single, store, tabIndex } from '../../shared/tabs.ts';
 import type { DrawingInfo, Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
-import { sameProgram, type Launch } from './storage.ts';
+import type { Target } from '../../shared/target.ts';
+import { sameProgram, type AdoptedSession, type Launch } from './storage.ts';
 
 export interface NewNode {
   readonly node: Node;
   readonly launch?: Launch;
 }
 
+/** What only the other areas of the engine know. */
+export interface Sources {
+  launch(node: string): Launch;
+  /** Throws when no such session runs there. */
+  adoption(target: Target, session: string): { session: AdoptedSession; agent: string; directory: string };
+}
+
 const MAKING = [
   'createTerminal',
+  'adoptSession',
   'createNote',
   'createFileTree',
   'createPortal',
@@ -32,8 +41,8 @@ export type MakingIntent = IntentOf<(typeof MAKING)[number]>;
 export const isMaking = (intent: Intent): intent is MakingIntent => (MAKING as readonly string[]).includes(intent.kind);
 
 /** Adds the card that the intent asks for; null when there is no place for it. */
-export function addNewNode(draft: Draft, intent: MakingIntent, launchOf: (node: string) => Launch): NewNode | null {
-  const made = intent.kind === 'newTab' ? newTab(draft, intent, launchOf) : newNode(draft, intent);
+export function addNewNode(draft: Draft, intent: MakingIntent, sources: Sources): NewNode | null {
+  const made = intent.kind === 'newTab' ? newTab(draft, intent, sources.launch) : newNode(draft, intent, sources);
   if (!made) return null;
   const { node } = made;
   draft.nodes.push(node);
@@ -50,10 +59,16 @@ function blank(draft: Draft, kind: string, frame: Frame, title: string, group: s
   return { id: randomUUID(), kind, frame, z: topmost(draft), title, group: held ? group : null };
 }
 
-function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>): NewNode {
+function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>, sources: Sources): NewNode {
   switch (intent.kind) {
     case 'createTerminal':
       return newTerminal(draft, intent);
+    case 'adoptSession': {
+      const { frame, target, session: name, group } = intent;
+      const { session, agent, directory } = sources.adoption(target, name);
+      const terminal = { target, agent, chat: false, color: null, directory };
+      return { node: { ...blank(draft, 'terminal', frame, name, group), terminal }, launch: { session } };
+    }
     case 'createNote':
       return {
         node: { ...blank(draft, 'note', intent.frame, '', intent.group), note: { text: intent.text, color: null } },

@@ -116,6 +116,7 @@ export function stepName(intent: Intent, before: Workspace): StepName | null {
     case 'tabsSetFractions':
       return null;
     case 'createTerminal':
+    case 'adoptSession':
     case 'createNote':
     case 'createFileTree':
     case 'createPortal':

@@ -9,6 +9,15 @@ import { parseNode, parseWorkspace, type Node, type Workspace } from '../../shar
 /** What a workspace consists of beside its cards and its row in the list. */
 const PARTS = ['connections', 'groups', 'folders', 'view', 'tabs', 'groupOrder'] as const;
 
+/** A tmux session that ran before its card was made. */
+export interface AdoptedSession {
+  /** The app's own tmux, or the person's. */
+  readonly server: 'ours' | 'theirs';
+  readonly name: string;
+  /** Seconds since 1970: a later session may get the same name. */
+  readonly created: number;
+}
+
 /** How a terminal is started beyond what its card shows. */
 export interface Launch {
   /** Typed by the person, in place of an agent. */
@@ -17,6 +26,8 @@ export interface Launch {
   readonly conversation?: string;
   /** Take up the folder's last conversation. */
   readonly continueLast?: true;
+  /** The card shows this session as long as it runs. */
+  readonly session?: AdoptedSession;
 }
 
 /** For a card like another one: the same program, but no part in its conversation. */

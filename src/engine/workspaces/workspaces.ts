@@ -7,7 +7,7 @@ import type { Intent, IntentOf } from '../../shared/intents.ts';
 import type { Signal } from '../../shared/signal.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, type Events } from '../method.ts';
-import { carryOut } from './carry-out.ts';
+import { carryOut, type Sources } from './carry-out.ts';
 import { carryOver } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
 import { Ledger, type WorkspaceChange } from './ledger.ts';
@@ -21,6 +21,10 @@ export class Workspaces {
   readonly moves: Moves;
   /** What the window shows now; null without a window. */
   screen: ViewState | null = null;
+  /** Tells of the sessions that run on the machines. */
+  adoption: Sources['adoption'] = () => {
+    throw new EngineError('unsupported', 'Este motor não traz sessões para o canvas.');
+  };
   private readonly ledger: Ledger;
 
   constructor(db: Database, events: Events) {
@@ -87,6 +91,7 @@ export class Workspaces {
     const { after, answer, launches } = carryOut(before, intent, {
       clip: (clip) => parseClip(storage.clip(clip)),
       launch: (node) => storage.launch(node),
+      adoption: (target, session) => this.adoption(target, session),
     });
     const name = after === before ? null : stepName(intent, before);
     const step = name && { step: (steps: typeof held.steps) => steps.add(name, intent, before, after) };

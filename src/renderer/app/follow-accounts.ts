@@ -9,7 +9,8 @@ export function followAccounts(app: App): void {
   const { accounts, canvas, preferences, servers, settings, theme } = app;
   const accountsPage = () => settings.currentPage === 'agents' && settings.refresh();
 
-  accountBadgeHook.badge = ({ terminal }) => (terminal?.account && accounts.enabled ? badge(app, terminal.account) : null);
+  accountBadgeHook.badge = ({ terminal }) =>
+    terminal?.account && accounts.enabled ? badge(app, terminal.account) : null;
   accounts.onChange(() => {
     for (const board of canvas.boards.values()) for (const terminal of board.terminals) terminal.externalChanged();
     accountsPage();

@@ -15,6 +15,7 @@ import type { CardView } from './card.ts';
 import type { FolderInfo } from './folder-tabs.ts';
 import { Islands, type IslandSignals } from './islands.ts';
 import { groupMembers } from './links.ts';
+import { NearView } from './near-view.ts';
 import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from './outline.ts';
 import { PlaceholderCard } from './placeholder-card.ts';
 import { folderInfo, shownNodes } from './shown-nodes.ts';
@@ -56,6 +57,7 @@ export class Board {
   readonly cables = new CableLayer();
   readonly islands = new Islands();
   readonly cards = new Map<string, CardView>();
+  readonly near = new NearView(this.cards, (card) => this.align(card));
 
   /** In the order in which the cards were chosen. */
   readonly selection = new Set<string>();
@@ -137,6 +139,7 @@ export class Board {
     this.markPlaceholder();
     this.markDocks();
     this.showSignals();
+    this.near.update();
     this.restack();
     this.drawOverlays();
     for (const id of readDifferently) this.onReadingChange?.(id);
@@ -301,7 +304,7 @@ export class Board {
   release(ids: Iterable<string>): void {
     for (const id of ids) {
       const card = this.cards.get(id);
-      if (this.held.delete(id) && card && card.grid !== this.grid) card.setGrid(this.grid, this.widths);
+      if (this.held.delete(id) && card) this.align(card);
     }
   }
 
@@ -340,8 +343,13 @@ export class Board {
       this.islands.layer.style.setProperty('--island-w', `${island}px`);
       this.islands.layer.style.setProperty('--island-selected-w', `${islandSelected}px`);
     }
-    for (const [id, card] of this.cards) if (!this.held.has(id)) card.setGrid(this.grid, this.widths);
+    for (const card of this.cards.values()) if (this.near.has(card)) this.align(card);
     this.islands.draw(this);
+  }
+
+  /** Puts a card on the device pixels of the view, unless a gesture has it. */
+  private align(card: CardView): void {
+    if (card.grid !== this.grid && !this.held.has(card.id)) card.setGrid(this.grid, this.widths);
   }
 
   /** What follows the cards, live during a gesture too. */

@@ -64,7 +64,10 @@ function polyline(curve: Curve, steps: number): Point[] {
 export function cablePaths(a: CableRect, b: CableRect, width: number): { body: string; suckers: string } {
   const curve = route(a, b);
   const points = polyline(curve, 40);
-  const length = points.reduce((sum, p, i) => (i === 0 ? 0 : sum + Math.hypot(p.x - points[i - 1]!.x, p.y - points[i - 1]!.y)), 0);
+  const length = points.reduce(
+    (sum, p, i) => (i === 0 ? 0 : sum + Math.hypot(p.x - points[i - 1]!.x, p.y - points[i - 1]!.y)),
+    0,
+  );
   const count = Math.max(0, Math.round((length * 0.8) / SUCKER_EVERY));
   const r = width * 0.26;
   let suckers = '';

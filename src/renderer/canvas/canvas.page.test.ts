@@ -54,7 +54,8 @@ beforeAll(() => page.viewport(1200, 800));
 beforeEach(() => {
   motionPrefs.lite = true;
   setFeatures(['groups', 'cables', 'folders', 'copyNodes']);
-  cardKinds.set('note', { shows: () => true, create: (made) => new CardView(made) });
+  for (const kind of ['note', 'terminal'])
+    cardKinds.set(kind, { shows: () => true, create: (made) => new CardView(made) });
 });
 
 test('a card dragged by its tab lands on the grid of 10 and is sent once', () => {
@@ -135,9 +136,16 @@ test('a group is chosen and moved by its name', () => {
     groups: { g: 'Login' },
   });
   const badge = stage.board.badge('g')!.getBoundingClientRect();
-  press(badge.x + 5, badge.y + 5).to(badge.x + 25, badge.y + 35).release();
+  press(badge.x + 5, badge.y + 5)
+    .to(badge.x + 25, badge.y + 35)
+    .release();
   expect(stage.board.selectedGroup).toBe('g');
-  expect(stage.sent.map(frames)).toEqual([[['a', 120, 180, 300, 200], ['b', 520, 180, 300, 200]]]);
+  expect(stage.sent.map(frames)).toEqual([
+    [
+      ['a', 120, 180, 300, 200],
+      ['b', 520, 180, 300, 200],
+    ],
+  ]);
 });
 
 const folder = (order: string[], active: string): Record<string, Folder> => ({
@@ -151,7 +159,9 @@ test('a closed folder tab opens with a click, and leaves the folder when it is d
   press(x + 8, y + 8).release();
   expect(stage.sent.at(-1)).toEqual({ kind: 'openTab', node: 'b' });
   ({ x, y } = tabAt());
-  press(x + 8, y + 8).to(x + 8, y + 400).release();
+  press(x + 8, y + 8)
+    .to(x + 8, y + 400)
+    .release();
   expect(stage.sent.at(-1)).toMatchObject({ kind: 'takeOutOfFolder', node: 'a', frame: { w: 400, h: 200 } });
 });
 
@@ -202,7 +212,6 @@ test('a card tool draws a card into being, or places one where it is clicked', (
   expect(drawCard).toHaveBeenLastCalledWith('note', { x: 300, y: 180, w: 200, h: 120 });
   expect(stage.canvas.tool).toBe('select');
   key('t');
-  console.log(stage.canvas.tool, stage.canvas.toolAvailable('terminal'), stage.board.selection.size, document.querySelector('.kest-menu, .sheet-backdrop')?.outerHTML);
   press(123, 47).release();
   expect(drawCard).toHaveBeenLastCalledWith('terminal', { x: 120, y: 50, w: 340, h: 300 });
   key('t');

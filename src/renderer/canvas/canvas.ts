@@ -20,6 +20,7 @@ import { roundFrame } from '../geometry/resize.ts';
 import { StandardMode } from './standard-mode.ts';
 import { SwitchingPill } from './switching-pill.ts';
 import { planTerminals } from './terminal-plan.ts';
+import { fontsLoaded } from './text-width.ts';
 import { ViewCamera } from './view-camera.ts';
 import { ViewMoves } from './view-moves.ts';
 import { CanvasWheel } from './wheel.ts';
@@ -91,6 +92,9 @@ export class Canvas {
     this.watchPixelRatio();
     cardHooks.close = (card) => this.closeCard(card);
     cardHooks.isShown = (card) => this.holds(card);
+    fontsLoaded.on(() => {
+      for (const board of this.boards.values()) for (const card of board.cards.values()) card.remeasure();
+    });
   }
 
   private listen(): void {

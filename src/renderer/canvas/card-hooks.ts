@@ -1,4 +1,5 @@
 import type { Target } from '../../shared/workspace.ts';
+import { t } from '../i18n.ts';
 import type { CardView } from './card.ts';
 
 /** How cards reach their owners. Each owner fills its members at start-up; an empty one does nothing. */
@@ -18,5 +19,5 @@ export interface CardHooks {
 }
 
 export const cardHooks: CardHooks = {
-  placeName: (target) => (target.kind === 'host' ? target.alias : 'Este computador'),
+  placeName: (target) => (target.kind === 'host' ? target.alias : t('Este computador')),
 };

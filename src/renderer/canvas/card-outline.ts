@@ -104,4 +104,3 @@ function dropPath(tabX: number, tabW: number, header: number): string {
     [left, bottom, DROP_RADIUS],
   ]);
 }
-

@@ -454,9 +454,16 @@ export class CardView {
     const key = [this.shownSize.w, ...flags, this.badgeKey, this.folderKey, ...texts].join('\n');
     if (key === this.tabKey) return;
     this.tabKey = key;
-    if (this.tabNatural === 0) this.fitTab(); // the first drawing needs a width, and there are no badges yet
+    if (this.tabNatural === 0)
+      this.fitTab(); // the first drawing needs a width, and there are no badges yet
     else if (this.badgeKey) readThenWrite(this.readBadges, this.fitTab);
     else readThenWrite(() => {}, this.fitTab);
+  }
+
+  /** The window's fonts came after the card: every width measured so far was another font's. */
+  remeasure(): void {
+    this.tabKey = this.outlineKey = '';
+    this.measureTab();
   }
 
   private readonly readBadges = () => {

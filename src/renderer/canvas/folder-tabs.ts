@@ -220,7 +220,12 @@ export class FolderTabsView {
       title.style.width = `${titleWidth}px`;
       if (!shown?.status) continue;
       const top = behind + band;
-      const corners = [[x, top, 0], [x, behind, TAB_RADIUS], [x + w, behind, TAB_RADIUS], [x + w, top, 0]] as const;
+      const corners = [
+        [x, top, 0],
+        [x, behind, TAB_RADIUS],
+        [x + w, behind, TAB_RADIUS],
+        [x + w, top, 0],
+      ] as const;
       path(`ftab-band ${shown.status}`, roundedPolygon(corners));
     }
     stand(this.plus, layout.plusX, plus);

@@ -75,7 +75,10 @@ export class Gestures {
     event.preventDefault();
     const terminal = card && this.terminal(board, card);
     const inScreen =
-      terminal && !terminal.showsChat && terminal.body.contains(event.target as Element) && !this.onFoot(terminal, event);
+      terminal &&
+      !terminal.showsChat &&
+      terminal.body.contains(event.target as Element) &&
+      !this.onFoot(terminal, event);
     const paste = () => this.canvas.hooks.pastePrimary?.(terminal!);
     pan(this.canvas, event, inScreen && document.body.dataset.platform === 'linux' ? paste : undefined);
   }

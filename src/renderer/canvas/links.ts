@@ -28,9 +28,7 @@ export function decideLink(a: Node, b: Node, connections: readonly Connection[])
   const reason =
     (b.kind === 'terminal' ? null : terminalsOnly(a.kind)) ?? (a.kind === 'terminal' ? null : terminalsOnly(b.kind));
   if (reason) return { ok: false, reason };
-  const linked = connections.some(
-    ({ from, to }) => (from === a.id && to === b.id) || (from === b.id && to === a.id),
-  );
+  const linked = connections.some(({ from, to }) => (from === a.id && to === b.id) || (from === b.id && to === a.id));
   if (linked) return { ok: false, duplicate: true };
   return { ok: true, kind: a.kind === 'terminal' && b.kind === 'terminal' ? 'agentLink' : 'context' };
 }
@@ -68,7 +66,9 @@ export function groupingFor(selection: Iterable<string>, workspace: Workspace): 
   const nameOf = (group: string) => workspace.groups[group] ?? '';
   const whole = [...groupMembers(workspace)]
     .filter(([, members]) => members.every((id) => ids.has(id)))
-    .toSorted(([a, one], [b, other]) => Number(nameOf(b) !== '') - Number(nameOf(a) !== '') || other.length - one.length);
+    .toSorted(
+      ([a, one], [b, other]) => Number(nameOf(b) !== '') - Number(nameOf(a) !== '') || other.length - one.length,
+    );
   const joins = touched.size === 1 && chosen.some((node) => !node.group);
   const heir = joins ? [...touched][0] : whole[0]?.[0];
   return { nodes: [...ids], name: (heir && nameOf(heir)) || t('Grupo') };

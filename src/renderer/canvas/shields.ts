@@ -19,7 +19,9 @@ export function pressThrough(card: CardView, event: PointerEvent): void {
     const buttons = event.buttons || 1;
     const place = { clientX, clientY, screenX, screenY, buttons, button: 0, detail: 1 };
     const keys = { ctrlKey, shiftKey, altKey, metaKey };
-    under.dispatchEvent(new MouseEvent('mousedown', { ...place, ...keys, bubbles: true, cancelable: true, composed: true }));
+    under.dispatchEvent(
+      new MouseEvent('mousedown', { ...place, ...keys, bubbles: true, cancelable: true, composed: true }),
+    );
   }
   // The page's own mouse-down follows, still aimed at the shield: it would take the keyboard away again.
   const unwatch = listen(

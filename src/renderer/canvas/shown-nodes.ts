@@ -26,11 +26,7 @@ export function shownNodes(view: Workspace, extras: ReadonlySet<string>): readon
 const isStatus = (kind: string | undefined): kind is 'working' | 'asking' => kind === 'working' || kind === 'asking';
 
 /** The tabs that the open card of a folder shows; none for a folder with fewer than two. */
-export function folderInfo(
-  view: Workspace,
-  id: string,
-  signal: (id: string) => CardSignal | null,
-): FolderInfo | null {
+export function folderInfo(view: Workspace, id: string, signal: (id: string) => CardSignal | null): FolderInfo | null {
   const key = folderShownBy(view, id);
   if (key === null) return null;
   const byId = new Map(view.nodes.map((node) => [node.id, node]));

@@ -10,7 +10,14 @@ const TAB_DRAG_PX = 4;
 const STAY_PX = 16;
 
 /** A press on a closed folder tab: a click opens it, dragging it away takes its card out of the folder. */
-export function dragTab(canvas: Canvas, board: Board, card: CardView, tab: HTMLElement, id: string, event: PointerEvent): void {
+export function dragTab(
+  canvas: Canvas,
+  board: Board,
+  card: CardView,
+  tab: HTMLElement,
+  id: string,
+  event: PointerEvent,
+): void {
   const press = pointOf(event);
   let dragged = false;
   const follow = (moved: PointerEvent) => {
@@ -32,9 +39,7 @@ export function dragTab(canvas: Canvas, board: Board, card: CardView, tab: HTMLE
 }
 
 function isNear(rect: DOMRect, { clientX: x, clientY: y }: PointerEvent): boolean {
-  return (
-    x >= rect.left - STAY_PX && x <= rect.right + STAY_PX && y >= rect.top - STAY_PX && y <= rect.bottom + STAY_PX
-  );
+  return x >= rect.left - STAY_PX && x <= rect.right + STAY_PX && y >= rect.top - STAY_PX && y <= rect.bottom + STAY_PX;
 }
 
 /** The card keeps the folder's size, and its own tab comes to lie under the pointer. */

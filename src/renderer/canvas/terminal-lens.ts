@@ -27,19 +27,27 @@ export interface TerminalPane {
   readonly footerHeight: number;
 }
 
+const SOFTWARE = /swiftshader|llvmpipe|software|basic render/i;
+
 let gpu: boolean | undefined;
 
 /** Only a real GPU counts: drawn in software, a context is slower than the document renderer and blurs. */
 export function canUseWebgl(): boolean {
-  if (gpu !== undefined) return gpu;
+  gpu ??= hasGpu();
+  return gpu;
+}
+
+function hasGpu(): boolean {
   try {
     const context = document.createElement('canvas').getContext('webgl2', { failIfMajorPerformanceCaveat: true });
-    context?.getExtension('WEBGL_lose_context')?.loseContext();
-    gpu = context !== null;
+    if (!context) return false;
+    const names = context.getExtension('WEBGL_debug_renderer_info');
+    const name: unknown = names && context.getParameter(names.UNMASKED_RENDERER_WEBGL);
+    context.getExtension('WEBGL_lose_context')?.loseContext();
+    return !SOFTWARE.test(String(name)); // some browsers fall back to software whatever was asked
   } catch {
-    gpu = false;
+    return false;
   }
-  return gpu;
 }
 
 /** The cell at the font size of the settings and zoom 1: one measure for all terminals, so that equal cards agree. */

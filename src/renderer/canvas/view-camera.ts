@@ -1,4 +1,4 @@
-import type { Camera } from '../../shared/workspace.ts';
+import type { Camera, Frame } from '../../shared/workspace.ts';
 import { CAMERA_MS, clampZoom, easeInOut, reducedMotion, zoomCentered } from './camera.ts';
 import type { Canvas } from './canvas.ts';
 
@@ -120,10 +120,16 @@ export class ViewCamera {
     }
     const { x, y, zoom } = board.cam;
     style.transform = transform(x, y, zoom);
+    board.near.follow(this.inView(board.cam));
     if (board.liftedId !== null || board.docked.size > 0) canvas.focus.relayout(board);
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => this.settle(), quiet ? 0 : SETTLE_MS);
     canvas.hooks.changed();
+  }
+
+  private inView({ x, y, zoom }: Camera): Frame {
+    const { w, h } = this.canvas.size;
+    return { x: -x / zoom, y: -y / zoom, w: w / zoom, h: h / zoom };
   }
 
   settle(): void {
@@ -138,6 +144,7 @@ export class ViewCamera {
     const { style } = board.el;
     style.willChange = '';
     style.transform = transform(x, y, zoom);
+    board.near.follow(this.inView(board.cam), true);
     board.setPixelGrid({ x, y, zoom }, window.devicePixelRatio || 1);
     for (const card of board.cards.values()) card.settled(zoom);
     canvas.planTerminals();

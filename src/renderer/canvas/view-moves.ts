@@ -96,7 +96,11 @@ export class ViewMoves {
     const { x, y, zoom } = centred(box, area, fit(box, area));
     canvas.animateCamera({ x: onDevicePixels(x), y: onDevicePixels(y), zoom });
     if (group === null) board.select([]);
-    else board.select(cards.map((card) => card.id), group);
+    else
+      board.select(
+        cards.map((card) => card.id),
+        group,
+      );
     canvas.planTerminals();
     canvas.hooks.changed();
   }
@@ -110,8 +114,7 @@ export class ViewMoves {
     }
     const { frame } = card;
     const view = visibleRect(canvas.cam, canvas.area);
-    const inside =
-      frame.x >= view.x && frame.y >= view.y && maxX(frame) <= maxX(view) && maxY(frame) <= maxY(view);
+    const inside = frame.x >= view.x && frame.y >= view.y && maxX(frame) <= maxX(view) && maxY(frame) <= maxY(view);
     if (inside) return;
     const middle = { x: midX(frame), y: midY(frame), w: 0, h: 0 };
     canvas.setCamera(centred(middle, frameOf(canvas.area), canvas.cam.zoom), true);

@@ -150,12 +150,7 @@ class NewAccount {
     const kinds = ACCOUNT_KINDS[this.chosenAgent].map((value) => ({ value, label: kindTitle(value) }));
     this.kind = new Segmented(kinds, 'subscription', 'account-kind');
     this.kind.onChange = () => this.refresh();
-    this.kindSlot.replaceChildren(
-      h('label', 'kest-label', t('Tipo')),
-      this.kind.el,
-      this.kindNote,
-      this.relayWarning,
-    );
+    this.kindSlot.replaceChildren(h('label', 'kest-label', t('Tipo')), this.kind.el, this.kindNote, this.relayWarning);
     this.refresh();
   }
 
@@ -172,9 +167,7 @@ class NewAccount {
 
   private kindText(kind: AccountKind): string {
     if (kind === 'vertex') {
-      return t(
-        'O Claude Code usa o Vertex AI do Google Cloud: a cobrança vai para o projeto, não para a assinatura.',
-      );
+      return t('O Claude Code usa o Vertex AI do Google Cloud: a cobrança vai para o projeto, não para a assinatura.');
     }
     if (kind !== 'apiKey') {
       return this.chosenAgent === 'claude'

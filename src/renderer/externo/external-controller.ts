@@ -28,8 +28,9 @@ export interface ExternalHost {
 }
 
 export class ExternalController {
+  /** As the engine last told: each time the whole of it. */
+  agents: ExternalAgents = { cards: new Map(), converting: new Map() };
   private readonly host: ExternalHost;
-  private state: ExternalAgents = { cards: new Map(), converting: new Map() };
 
   constructor(host: ExternalHost) {
     this.host = host;
@@ -45,8 +46,8 @@ export class ExternalController {
   }
 
   receive(next: ExternalAgents): void {
-    const maps = [this.state, next].flatMap(({ cards, converting }) => [cards, converting]);
-    this.state = next;
+    const maps = [this.agents, next].flatMap(({ cards, converting }) => [cards, converting]);
+    this.agents = next;
     this.host.changed(new Set(maps.flatMap((map) => [...map.keys()])));
   }
 
@@ -60,11 +61,11 @@ export class ExternalController {
   }
 
   agent(node: string): CodingAgent | null {
-    return this.state.cards.get(node) ?? null;
+    return this.agents.cards.get(node) ?? null;
   }
 
   phase(node: string): ConversionPhase | null {
-    return this.state.converting.get(node) ?? null;
+    return this.agents.converting.get(node) ?? null;
   }
 
   canConvert(node: string): boolean {
@@ -124,10 +125,10 @@ function question(agent: CodingAgent, working: boolean): string {
     ? t('O %@ está trabalhando: o Kestrun espera ele parar, fecha e reabre a mesma conversa já com:', label)
     : t('O Kestrun fecha o %@ e reabre a mesma conversa já com:', label);
   const gains = [
-    t('alertas quando ele precisar de você'),
-    ...(canChat(agent) ? [chatKeys(t('o chat do Kestrun (⌘J)'))] : []),
+    ...(has('attention') ? [t('alertas quando ele precisar de você')] : []),
+    ...(canChat(agent) && has('chat') ? [chatKeys(t('o chat do Kestrun (⌘J)'))] : []),
     t('retomar a conversa depois de reiniciar'),
-    t('Maestro e mensagens entre agentes'),
+    ...(has('maestro') ? [t('Maestro e mensagens entre agentes')] : []),
   ];
   const rest = t('A conversa, os arquivos e o tmux continuam; só o processo do agente reinicia.');
   return [opening, ...gains.map((gain) => `•  ${gain}`), '', rest].join('\n');

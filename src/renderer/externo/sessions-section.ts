@@ -227,9 +227,7 @@ export class SessionsSection {
     } else if (adoptable) {
       const converts = external && agent !== null && this.convertOnBring;
       const hint = converts
-        ? t(
-            'Trazer para o canvas e reabrir a mesma conversa com alertas, chat (⌘J) e retomada quando o agente parar',
-          )
+        ? t('Trazer para o canvas e reabrir a mesma conversa com alertas, chat (⌘J) e retomada quando o agente parar')
         : t('Trazer para o canvas');
       const label = converts ? t('Trazer e converter') : t('Trazer');
       const bring = () => void this.bring(session, converts).catch(report);
@@ -251,7 +249,11 @@ export class SessionsSection {
   /** The question takes the sheet's place, so the sheet opens again after either answer. */
   private async end({ cards, name, title }: TmuxSession): Promise<void> {
     const { host, target } = this;
-    const message = t('A sessão %@ em %@ será fechada, junto com o que estiver rodando nela.', name, host.placeName(target));
+    const message = t(
+      'A sessão %@ em %@ será fechada, junto com o que estiver rodando nela.',
+      name,
+      host.placeName(target),
+    );
     const agreed = await confirm({
       title: t('Encerrar "%@"?', title ?? name),
       message: cards.length > 0 ? `${message} ${t('O card dela sai do canvas.')}` : message,

@@ -2,6 +2,7 @@
 // of the system calls it; an automation client that is attached to the page does.
 import type { App } from '../app.ts';
 import { actionReaders } from './actions.ts';
+import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { canvasReaders } from './canvas.ts';
 import { operations } from './operations.ts';
@@ -15,6 +16,7 @@ export function installInspection(app: App): void {
     ...appReaders(app),
     ...canvasReaders(app),
     ...actionReaders(app),
+    ...agentReaders(app),
     ...terminalReaders(app),
     ...sidebarReaders(app),
     ...operations(app),

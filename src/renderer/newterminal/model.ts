@@ -207,10 +207,10 @@ const leaveSaved = (state: SheetState) => (state.conversation.kind === 'saved' ?
 const NAME_LENGTH = 40;
 
 /** The title that a card takes from its conversation. */
-export const cardName = (title: string): string =>
+const cardName = (title: string): string =>
   title.length > NAME_LENGTH ? `${title.slice(0, NAME_LENGTH - 1)}…` : title;
 
-export function readCommand(state: SheetState): SheetState {
+function readCommand(state: SheetState): SheetState {
   const read = stop(state, 'command');
   const line = state.offer.options ? parseAgentLine(state.command) : undefined;
   if (!line || !state.offer.choices.includes(line.agent)) return read;
@@ -228,7 +228,7 @@ export function readCommand(state: SheetState): SheetState {
   }
 }
 
-export function readSession(state: SheetState): SheetState {
+function readSession(state: SheetState): SheetState {
   const text = state.session.trim();
   if (text === '') return leaveSaved(forget(state));
   const id = pastedConversation(text);

@@ -63,7 +63,7 @@ const CHAT_KEY = 'newSession.chat';
 const folderKey = (target: Target) => `dir.${machineKey(target)}`;
 
 /** Whether a new agent last started as a chat. */
-export const rememberedChat = (): boolean => remembered(CHAT_KEY) !== 'false';
+const rememberedChat = (): boolean => remembered(CHAT_KEY) !== 'false';
 
 export class NewTerminalPanel {
   readonly sheet: Sheet;

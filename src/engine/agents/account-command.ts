@@ -1,0 +1,36 @@
+// How an agent is told which account it runs in.
+import type { CodingAgent } from '../../shared/coding-agents.ts';
+import type { StoredAccount } from './accounts.ts';
+import { agentCommand } from './agent-arguments.ts';
+import { KEY_VARIABLE } from './key-hand-over.ts';
+
+/** Each of these would win over the account's own login, and something else would be billed. */
+const RIVALS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_USE_VERTEX', 'CLAUDE_CODE_USE_BEDROCK'];
+
+/** The agents ask for the key in their own ways. */
+const WITH_KEY: Readonly<Record<StoredAccount['agent'], readonly string[]>> = {
+  claude: ['--settings', JSON.stringify({ apiKeyHelper: `printenv ${KEY_VARIABLE}` })],
+  codex: [
+    ...['-c', 'model_provider="openai-key"', '-c'],
+    `model_providers.openai-key={name="OpenAI",base_url="https://api.openai.com/v1",wire_api="responses",env_key="${KEY_VARIABLE}"}`,
+  ],
+};
+
+function variables({ agent, folder, kind, vertex }: StoredAccount): string[] {
+  if (agent === 'codex') return [`CODEX_HOME=${folder}`];
+  const unset = kind === 'subscription' || kind === 'apiKey' ? RIVALS.flatMap((name) => ['-u', name]) : [];
+  const project = vertex
+    ? [
+        ...['CLAUDE_CODE_USE_VERTEX=1', `ANTHROPIC_VERTEX_PROJECT_ID=${vertex.project}`, `CLOUD_ML_REGION=${vertex.region}`],
+        ...(vertex.credentialPath ? [`GOOGLE_APPLICATION_CREDENTIALS=${vertex.credentialPath}`] : []),
+      ]
+    : [];
+  return [...unset, `CLAUDE_CONFIG_DIR=${folder}`, ...project];
+}
+
+/** The variables are set after the shell's start-up files, which may set them too. */
+export function commandIn(account: StoredAccount | undefined, agent: CodingAgent, conversation: string | null): string[] {
+  if (!account) return agentCommand(agent, conversation);
+  const options = account.kind === 'apiKey' ? WITH_KEY[account.agent] : [];
+  return ['env', ...variables(account), ...agentCommand(agent, conversation, options)];
+}

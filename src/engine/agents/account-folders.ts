@@ -1,0 +1,71 @@
+// The folders of agents' accounts on their machines.
+import { posix } from 'node:path';
+import type { AccountAgent } from '../../shared/agent-accounts.ts';
+import { EngineError } from '../method.ts';
+import type { Place } from '../terminals/places.ts';
+
+type There = Pick<Place, 'machine' | 'home'>;
+
+export const STANDARD_FOLDER: Readonly<Record<AccountAgent, string>> = { claude: '.claude', codex: '.codex' };
+
+/** Prints a sign for what the folder is, and then its own path, free of links. */
+const MAKE = `
+if test -e "$1" && ! test -d "$1"; then echo file; exit 0; fi
+if test -d "$1" && test -n "$(ls -A -- "$1")"; then echo full; exit 0; fi
+mkdir -p -- "$1" && chmod 700 -- "$1" && cd -- "$1" && echo made && pwd -P
+`;
+
+const REAL = 'cd -- "$1" 2>/dev/null && pwd -P; exit 0';
+
+/** As the desktops agree on it: the folder goes to the home's trash, with a note of where it was and when. */
+const TRASH = `
+folder=$1 written=$2 name=\${1##*/}
+test -d "$folder" || exit 0
+if test -d "$HOME/.Trash"; then
+  exec mv -- "$folder" "$HOME/.Trash/$name $(date +%H.%M.%S)"
+fi
+trash=\${XDG_DATA_HOME:-$HOME/.local/share}/Trash
+mkdir -p -m 700 -- "$trash/files" "$trash/info" || exit 1
+set -C
+turn=0 free=$name
+until printf '[Trash Info]\\nPath=%s\\nDeletionDate=%s\\n' "$written" "$(date +%Y-%m-%dT%H:%M:%S)" >"$trash/info/$free.trashinfo"; do
+  turn=$((turn + 1)) free=$name.$turn
+  test "$turn" -lt 100 || exit 1
+done 2>/dev/null
+mv -- "$folder" "$trash/files/$free" || { rm -f -- "$trash/info/$free.trashinfo"; exit 1; }
+`;
+
+/** A folder as a person types it. */
+export function absolute(folder: string, home: string): string {
+  const path = folder.startsWith('/') ? folder : posix.join(home, folder.replace(/^~(?=\/|$)/, '.'));
+  return posix.normalize(path).replace(/(?<=.)\/$/, '');
+}
+
+/** The agents' standard folders, the home folder, and whatever holds it. */
+export function isPersonal(folder: string, home: string): boolean {
+  const standard = Object.values(STANDARD_FOLDER).map((name) => posix.join(home, name));
+  return standard.includes(folder) || `${home}/`.startsWith(folder === '/' ? '/' : `${folder}/`);
+}
+
+export async function realFolder({ machine }: There, folder: string): Promise<string | null> {
+  return (await machine.run(['sh', '-c', REAL, 'sh', folder])).stdout.replace(/\n$/, '') || null;
+}
+
+/** Makes an empty folder for a new account, and answers its path. */
+export async function makeFolder(there: There, typed: string): Promise<string> {
+  const folder = absolute(typed, there.home);
+  if (isPersonal(folder, there.home)) throw new EngineError('refused', `Escolha outra pasta: ${typed} já tem outro uso.`);
+  const { stdout, stderr } = await there.machine.run(['sh', '-c', MAKE, 'sh', folder]);
+  const [outcome, ...path] = stdout.replace(/\n$/, '').split('\n');
+  if (outcome === 'made') return path.join('\n');
+  if (outcome === 'full') throw new EngineError('refused', `A pasta ${typed} já existe e não está vazia: importe-a.`);
+  if (outcome === 'file') throw new EngineError('refused', `${typed} é um arquivo, não uma pasta.`);
+  throw new EngineError('failed', `Não deu para criar a pasta ${typed}: ${stderr.trim()}`);
+}
+
+export async function trashFolder({ machine, home }: There, folder: string): Promise<void> {
+  if (isPersonal(folder, home)) throw new EngineError('refused', `A pasta ${folder} não pode ir para a lixeira.`);
+  const written = folder.split('/').map(encodeURIComponent).join('/');
+  const { code, stderr } = await machine.run(['sh', '-c', TRASH, 'sh', folder, written]);
+  if (code !== 0) throw new EngineError('failed', `A pasta não foi para a lixeira: ${stderr.trim()}`);
+}

@@ -1,0 +1,87 @@
+// Finds the accounts that a person already has: folders beside the standard ones, and the folders that functions and
+// aliases of the person's shell start an agent in.
+import { basename } from 'node:path';
+import type { AccountAgent, AccountCandidate } from '../../shared/agent-accounts.ts';
+import { startCommand } from '../terminals/start-command.ts';
+import type { Place } from '../terminals/places.ts';
+import { absolute, isPersonal, realFolder } from './account-folders.ts';
+
+const VARIABLES: Readonly<Record<string, AccountAgent>> = { CLAUDE_CONFIG_DIR: 'claude', CODEX_HOME: 'codex' };
+
+const FOLDERS = `
+cd || exit 0
+for folder in .claude-* .codex-*; do test -d "$folder" && printf '%s\\n' "$PWD/$folder"; done
+exit 0
+`;
+
+const DEFINITIONS = '{ alias; typeset -f; } 2>/dev/null; true';
+const FISH_DEFINITIONS = 'for name in (functions -n); functions $name; end';
+
+/** The file is only asked whether it has such a login. */
+const LOGGED_IN = `
+test -s "$1/.credentials.json" || grep -q '"refresh_token"' "$1/auth.json" 2>/dev/null
+`;
+
+interface Found {
+  readonly agent: AccountAgent;
+  readonly name: string;
+  readonly folder: string;
+  readonly vertex?: { project: string; region: string };
+}
+
+export async function searchAccounts(place: Place, known: readonly string[]): Promise<AccountCandidate[]> {
+  const { machine, home, shell } = place;
+  const [folders, definitions] = await Promise.all([
+    machine.run(['sh', '-c', FOLDERS]),
+    machine.run(startCommand(shell, basename(shell) === 'fish' ? FISH_DEFINITIONS : DEFINITIONS)),
+  ]);
+  const found = [...inDefinitions(definitions.stdout, home), ...folders.stdout.split('\n').flatMap(named)];
+  const candidates = new Map<string, AccountCandidate>();
+  for (const { agent, name, folder, vertex } of found) {
+    const real = await realFolder(place, folder);
+    if (!real || isPersonal(real, home) || candidates.has(real)) continue;
+    const loggedIn = !vertex && (await machine.run(['sh', '-c', LOGGED_IN, 'sh', real])).code === 0;
+    const kind = vertex ? 'vertex' : loggedIn ? 'subscription' : 'unknown';
+    candidates.set(real, { agent, kind, name, folder: real, ...vertex, known: known.includes(real) });
+  }
+  return [...candidates.values()];
+}
+
+function named(folder: string): Found[] {
+  const [, agent, name] = /\/\.(claude|codex)-([^/]+)$/.exec(folder) ?? [];
+  return name ? [{ agent: agent as AccountAgent, name, folder }] : [];
+}
+
+/** Each alias or function that sets one of the variables, in the notations of the usual shells. */
+export function inDefinitions(text: string, home: string): Found[] {
+  const start = /^(?:(?:alias|function) ([\w.+-]+)|([\w.+-]+)(?==| ?\(\)))/;
+  const found: Found[] = [];
+  let name = '';
+  let body = '';
+  const close = (): void => {
+    for (const [variable, agent] of Object.entries(VARIABLES)) {
+      const folder = valueOf(body, variable, home);
+      if (folder === null || !name) continue;
+      const project = agent === 'claude' && /CLAUDE_CODE_USE_VERTEX/.test(body) && valueOf(body, 'ANTHROPIC_VERTEX_PROJECT_ID', home);
+      const vertex = project && { vertex: { project, region: valueOf(body, 'CLOUD_ML_REGION', home) ?? '' } };
+      found.push({ agent, name, folder: absolute(folder, home), ...vertex });
+    }
+  };
+  for (const line of text.split('\n')) {
+    const [, defined, plain] = start.exec(line) ?? [];
+    const next = defined ?? plain;
+    if (next) {
+      close();
+      [name, body] = [next, ''];
+    }
+    body += `${line}\n`;
+  }
+  close();
+  return found;
+}
+
+function valueOf(body: string, variable: string, home: string): string | null {
+  const [, double, single, plain] = new RegExp(`${variable}[= ](?:"([^"]*)"|'([^']*)'|([^\\s;"']+))`).exec(body) ?? [];
+  const value = (double ?? single ?? plain)?.replace(/\\(.)/g, '$1').replace(/\$\{?HOME\}?/g, () => home);
+  return value && !/[$`]/.test(value) ? value : null;
+}

@@ -1,0 +1,22 @@
+// How each coding agent is started: its program with the conversation that it takes up.
+import { conversationID } from '../../shared/agent-command.ts';
+import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
+
+const RESUME: Readonly<Record<CodingAgent, readonly string[]>> = {
+  claude: ['--resume'],
+  codex: ['resume'],
+  cursor: ['--resume'],
+  antigravity: ['--conversation'],
+};
+
+/** An id that could pass for an option starts a new conversation. */
+export function agentCommand(agent: CodingAgent, conversation: string | null, options: readonly string[] = []): string[] {
+  const id = conversationID(conversation ?? '');
+  return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
+}
+
+/**
+ * For agents whose conversations only they themselves can read. One that has no last conversation in the folder ends with
+ * an error; then it starts a new one.
+ */
+export const continueLast = (agent: CodingAgent): string => `${TRAITS[agent].program} --continue || exec ${TRAITS[agent].program}`;

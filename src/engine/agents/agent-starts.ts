@@ -1,0 +1,90 @@
+// How a card's coding agent is started: in its account, with its conversation, in the person's login shell.
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { TerminalSpec } from '../../shared/workspace.ts';
+import type { Place } from '../terminals/places.ts';
+import type { Start } from '../terminals/session.ts';
+import { startCommand } from '../terminals/start-command.ts';
+import type { Vault } from '../vault/index.ts';
+import type { Launch } from '../workspaces/index.ts';
+import { commandIn } from './account-command.ts';
+import type { Accounts, StoredAccount } from './accounts.ts';
+import { continueLast } from './agent-arguments.ts';
+import type { CardConversations } from './card-conversations.ts';
+import type { Conversations } from './conversations.ts';
+import { withKey } from './key-hand-over.ts';
+
+/** How the vault names an account. It keeps secrets of others too. */
+export const ownerOf = ({ id }: Pick<StoredAccount, 'id'>): string => `agent-account:${id}`;
+export const API_KEY = 'apiKey';
+
+export interface AgentStartsOptions {
+  readonly accounts: Accounts;
+  readonly vault: Pick<Vault, 'get'>;
+  readonly conversations: Conversations;
+  readonly cards: CardConversations;
+  launch(card: string): Launch;
+}
+
+interface TakenUp {
+  readonly conversation: string | null;
+  readonly directory: string | null;
+}
+
+export class AgentStarts {
+  private readonly options: AgentStartsOptions;
+
+  constructor(options: AgentStartsOptions) {
+    this.options = options;
+  }
+
+  /** null for a card that runs no agent. */
+  start(card: string, spec: TerminalSpec, place: Place): Promise<Start> | null {
+    const agent = codingAgent(spec.agent);
+    // a typed command stays until its agent has been taken over
+    const isOwn = agent && (!this.options.launch(card).command || this.options.cards.get(card));
+    return isOwn ? this.startAgent(card, agent, spec, place) : null;
+  }
+
+  private async startAgent(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<Start> {
+    const { accounts, vault, conversations } = this.options;
+    const found = accounts.find(spec.account);
+    const account = found?.agent === agent ? found : undefined;
+    const { env, machine, shell } = place;
+    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    if (conversation === null && this.continues(card) && !conversations.canRead(agent)) {
+      return { directory, argv: startCommand(shell, continueLast(agent)), env };
+    }
+    const command = commandIn(account, agent, conversation);
+    const key = account?.kind === 'apiKey' ? await vault.get(ownerOf(account), API_KEY) : null;
+    return { directory, argv: startCommand(shell, key === null ? command : await withKey(machine, key, command)), env };
+  }
+
+  /** Its own conversation when it has had one, else what the person chose for the new card. */
+  private async takenUp(
+    card: string,
+    agent: CodingAgent,
+    account: StoredAccount | undefined,
+    spec: TerminalSpec,
+    place: Place,
+  ): Promise<TakenUp> {
+    const { conversations, cards, launch } = this.options;
+    const directory = spec.directory ?? null;
+    const known = cards.get(card);
+    if (known) {
+      const { conversation } = known;
+      const isSame = known.agent === agent && known.account === (account?.id ?? null);
+      if (!isSame || conversation === null) return { conversation: null, directory };
+      if (!conversations.canRead(agent)) return { conversation, directory };
+      const folder = await conversations.folderOf(place, agent, account, conversation);
+      return folder === null ? { conversation: null, directory } : { conversation, directory: folder };
+    }
+    const chosen = launch(card).conversation;
+    if (chosen || !this.continues(card)) return { conversation: chosen ?? null, directory };
+    const [last] = await conversations.list(place, agent, account, directory ?? '~');
+    return { conversation: last?.id ?? null, directory };
+  }
+
+  private continues(card: string): boolean {
+    return this.options.launch(card).continueLast === true && !this.options.cards.get(card);
+  }
+}

@@ -1,0 +1,104 @@
+// Claude Code keeps a conversation as a file of JSON lines: projects/FOLDER/ID.jsonl below the account's folder, where
+// FOLDER is the working folder's path with every character but letters and digits written as a hyphen. Titles are lines of
+// their own: the last one holds, a person's before one that the agent made.
+import { textIn, titleOf } from './json-text.ts';
+import { FileCache, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
+import type { FileFacts, MachineFiles } from './machine-files.ts';
+
+const EDGE = 65_536;
+const MOST_FILES = 200;
+
+/** Longer names are cut and end with a sum of the whole path. */
+const LONGEST_NAME = 200;
+
+const USER = '"type": ?"user"';
+const TITLES = '"type": ?"(custom-title|ai-title|summary)"';
+
+/** What the person typed; other lines of the kind hold results of tools, commands and notes for the agent. */
+export function promptIn(line: string): string | null {
+  if (/"tool_result"|"isMeta": ?true|"isCompactSummary": ?true|"isSidechain": ?true/.test(line)) return null;
+  const text = textIn(line, 'content', 'text')?.trim();
+  return text && !/^(<[a-z]|Caveat:|\[Request interrupted)/.test(text) ? text : null;
+}
+
+export interface RunningClaude {
+  /** The conversation that it is in. */
+  readonly id: string;
+  readonly working: boolean;
+}
+
+type Facts = Omit<KeptConversation, 'id' | 'updated'> & { readonly helper: boolean };
+
+export class ClaudeConversations implements ConversationReader {
+  readonly home = '.claude';
+  private readonly cache = new FileCache<Facts>();
+
+  async list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
+    const recent = (await this.filesOf(files, `${account}/projects`, folder)).slice(0, MOST_FILES);
+    const facts = await this.cache.get(recent, (paths) => this.read(files, paths));
+    return recent.flatMap(({ path, changed }): KeptConversation[] => {
+      const { helper, ...kept } = facts.get(path)!;
+      return helper ? [] : [{ id: idOf(path), updated: changed, ...kept }];
+    });
+  }
+
+  async folderOf(files: MachineFiles, account: string, id: string): Promise<string | null> {
+    const path = await this.pathOf(files, account, id);
+    if (!path) return null;
+    const cut = { from: 'start', bytes: EDGE, lines: '"cwd": ?"([^"\\\\]|\\\\.)*"', match: true } as const;
+    const [line] = (await files.lines([path], cut)).get(path)!;
+    return line ? textIn(line, 'cwd') : null;
+  }
+
+  async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
+    const path = await this.pathOf(files, account, id);
+    if (!path) return [];
+    const read = async (from: 'start' | 'end') =>
+      (await files.lines([path], { from, bytes: 4 * EDGE, lines: USER })).get(path)!.flatMap((line) => promptIn(line) ?? []);
+    return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
+  }
+
+  /** Each running Claude Code writes about itself into sessions/PID.json. Answers by process what they tell. */
+  async running(files: MachineFiles, account: string, pids: readonly number[]): Promise<Map<number, RunningClaude>> {
+    const paths = pids.map((pid) => `${account}/sessions/${pid}.json`);
+    const lines = await files.lines(paths, { from: 'start', bytes: 4096, lines: '"sessionId"' });
+    return new Map(
+      pids.flatMap((pid, at): [number, RunningClaude][] => {
+        const [line = ''] = lines.get(paths[at]!)!;
+        const id = textIn(line, 'sessionId');
+        return id ? [[pid, { id, working: !['idle', null].includes(textIn(line, 'status')) }]] : [];
+      }),
+    );
+  }
+
+  async pathOf(files: MachineFiles, account: string, id: string): Promise<string | null> {
+    return (await files.find(`${account}/projects`, 2, `${id}.jsonl`))[0]?.path ?? null;
+  }
+
+  private async filesOf(files: MachineFiles, projects: string, folder: string): Promise<FileFacts[]> {
+    const name = folder.replace(/[^a-zA-Z0-9]/g, '-');
+    if (name.length <= LONGEST_NAME) return files.find(`${projects}/${name}`, 1, '*.jsonl');
+    const start = `${projects}/${name.slice(0, LONGEST_NAME)}-`;
+    return (await files.find(projects, 2, '*.jsonl')).filter(({ path }) => path.startsWith(start));
+  }
+
+  private async read(files: MachineFiles, paths: readonly string[]): Promise<Map<string, Facts>> {
+    const starts = await files.lines(paths, { from: 'start', bytes: EDGE, lines: `${USER}|${TITLES}` });
+    const ends = await files.lines(paths, { from: 'end', bytes: EDGE, lines: TITLES });
+    return new Map(paths.map((path) => [path, factsOf(starts.get(path)!, ends.get(path)!)]));
+  }
+}
+
+function factsOf(start: readonly string[], end: readonly string[]): Facts {
+  const titles = [...start, ...end].toReversed();
+  const given = (name: string): string | undefined => titles.map((line) => textIn(line, name)).find((title) => title !== null) ?? undefined;
+  const prompt = start.map(promptIn).find((text) => text !== null);
+  const time = Date.parse(start.map((line) => textIn(line, 'timestamp')).find((text) => text !== null) ?? '');
+  return {
+    title: titleOf(given('customTitle') || given('aiTitle') || given('summary') || prompt || ''),
+    created: Number.isNaN(time) ? null : time,
+    helper: start.some((line) => /"isSidechain": ?true/.test(line)),
+  };
+}
+
+const idOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1, -'.jsonl'.length);

@@ -1,0 +1,98 @@
+// Codex keeps a conversation as sessions/YYYY/MM/DD/rollout-TIME-ID.jsonl below the account's folder. The first line tells
+// the working folder; names stand in session_index.jsonl, the latest line of a conversation last.
+import { textIn, titleOf } from './json-text.ts';
+import { FileCache, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
+import type { FileFacts, MachineFiles } from './machine-files.ts';
+
+/** The files of all folders lie together, so more of them must be looked at than are listed. */
+const MOST_FILES = 600;
+const MOST_LISTED = 200;
+const EDGE = 262_144;
+
+const PROMPT = '"type": ?"(user_message|UserMessage)"';
+
+interface Meta {
+  readonly folder: string | null;
+  readonly created: number | null;
+  /** Begun by a person, not by a script or another agent. */
+  readonly personal: boolean;
+}
+
+export class CodexConversations implements ConversationReader {
+  readonly home = '.codex';
+  private readonly metas = new FileCache<Meta>();
+  private readonly titles = new FileCache<string>();
+
+  async list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
+    const recent = (await files.find(`${account}/sessions`, 4, 'rollout-*.jsonl')).slice(0, MOST_FILES);
+    const metas = await this.read(files, recent);
+    const own = recent.filter(({ path }) => metas.get(path)?.folder === folder && metas.get(path)!.personal);
+    const listed = own.slice(0, MOST_LISTED);
+    const names = await this.names(files, account);
+    const unnamed = listed.filter(({ path }) => !names.has(idOf(path)));
+    const titles = await this.titles.get(unnamed, (paths) => this.firstPrompts(files, paths));
+    return listed.map(({ path, changed }) => {
+      const title = titleOf(names.get(idOf(path)) ?? titles.get(path) ?? '');
+      return { id: idOf(path), title, updated: changed, created: metas.get(path)!.created };
+    });
+  }
+
+  async folderOf(files: MachineFiles, account: string, id: string): Promise<string | null> {
+    const found = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
+    const metas = await this.read(files, found);
+    return found[0] ? (metas.get(found[0].path)?.folder ?? null) : null;
+  }
+
+  async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
+    const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
+    if (!found) return [];
+    const read = async (from: 'start' | 'end') =>
+      (await files.lines([found.path], { from, bytes: EDGE, lines: PROMPT })).get(found.path)!.flatMap((line) => promptIn(line) ?? []);
+    return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
+  }
+
+  /** Its turns' beginnings and ends stand in the conversation. */
+  async isWorking(files: MachineFiles, account: string, id: string): Promise<boolean> {
+    const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
+    if (!found) return false;
+    const cut = { from: 'end', bytes: EDGE, lines: '"type": ?"(task_started|task_complete|turn_aborted)"', match: true } as const;
+    const last = (await files.lines([found.path], cut)).get(found.path)!.at(-1);
+    return last?.includes('task_started') ?? false;
+  }
+
+  private read(files: MachineFiles, found: readonly FileFacts[]): Promise<Map<string, Meta>> {
+    // a conversation goes on, but its first line stays
+    const lasting = found.map((facts) => ({ ...facts, size: 0, changed: 0 }));
+    return this.metas.get(lasting, async (paths) => {
+      const cut = { from: 'start', bytes: 4096, lines: '"type": ?"session_meta"', longest: 1000 } as const;
+      const lines = await files.lines(paths, cut);
+      return new Map(paths.map((path) => [path, metaOf(lines.get(path)![0] ?? '')]));
+    });
+  }
+
+  private async names(files: MachineFiles, account: string): Promise<Map<string, string>> {
+    const path = `${account}/session_index.jsonl`;
+    const cut = { from: 'end', bytes: EDGE, lines: '"thread_name"', longest: 600 } as const;
+    const lines = (await files.lines([path], cut)).get(path)!;
+    return new Map(lines.map((line) => [textIn(line, 'id') ?? '', textIn(line, 'thread_name') ?? '']));
+  }
+
+  private async firstPrompts(files: MachineFiles, paths: readonly string[]): Promise<Map<string, string>> {
+    const lines = await files.lines(paths, { from: 'start', bytes: EDGE, lines: PROMPT });
+    return new Map(paths.map((path) => [path, lines.get(path)!.map(promptIn).find((text) => text !== null) ?? '']));
+  }
+}
+
+const promptIn = (line: string): string | null => textIn(line, 'message', 'text')?.trim() || null;
+
+function metaOf(line: string): Meta {
+  const time = Date.parse(textIn(line, 'timestamp') ?? '');
+  return {
+    folder: textIn(line, 'cwd'),
+    created: Number.isNaN(time) ? null : time,
+    personal: !/"source": ?(\{|"exec"|"mcp")/.test(line),
+  };
+}
+
+/** The last 36 characters of the name. */
+const idOf = (path: string): string => path.slice(0, -'.jsonl'.length).slice(-36);

@@ -1,0 +1,102 @@
+// The conversations that agents keep, wherever their files lie. Only Claude Code and Codex publish what tells their form;
+// the other agents' conversations are known to themselves alone.
+import type { CodingAgent } from '../../shared/coding-agents.ts';
+import type { Machine } from '../terminals/machine.ts';
+import type { Place } from '../terminals/places.ts';
+import { startCommand } from '../terminals/start-command.ts';
+import { ClaudeConversations, type RunningClaude } from './claude-conversations.ts';
+import { CodexConversations } from './codex-conversations.ts';
+import type { ConversationReader, KeptConversation } from './kept-conversation.ts';
+import { MachineFiles } from './machine-files.ts';
+
+/** The person's shell may have moved the main account. Their start-up files may print something before it. */
+const MOVED = `printf '\\nkestrun:%s\\nkestrun:%s\\n' "$CLAUDE_CONFIG_DIR" "$CODEX_HOME"`;
+
+/** undefined: the main account. */
+export type Account = { readonly folder: string } | undefined;
+
+interface MachineReaders {
+  readonly files: MachineFiles;
+  readonly claude: ClaudeConversations;
+  readonly codex: CodexConversations;
+  moved?: Promise<string[]>;
+}
+
+export class Conversations {
+  private readonly machines = new WeakMap<Machine, MachineReaders>();
+
+  /** Whether anything but the agent itself can read them. */
+  canRead(agent: CodingAgent): agent is 'claude' | 'codex' {
+    return agent === 'claude' || agent === 'codex';
+  }
+
+  /** Newest first. */
+  async list(place: Place, agent: CodingAgent, account: Account, directory: string): Promise<KeptConversation[]> {
+    const { files } = this.at(place);
+    const folder = this.canRead(agent) ? await files.realPath(directory || '~') : null;
+    if (!folder) return [];
+    return (await this.read(place, agent, account, (reader, root) => reader.list(files, root, folder))) ?? [];
+  }
+
+  realPath(place: Place, directory: string): Promise<string | null> {
+    return this.at(place).files.realPath(directory || '~');
+  }
+
+  /** Where the conversation can be taken up; null when the account has no such conversation. */
+  folderOf(place: Place, agent: CodingAgent, account: Account, id: string): Promise<string | null> {
+    return this.read(place, agent, account, (reader, root) => reader.folderOf(this.at(place).files, root, id));
+  }
+
+  async prompts(place: Place, agent: CodingAgent, account: Account, id: string): Promise<string[]> {
+    return (await this.read(place, agent, account, (reader, root) => reader.prompts(this.at(place).files, root, id))) ?? [];
+  }
+
+  /** What the running Claude Codes of an account tell of themselves, by process. */
+  async runningClaudes(place: Place, account: Account, pids: readonly number[]): Promise<Map<number, RunningClaude>> {
+    const { files, claude } = this.at(place);
+    return claude.running(files, await this.rootOf(place, 'claude', account), pids);
+  }
+
+  claudeFile(place: Place, account: Account, id: string): Promise<string | null> {
+    const { files, claude } = this.at(place);
+    return this.rootOf(place, 'claude', account).then((root) => claude.pathOf(files, root, id));
+  }
+
+  async isCodexWorking(place: Place, account: Account, id: string): Promise<boolean> {
+    const { files, codex } = this.at(place);
+    return codex.isWorking(files, await this.rootOf(place, 'codex', account), id);
+  }
+
+  /** The folder that an account's agent keeps everything in. */
+  async rootOf(place: Place, agent: 'claude' | 'codex', account: Account): Promise<string> {
+    if (account) return account.folder;
+    const readers = this.at(place);
+    readers.moved ??= place.machine
+      .run(startCommand(place.shell, MOVED))
+      .then(({ stdout }) => [...stdout.matchAll(/^kestrun:(.*)$/gm)].map(([, folder]) => folder!));
+    const [claude, codex] = await readers.moved.catch(() => {
+      delete readers.moved;
+      return [];
+    });
+    return (agent === 'claude' ? claude : codex) || `${place.home}/${readers[agent].home}`;
+  }
+
+  private async read<T>(
+    place: Place,
+    agent: CodingAgent,
+    account: Account,
+    read: (reader: ConversationReader, root: string) => Promise<T>,
+  ): Promise<T | null> {
+    if (!this.canRead(agent)) return null;
+    return read(this.at(place)[agent], await this.rootOf(place, agent, account));
+  }
+
+  private at({ machine }: Place): MachineReaders {
+    let readers = this.machines.get(machine);
+    if (!readers) {
+      readers = { files: new MachineFiles(machine), claude: new ClaudeConversations(), codex: new CodexConversations() };
+      this.machines.set(machine, readers);
+    }
+    return readers;
+  }
+}

@@ -1,0 +1,23 @@
+// Texts out of lines of JSON that may have been cut off anywhere.
+
+/** The first text under one of these names. */
+export function textIn(line: string, ...names: readonly string[]): string | null {
+  const [, written] = new RegExp(`"(?:${names.join('|')})": ?"((?:[^"\\\\]|\\\\.)*)`).exec(line) ?? [];
+  return written === undefined ? null : unescaped(written);
+}
+
+function unescaped(written: string): string {
+  try {
+    return JSON.parse(`"${written.replace(/\\u[0-9a-fA-F]{0,3}$/, '')}"`) as string;
+  } catch {
+    return written;
+  }
+}
+
+const LONGEST_TITLE = 200;
+
+/** One line, not too long. */
+export function titleOf(text: string): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > LONGEST_TITLE ? `${line.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : line;
+}

@@ -1,0 +1,39 @@
+import type { FileFacts, MachineFiles } from './machine-files.ts';
+
+/** A conversation as its agent keeps it. */
+export interface KeptConversation {
+  readonly id: string;
+  /** Empty for one in which nothing has been written. */
+  readonly title: string;
+  /** Milliseconds since 1970. */
+  readonly updated: number;
+  /** When it began; null when its file does not tell. */
+  readonly created: number | null;
+}
+
+/** Reads the conversations of one agent below an account's folder. */
+export interface ConversationReader {
+  /** The account's folder in the person's home, where the main account is. */
+  readonly home: string;
+  /** Those of a folder, newest first. */
+  list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]>;
+  /** The folder to which a conversation belongs; null when there is no such conversation. */
+  folderOf(files: MachineFiles, account: string, id: string): Promise<string | null>;
+  /** What the person wrote first and last. */
+  prompts(files: MachineFiles, account: string, id: string): Promise<string[]>;
+}
+
+/** What was read of files that have not changed since. */
+export class FileCache<T> {
+  private readonly known = new Map<string, { stamp: string; value: T }>();
+
+  /** `read` gets the files that are new or have changed. */
+  async get(facts: readonly FileFacts[], read: (paths: string[]) => Promise<ReadonlyMap<string, T>>): Promise<Map<string, T>> {
+    const stamps = new Map(facts.map(({ path, size, changed }) => [path, `${size} ${changed}`]));
+    const fresh = [...stamps].filter(([path, stamp]) => this.known.get(path)?.stamp !== stamp).map(([path]) => path);
+    if (fresh.length > 0) {
+      for (const [path, value] of await read(fresh)) this.known.set(path, { stamp: stamps.get(path)!, value });
+    }
+    return new Map(facts.flatMap(({ path }) => (this.known.has(path) ? [[path, this.known.get(path)!.value]] : [])));
+  }
+}

@@ -1,0 +1,94 @@
+// The coding agents that run in cards now, and the conversations that they are in.
+import { parseAgentLine } from '../../shared/agent-command.ts';
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { sameTarget, type Target } from '../../shared/target.ts';
+import type { RunningAgent, RunningSession } from '../sessions/running.ts';
+import type { Sessions } from '../sessions/sessions.ts';
+import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import type { Place, Places } from '../terminals/places.ts';
+import type { Accounts } from './accounts.ts';
+import type { Account, Conversations } from './conversations.ts';
+
+export interface AgentInCard {
+  readonly card: TerminalCard;
+  readonly place: Place;
+  readonly session: RunningSession;
+  readonly running: RunningAgent;
+  /** Started by hand. */
+  readonly outside: boolean;
+}
+
+/** A conversation's file may be stamped a moment before its agent's start, which is known to the second. */
+const TOLERANCE_MS = 2000;
+
+export const FOLDERS: Partial<Record<CodingAgent, string>> = { claude: 'CLAUDE_CONFIG_DIR', codex: 'CODEX_HOME' };
+
+const ENVIRONMENT = `tr '\\0' '\\n' <"/proc/$1/environ" 2>/dev/null | sed -n "s/^$2=//p"; exit 0`;
+
+export interface RunningAgentsOptions {
+  readonly places: Places;
+  readonly cards: TerminalCards;
+  readonly sessions: Sessions;
+  readonly accounts: Accounts;
+  readonly conversations: Conversations;
+}
+
+export class RunningAgents {
+  private readonly options: RunningAgentsOptions;
+
+  constructor(options: RunningAgentsOptions) {
+    this.options = options;
+  }
+
+  async on(target: Target): Promise<AgentInCard[]> {
+    const { places, sessions, cards } = this.options;
+    const place = await places.of(target);
+    const running = await sessions.at(place, target);
+    return [...cards.all()].flatMap((card): AgentInCard[] => {
+      if (!sameTarget(card.terminal.target, target)) return [];
+      const session = sessions.ofCard(card, running);
+      if (!session?.agent) return [];
+      return [{ card, place, session, running: session.agent, outside: !codingAgent(card.terminal.agent) }];
+    });
+  }
+
+  /** Their conversations, by card. An agent in which nothing has been said yet has none. */
+  async conversations(agents: readonly AgentInCard[]): Promise<Map<string, string>> {
+    const found = new Map<string, string>();
+    // the latest first: what began after it can only be its own
+    for (const agent of agents.toSorted((one, other) => other.running.started - one.running.started)) {
+      const id = await this.conversationOf(agent, new Set(found.values()));
+      if (id) found.set(agent.card.id, id);
+    }
+    return found;
+  }
+
+  /** The account that an agent runs in; one that was started by hand tells by its environment. */
+  async accountOf({ card, place, running, outside }: AgentInCard): Promise<Account> {
+    const { accounts } = this.options;
+    const variable = FOLDERS[running.agent];
+    if (!outside || !variable) return accounts.find(card.terminal.account);
+    const { stdout } = await place.machine.run(['sh', '-c', ENVIRONMENT, 'sh', String(running.pids[0]), variable]);
+    const folder = stdout.replace(/\n[^]*$/, '');
+    if (!folder) return undefined;
+    return accounts.all.find((one) => one.folder === folder && sameTarget(one.target, card.terminal.target)) ?? { folder };
+  }
+
+  private async conversationOf(agent: AgentInCard, taken: ReadonlySet<string>): Promise<string | null> {
+    const { conversations } = this.options;
+    const { place, session, running } = agent;
+    const line = parseAgentLine(running.args);
+    const named = line?.start.kind === 'conversation' ? line.start.id : null;
+    if (!conversations.canRead(running.agent)) return named;
+    const account = await this.accountOf(agent);
+    if (running.agent === 'claude') {
+      const [told] = (await conversations.runningClaudes(place, account, running.pids)).values();
+      if (told) return told.id;
+    }
+    const kept = await conversations.list(place, running.agent, account, session.path);
+    const free = kept.filter(({ id }) => !taken.has(id));
+    const since = running.started - TOLERANCE_MS;
+    const begun = free.find(({ created }) => created !== null && created >= since);
+    return begun?.id ?? named ?? free.find(({ updated }) => updated >= since)?.id ?? null;
+  }
+}

@@ -1,0 +1,48 @@
+// What is done to a terminal of tmux while a card shows it.
+import type { Machine } from '../terminals/machine.ts';
+import type { Place } from '../terminals/places.ts';
+import type { Start } from '../terminals/session.ts';
+import { drainedInFolder } from '../terminals/in-folder.ts';
+import { EngineError } from '../method.ts';
+import { socketOf, type ServerName } from './running.ts';
+
+export class Pane {
+  private readonly machine: Machine;
+  private readonly socket: readonly string[];
+  private readonly target: string;
+
+  /** `target` is the pane's id or, with a colon behind it, a session's name. */
+  constructor({ machine, tmux }: Place, server: ServerName, target: string) {
+    this.machine = machine;
+    this.socket = tmux ? socketOf(tmux, server) : [];
+    this.target = target;
+  }
+
+  /** Puts another program in the place of the one that runs. Whoever looks at the pane keeps looking. */
+  async restart(start: Start): Promise<void> {
+    const { code, stderr } = await this.run('respawn-pane', ['-k'], drainedInFolder(start));
+    if (code !== 0) throw new EngineError('failed', `O agente não recomeçou: ${stderr.trim()}`);
+  }
+
+  async press(key: string): Promise<void> {
+    await this.run('send-keys', [], [key]);
+  }
+
+  /** Types a whole line in place of what the person may have begun. */
+  async enter(line: string): Promise<void> {
+    await this.press('C-u');
+    await this.run('send-keys', ['-l'], [line]);
+    await this.press('Enter');
+  }
+
+  /** The text on the screen, and so many lines above it. */
+  async text(above = 0): Promise<string> {
+    return (await this.run('capture-pane', ['-p', '-J', '-S', String(-above)], [])).stdout;
+  }
+
+  /** A semicolon at an argument's end would begin tmux's next command. */
+  private run(command: string, options: readonly string[], rest: readonly string[]) {
+    const words = rest.map((word) => word.replace(/;$/, '\\;'));
+    return this.machine.run(['tmux', '-u', ...this.socket, command, ...options, '-t', this.target, ...words]);
+  }
+}

@@ -1,0 +1,114 @@
+// The tmux sessions that run on a machine, in the app's own tmux server and in the person's, with the coding agents in them.
+import type { CodingAgent } from '../../shared/coding-agents.ts';
+import type { Machine } from '../terminals/machine.ts';
+import { agentIn, isPrompting, parseProcesses, type Process } from './agent-process.ts';
+
+/** Where the two tmux servers of a machine are found. */
+export interface TmuxServers {
+  /** The options that name the app's own socket. */
+  readonly socket: readonly string[];
+  /** The person's socket, where it is not at the usual place. */
+  readonly personal?: string;
+}
+
+export type ServerName = 'ours' | 'theirs';
+
+/** The options that name a server's socket. */
+export function socketOf({ socket, personal }: TmuxServers, server: ServerName): readonly string[] {
+  if (server === 'ours') return socket;
+  return personal ? ['-S', personal] : [];
+}
+
+export interface RunningAgent {
+  readonly agent: CodingAgent;
+  /** The program that was started, and after it those of its own that do the work. */
+  readonly pids: readonly number[];
+  readonly args: string;
+  /** Milliseconds since 1970, to the second. */
+  readonly started: number;
+  /** tmux's id of the pane. */
+  readonly pane: string;
+  /** The person's shell is behind it and takes the keyboard when it ends. */
+  readonly inShell: boolean;
+}
+
+export interface RunningSession {
+  readonly server: ServerName;
+  /** tmux's own, such as `$3`. No other session of the server ever gets it. */
+  readonly id: string;
+  readonly name: string;
+  /** Seconds since 1970. */
+  readonly created: number;
+  readonly command: string;
+  readonly path: string;
+  readonly agent: RunningAgent | null;
+}
+
+interface Pane {
+  readonly shown: boolean;
+  readonly id: string;
+  readonly tty: string;
+  readonly session: Omit<RunningSession, 'agent'>;
+}
+
+const FORMAT = [
+  ...['', '#{window_active}#{pane_active}', '#{pane_tty}', '#{pane_dead}', '#{pane_id}', '#{session_id}'],
+  ...['#{session_created}', '#{session_name}', '#{pane_current_command}', '#{pane_current_path}'],
+].join('\t');
+
+/** Reads only the processes of these terminals, since a machine may have thousands. */
+const LOOK = `
+format=$1 personal=$2
+shift 2
+panes=$(tmux -u "$@" list-panes -a -F "ours$format" 2>/dev/null
+  tmux -u \${personal:+-S "$personal"} list-panes -a -F "theirs$format" 2>/dev/null)
+ttys=$(printf '%s\\n' "$panes" | cut -f 3 | sed 's,^/dev/,,' | sort -u | paste -sd , -)
+printf '%s\\n\\n' "$panes"
+test -n "$ttys" && ps -ww -o pid= -o ppid= -o stat= -o etime= -o tty= -o args= -t "$ttys" 2>/dev/null
+exit 0
+`;
+
+export async function runningSessions(machine: Machine, servers: TmuxServers): Promise<RunningSession[]> {
+  const { stdout } = await machine.run(['sh', '-c', LOOK, 'sh', FORMAT, servers.personal ?? '', ...servers.socket]);
+  const [panes = '', processes = ''] = stdout.split('\n\n', 2);
+  return sessionsOf(panes.split('\n').flatMap(parsePane), parseProcesses(processes.split('\n')));
+}
+
+function parsePane(line: string): Pane[] {
+  const [server, shown, tty, dead, id, session, created, name, command, ...path] = line.split('\t');
+  if ((server !== 'ours' && server !== 'theirs') || name === undefined || dead === '1') return [];
+  const facts = { id: session!, name, created: Number(created), command: command ?? '', path: path.join('\t') };
+  return [{ shown: shown === '11', id: id!, tty: tty!.replace('/dev/', ''), session: { server, ...facts } }];
+}
+
+/** A session is told by the pane that it shows; its agent may run in another one. */
+function sessionsOf(panes: readonly Pane[], processes: readonly Process[]): RunningSession[] {
+  const sessions = new Map<string, RunningSession>();
+  for (const pane of panes.toSorted((one, other) => Number(other.shown) - Number(one.shown))) {
+    const key = `${pane.session.server} ${pane.session.id}`;
+    const known = sessions.get(key);
+    if (known?.agent) continue;
+    sessions.set(key, { ...(known ?? pane.session), agent: agentOf(pane, processes) });
+  }
+  return [...sessions.values()];
+}
+
+function agentOf({ id: pane, tty }: Pane, processes: readonly Process[]): RunningAgent | null {
+  const there = new Map(processes.filter((process) => process.tty === tty).map((process) => [process.pid, process]));
+  const running = [...there.values()].filter(({ foreground, args }) => foreground && agentIn(args));
+  const isAgent = (process: Process): boolean => running.includes(process);
+  const first = running.find((process) => !ancestors(process, there).some(isAgent));
+  const agent = first && agentIn(first.args);
+  if (!agent) return null;
+  const started = Math.floor(Date.now() / 1000 - first.age) * 1000;
+  const pids = running.filter((process) => process === first || ancestors(process, there).includes(first));
+  return {
+    ...{ agent, pids: [first.pid, ...pids.filter(({ pid }) => pid !== first.pid).map(({ pid }) => pid)] },
+    ...{ args: first.args, started, pane, inShell: ancestors(first, there).some(isPrompting) },
+  };
+}
+
+function ancestors(process: Process, all: ReadonlyMap<number, Process>): Process[] {
+  const parent = all.get(process.parent);
+  return parent && parent !== process ? [parent, ...ancestors(parent, all)] : [];
+}

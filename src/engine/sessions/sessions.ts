@@ -1,0 +1,89 @@
+// The running sessions of a machine, and the cards that show them.
+import type { SessionList, TmuxSession } from '../../shared/running-sessions.ts';
+import { codingAgent } from '../../shared/coding-agents.ts';
+import { sameTarget, type Target } from '../../shared/target.ts';
+import { EngineError } from '../method.ts';
+import type { Place, Places } from '../terminals/places.ts';
+import type { AdoptedSession, Launch } from '../workspaces/index.ts';
+import { endSession } from './end-session.ts';
+import { runningSessions, type RunningSession } from './running.ts';
+import type { TerminalCard, TerminalCards } from './terminal-cards.ts';
+
+export interface SessionsOptions {
+  readonly places: Places;
+  readonly cards: TerminalCards;
+  launch(card: string): Launch;
+}
+
+const isAdopted = ({ server, name, created }: RunningSession, adopted: AdoptedSession): boolean =>
+  server === adopted.server && name === adopted.name && created === adopted.created;
+
+export class Sessions {
+  private readonly options: SessionsOptions;
+  /** As each machine was last seen, by the text of its target. */
+  private readonly seen = new Map<string, readonly RunningSession[]>();
+
+  constructor(options: SessionsOptions) {
+    this.options = options;
+  }
+
+  async at(place: Place, target: Target): Promise<readonly RunningSession[]> {
+    const sessions = place.tmux ? await runningSessions(place.machine, place.tmux) : [];
+    this.seen.set(JSON.stringify(target), sessions);
+    return sessions;
+  }
+
+  async list(target: Target): Promise<SessionList> {
+    const place = await this.options.places.of(target);
+    const sessions = await this.at(place, target);
+    const listed = sessions.map((session) => this.described(session, this.cardsOf(session, target)));
+    return { target, tmux: place.tmux !== null, home: place.home, sessions: listed };
+  }
+
+  /** The session that a card shows now. */
+  ofCard({ id }: TerminalCard, sessions: readonly RunningSession[]): RunningSession | undefined {
+    const { session: adopted } = this.options.launch(id);
+    const found = adopted && sessions.find((session) => isAdopted(session, adopted));
+    return found ?? sessions.find(({ server, name }) => server === 'ours' && name === id);
+  }
+
+  /** What a new card must know to show a session that was listed a moment ago. */
+  adoption(target: Target, name: string): { session: AdoptedSession; agent: string; directory: string } {
+    const session = this.seen.get(JSON.stringify(target))?.find((one) => one.name === name);
+    if (!session) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
+    const { server, created, agent, path } = session;
+    const ownAgent = agent && !isOutside(session, []) ? agent.agent : 'shell';
+    return { session: { server, name, created }, agent: ownAgent, directory: path };
+  }
+
+  /** Answers the cards that showed it. */
+  async end(target: Target, name: string): Promise<TerminalCard[]> {
+    const place = await this.options.places.of(target);
+    const session = (await this.at(place, target)).find((one) => one.name === name);
+    if (!session || !place.tmux) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
+    const cards = this.cardsOf(session, target);
+    await endSession(place.machine, place.tmux, session);
+    return cards;
+  }
+
+  private cardsOf(session: RunningSession, target: Target): TerminalCard[] {
+    const there = [...this.options.cards.all()].filter(({ terminal }) => sameTarget(terminal.target, target));
+    return there.filter((card) => this.ofCard(card, [session]) !== undefined);
+  }
+
+  private described(session: RunningSession, cards: readonly TerminalCard[]): TmuxSession {
+    const { name, command, path, agent, server } = session;
+    return {
+      ...{ name, title: cards[0]?.title || null, command, path, kestrun: server === 'ours' },
+      ...{ agent: agent?.agent ?? null, external: isOutside(session, cards), adoptable: cards.length === 0 },
+      cards: cards.map(({ workspace, id }) => ({ workspace, node: id })),
+    };
+  }
+}
+
+/** Whether its agent was started by hand. Without a card, an agent of the app is told by having no shell behind it. */
+function isOutside({ agent, server }: RunningSession, cards: readonly TerminalCard[]): boolean {
+  if (!agent) return false;
+  if (cards.length > 0) return !cards.some(({ terminal }) => codingAgent(terminal.agent));
+  return server === 'theirs' || agent.inShell;
+}

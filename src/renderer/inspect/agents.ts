@@ -1,0 +1,13 @@
+import { machineTarget } from '../machine-choices.ts';
+import type { App } from '../app.ts';
+
+/** Coding agents that were started outside, and the sheet that starts new ones. */
+export function agentReaders({ outside, terminals }: App) {
+  return {
+    external: () => ({
+      cards: Object.fromEntries(outside.agents.cards),
+      converting: Object.fromEntries(outside.agents.converting),
+    }),
+    newTerminal: (alias = '') => terminals.open(machineTarget(alias)),
+  };
+}

@@ -1,0 +1,96 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { terminal, workspaceOf } from '../../test/cards.ts';
+import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
+import type { App } from './app.ts';
+import type { TerminalCard } from './canvas/terminal.ts';
+
+// Files that are dropped on terminals or pasted into them.
+
+const engine = new PageEngine();
+const remote = terminal('longe', { at: [700, 0] });
+const target = { kind: 'host', alias: 'areia' } as const;
+engine.set(
+  workspaceOf([terminal('perto'), { ...remote, terminal: { ...remote.terminal!, target } }], { id: 'a', name: 'Casa' }),
+);
+let app: App;
+const typed: string[] = [];
+
+beforeAll(async () => {
+  app = await openWindow(engine);
+  engine.ready(['files.upload']);
+  await vi.waitFor(() => expect(app.canvas.current?.terminals).toHaveLength(2));
+  for (const card of app.canvas.current!.terminals) card.paste = (text) => void typed.push(`${card.id}: ${text}`);
+});
+
+beforeEach(() => {
+  typed.length = engine.asked.length = 0;
+  engine.answers['files.upload'] = ({ files }) => ({
+    ok: { paths: (files as { name: string }[]).map(({ name }) => `/there/${name}`) },
+  });
+  engine.native.pathForFile = (file: File) => `/here/${file.name}`;
+});
+
+const card = (id: string) => app.canvas.current!.cards.get(id) as TerminalCard;
+
+function drag(type: string, on: Element, files = [new File(['olá'], "d'água.txt")]): DragEvent {
+  const dataTransfer = new DataTransfer();
+  for (const file of files) dataTransfer.items.add(file);
+  const event = new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer });
+  on.dispatchEvent(event);
+  return event;
+}
+
+test('a drop types the path here, and sends the file to a server first', async () => {
+  drag('dragover', card('longe').content);
+  expect(card('longe').body.dataset.drop).toBe('Soltar para enviar ao servidor');
+  drag('dragover', card('perto').content);
+  expect(document.querySelectorAll('.drop-target')).toHaveLength(1);
+
+  drag('drop', card('perto').content);
+  await vi.waitFor(() => expect(typed).toEqual([`perto: '/here/d'\\''água.txt' `]));
+  expect(document.querySelector('.drop-target')).toBeNull();
+  expect(engine.of('files.upload')).toEqual([]);
+
+  drag('drop', card('longe').content);
+  await vi.waitFor(() => expect(typed[1]).toBe(`longe: '/there/d'\\''água.txt' `));
+  const files = [{ name: "d'água.txt", data: 'b2zDoQ==' }];
+  expect(engine.of('files.upload')).toEqual([{ workspace: 'a', node: 'longe', files }]);
+});
+
+test('a drop beside the canvas neither opens the file nor types anything', () => {
+  for (const place of [document.getElementById('sidebar') ?? document.body, app.canvas.viewport]) {
+    expect(drag('drop', place).defaultPrevented).toBe(true);
+  }
+  expect(typed).toEqual([]);
+});
+
+test('nothing is typed when a part of the files did not arrive', async () => {
+  const data = btoa('x'.repeat(6 * 1024 * 1024));
+  engine.native.clipboardPayload = () => ({
+    kind: 'files',
+    paths: [],
+    dirs: [],
+    files: ['a', 'b'].map((name) => ({ name, data })),
+  });
+  const { 'files.upload': good } = engine.answers;
+  engine.answers['files.upload'] = (params) =>
+    engine.of('files.upload').length === 1 ? good!(params) : { err: { code: 'failed', msg: 'sem espaço' } };
+  await app.uploads.paste(card('longe'));
+  expect(engine.of('files.upload')).toHaveLength(2);
+  expect(typed).toEqual([]);
+  expect(app.toasts.texts.at(-1)).toBe('O motor não recebeu o arquivo: sem espaço');
+});
+
+const refused: [what: string, sizes: number[], notice: string][] = [
+  ['too much in all', [10, 11], 'Grande demais para colar: 21,0 MB (até 20,0 MB).'],
+  ['one large file', [12], 'Um arquivo passa do tamanho que o motor recebe de uma vez (11,0 MB).'],
+];
+
+for (const [what, sizes, notice] of refused) {
+  test(`${what} is refused before anything is sent`, async () => {
+    const files = sizes.map((size) => ({ name: 'a', data: 'A'.repeat((size * 1024 * 1024 * 4) / 3) }));
+    await app.uploads.upload(card('longe'), files);
+    expect(app.toasts.texts.at(-1)).toBe(notice);
+    expect(engine.of('files.upload')).toEqual([]);
+  });
+}
