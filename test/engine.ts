@@ -1,7 +1,7 @@
 // The real engine as a process of its own, on folders of its own, and a client that speaks to it.
 import { spawn, type ChildProcess } from 'node:child_process';
-import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
 import { build } from 'esbuild';
 import { EngineClient } from '../src/main/engine-client.ts';
 import { parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts';
@@ -9,20 +9,21 @@ import { parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts'
 const root = resolve(import.meta.dirname, '..');
 let bundled: Promise<string> | undefined;
 
-/** The engine's file, made once for each test process. It lies in the repository, where it finds its packages. */
+/** The engine's file, made anew by each test process. It lies in the repository, where it finds its packages. */
 function engineFile(): Promise<string> {
   return (bundled ??= bundle());
 }
 
 async function bundle(): Promise<string> {
-  const file = join(root, `node_modules/.cache/engine-${process.pid}/kest-engine`);
-  await build({
-    ...{ entryPoints: [join(root, 'src/engine/main.ts')], outfile: file, banner: { js: '#!/usr/bin/env node' } },
-    ...{ bundle: true, platform: 'node', format: 'cjs', packages: 'external', logLevel: 'warning' },
+  const file = join(root, 'node_modules/.cache/test-engine/kest-engine');
+  const { outputFiles } = await build({
+    ...{ entryPoints: [join(root, 'src/engine/main.ts')], bundle: true, write: false, logLevel: 'warning' },
+    ...{ platform: 'node', format: 'cjs', packages: 'external' },
     define: { KEST_VERSION: '"0.0"', KEST_BUILD: '"test"' },
   });
-  chmodSync(file, 0o755);
-  process.once('exit', () => rmSync(join(file, '..'), { recursive: true, force: true }));
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(`${file}-${process.pid}`, outputFiles[0]!.contents);
+  renameSync(`${file}-${process.pid}`, file); // other test processes may be reading it
   return file;
 }
 

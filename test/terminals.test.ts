@@ -100,10 +100,12 @@ describe.each(keepers)('kept by %s', (name, env) => {
     await until('the last line', () => /\n1000000[\x1b\r]/.test(terminal.text));
   });
 
-  test('a deleted card ends its session', async () => {
+  test('a deleted card ends its session, also a shell that runs one command after the other', async () => {
     const card = await client.card();
     const terminal = await client.attach(card);
     await does(terminal, `echo $$ >${mark('pid')}`);
+    terminal.type('while :; do sleep 0.05; done\r');
+    await pause(100);
     const intent = { kind: 'deleteNodes', nodes: [card.node] };
     await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });
     await until('the shell to end', () => !existsSync(`/proc/${engine.read('pid').trim()}`));

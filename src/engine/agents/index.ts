@@ -1,4 +1,95 @@
-export { Accounts } from './accounts.ts';
-export { AgentStarts } from './agent-starts.ts';
-export { CardConversations } from './card-conversations.ts';
-export { Conversations } from './conversations.ts';
+// The engine's side of coding agents, put together.
+import { join } from 'node:path';
+import type { Database } from 'better-sqlite3';
+import type { Environment } from '../../shared/engine-place.ts';
+import { report } from '../../shared/report.ts';
+import { LOCAL } from '../../shared/target.ts';
+import type { EngineArea, Events } from '../method.ts';
+import type { Sessions } from '../sessions/sessions.ts';
+import type { TerminalCards } from '../sessions/terminal-cards.ts';
+import { terminalEnvironment } from '../terminals/environment.ts';
+import type { Places } from '../terminals/places.ts';
+import type { Vault } from '../vault/index.ts';
+import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
+import { AccountArea } from './account-area.ts';
+import { Accounts } from './accounts.ts';
+import { AgentArea } from './agent-area.ts';
+import { AgentStarts } from './agent-starts.ts';
+import { AgentWatch } from './agent-watch.ts';
+import { CardConversations } from './card-conversations.ts';
+import { Conversations } from './conversations.ts';
+import { Conversions } from './conversions.ts';
+import { titleFor } from './naming.ts';
+import { Restarts } from './restarts.ts';
+import { RunningAgents } from './running-agents.ts';
+
+export interface AgentsOptions {
+  readonly db: Database;
+  readonly vault: Vault;
+  readonly workspaces: Workspaces;
+}
+
+/** What is there only once the terminals are. */
+export interface AgentSurroundings {
+  readonly places: Places;
+  readonly cards: TerminalCards;
+  readonly sessions: Sessions;
+  readonly events: Events;
+  readonly env: Environment;
+  /** The engine's folder of data. */
+  readonly folder: string;
+}
+
+export class Agents {
+  readonly starts: AgentStarts;
+  private readonly options: AgentsOptions;
+  private readonly accounts: Accounts;
+  private readonly known: CardConversations;
+  private readonly conversations = new Conversations();
+
+  constructor(options: AgentsOptions) {
+    const { db, vault, workspaces } = options;
+    this.options = options;
+    this.accounts = new Accounts(db);
+    this.known = new CardConversations(db);
+    const { accounts, conversations, known } = this;
+    const launch = workspaces.launch.bind(workspaces);
+    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch });
+  }
+
+  areas({ places, cards, sessions, events, env, folder }: AgentSurroundings): EngineArea[] {
+    const { accounts, known, conversations, starts } = this;
+    const { workspaces, vault } = this.options;
+    const shared = { workspaces, places, cards, accounts, known, conversations, starts, events };
+    const running = new RunningAgents({ ...shared, sessions });
+    const restarts = new Restarts({ ...shared, running });
+    const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
+    const watch: AgentWatch = new AgentWatch({
+      ...{ ...shared, running, converting: conversions.phases },
+      inConversation: (card) => void agents.nameByItself(card).catch(report),
+    });
+    const title = async (prompts: readonly string[]): Promise<string> => {
+      const { shell } = await places.of(LOCAL);
+      return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });
+    };
+    const agents = new AgentArea({ ...shared, running, watch, conversions, title });
+    const accountArea = new AccountArea({ ...shared, vault, leave: restarts.leave.bind(restarts) });
+
+    workspaces.changed.on((change) => {
+      accountArea.announce();
+      follow(change, agents, restarts);
+    });
+    return [agents.area, accountArea.area];
+  }
+}
+
+/** What the person asks for on the canvas and the agents must do. The change itself is told first. */
+function follow({ id, before, intent }: WorkspaceChange, agents: AgentArea, restarts: Restarts): void {
+  if (intent?.kind === 'setTerminalAccount') {
+    const from = before.nodes.find((node) => node.id === intent.node)?.terminal?.account;
+    setImmediate(() => void restarts.moved(intent.node, from, intent.carry === true).catch(report));
+  }
+  if (intent?.kind === 'renameNode' && before.nodes.find((node) => node.id === intent.node)?.terminal?.autoName) {
+    setImmediate(() => agents.keepTitle(id, intent.node));
+  }
+}

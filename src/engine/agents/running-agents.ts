@@ -7,6 +7,7 @@ import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { Accounts } from './accounts.ts';
+import type { CardConversations } from './card-conversations.ts';
 import type { Account, Conversations } from './conversations.ts';
 
 export interface AgentInCard {
@@ -31,6 +32,7 @@ export interface RunningAgentsOptions {
   readonly sessions: Sessions;
   readonly accounts: Accounts;
   readonly conversations: Conversations;
+  readonly known: CardConversations;
 }
 
 export class RunningAgents {
@@ -52,13 +54,17 @@ export class RunningAgents {
     });
   }
 
-  /** Their conversations, by card. An agent in which nothing has been said yet has none. */
+  /** Their conversations, by card. An agent in which nothing has been said yet has none. The app's own go on in them. */
   async conversations(agents: readonly AgentInCard[]): Promise<Map<string, string>> {
     const found = new Map<string, string>();
     // the latest first: what began after it can only be its own
     for (const agent of agents.toSorted((one, other) => other.running.started - one.running.started)) {
       const id = await this.conversationOf(agent, new Set(found.values()));
-      if (id) found.set(agent.card.id, id);
+      if (!id) continue;
+      found.set(agent.card.id, id);
+      if (agent.outside) continue;
+      const account = agent.card.terminal.account ?? null;
+      this.options.known.set(agent.card.id, { agent: agent.running.agent, account, conversation: id });
     }
     return found;
   }

@@ -26,8 +26,7 @@ export class HostKeyQuestion extends EngineError {
 }
 
 const changedKey: Told = (_, name) =>
-  `A chave de “${name}” mudou: quem responde pode não ser o mesmo servidor, e nada foi enviado a ele. ` +
-  'Se você o reinstalou, apague-o da lista e cadastre-o de novo com o mesmo nome.';
+  `A chave de “${name}” mudou e nada foi enviado. Se você o reinstalou, apague-o e cadastre-o com o mesmo nome.`;
 
 const KINDS: readonly [pattern: RegExp, code: string, told: Told][] = [
   [/^spawn ssh ENOENT/, 'refused', () => 'O programa ssh não está instalado neste computador.'],

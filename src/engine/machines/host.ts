@@ -11,7 +11,7 @@ import { DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
 import { changedKeyFailure, HostKeyQuestion, missingSecret, serverName } from './failures.ts';
 import { agentSocket, logIn, UntrustedKey, type Facts, type Offer, type Session } from './login.ts';
 import { remoteCommand } from './remote-command.ts';
-import { neededSecret, type Secrets } from './secrets.ts';
+import { neededSecret, NO_SECRETS, type Secrets } from './secrets.ts';
 import type { ServerSettings } from './server-book.ts';
 
 export type { Facts };
@@ -173,7 +173,7 @@ export class Host implements RemoteMachine {
     await jump?.connect();
     writeClientFolder(folder, server, jump && jump.services.settings().alias);
     const trusted = services.trusted();
-    const secrets = await services.secrets();
+    const secrets = trusted === null ? NO_SECRETS : await services.secrets();
     const needed = neededSecret(server);
     if (trusted !== null && needed && secrets[needed] === null) throw missingSecret(server, needed);
     try {

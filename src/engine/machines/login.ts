@@ -6,7 +6,7 @@ import { EngineError } from '../method.ts';
 import { openAskpass } from './askpass.ts';
 import { DESTINATION } from './client-config.ts';
 import { loginFailure, serverName } from './failures.ts';
-import { openKeyAgent } from './key-agent.ts';
+import { openKeyAgent, type KeyAgent } from './key-agent.ts';
 import { quoted, WIDER_PATH } from './remote-command.ts';
 import type { Secrets } from './secrets.ts';
 import type { ServerSettings } from './server-book.ts';
@@ -97,14 +97,9 @@ export async function logIn(options: LoginOptions): Promise<Session> {
   });
   const env = { ...process.env, SHELL: '/bin/sh', KEST_AGENT: process.env.SSH_AUTH_SOCK ?? '', ...askpass.env };
   const key = server.auth === 'key' && server.keyInVault ? secrets.privateKey : null;
-  const agent =
-    key === null
-      ? null
-      : await openKeyAgent(folder, key, env).catch((error: unknown) => {
-          askpass.close();
-          throw error;
-        });
+  let agent: KeyAgent | null = null;
   try {
+    if (key !== null) agent = await openKeyAgent(folder, key, env);
     return await connected(options, start(options, env, agent?.name));
   } catch (error) {
     if (untrusted) throw new UntrustedKey(untrusted);
@@ -125,16 +120,13 @@ function start(
   if (trusted === null) rmSync(join(folder, 'known_hosts'), { force: true });
   const identity = agent ? ['-o', `IdentityAgent=${agent}`] : [];
   const user = server.user ? ['-l', server.user] : [];
-  return spawn(
-    'ssh',
-    ['-tt', '-F', 'config', ...connection, ...identity, ...user, DESTINATION, `exec sh -c ${quoted(KEEP)}`],
-    {
-      cwd: folder,
-      env,
+  const options = ['-tt', '-F', 'config', ...connection, ...identity, ...user];
+  return spawn('ssh', [...options, DESTINATION, `exec sh -c ${quoted(KEEP)}`], {
+    cwd: folder,
+    env,
     signal,
-      detached: true, // without a terminal to ask on
-    },
-  );
+    detached: true, // without a terminal to ask on
+  });
 }
 
 function connected({ server, shared }: LoginOptions, ssh: ChildProcessWithoutNullStreams): Promise<Session> {

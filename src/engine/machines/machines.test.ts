@@ -4,6 +4,7 @@ import { afterEach, assert, beforeEach, test } from 'vitest';
 import type { ServerStatus } from '../../shared/machine-records.ts';
 import { openDatabase, type Database } from '../database.ts';
 import { openVault } from '../vault/index.ts';
+import { importHosts } from './import-hosts.ts';
 import { Machines, type SavedServer } from './machines.ts';
 import { personalHosts } from './ssh-import.ts';
 
@@ -75,9 +76,10 @@ test('aliases are safe, belong to one server each, and stay', async () => {
   await machines.save(server('Produção: API', { name: 'Outro', alias: 'other' }));
   const aliases = machines.book.servers.map(({ alias }) => alias);
   assert.deepEqual(aliases, ['producao-api', 'producao-api-2', 'example-org', 'x', 'example-org-2']);
+  await machines.save(server('produção api', { name: 'Rebatizada' }));
   machines.remove('produção api');
   statuses.length = 0;
-  await machines.save(server('new', { name: 'Produção API' }));
+  await machines.save(server('new', { name: 'Rebatizada' })); // its cards find it again
   assert.deepEqual(statuses, [{ alias: 'producao-api-2', state: 'idle' }]);
 });
 
@@ -139,4 +141,18 @@ Host *
     { ...plain, alias: 'aspas', host: '10.0.0.1' },
     { ...plain, alias: 'dentro', host: '10.0.0.2', keyPath: `${folder}/k`, forwardAgent: true, jump: 'porta' },
   ]);
+
+  await machines.save(server('A', { host: '10.0.0.1', name: 'Já conhecida' }));
+  assert.equal(importHosts(machines.book, await personalHosts(config), 'Do ssh'), 2);
+  assert.equal(importHosts(machines.book, await personalHosts(config), 'Do ssh'), 0);
+  const { servers, groups } = machines.book;
+  assert.deepEqual(groups, ['Do ssh']);
+  assert.deepEqual(
+    servers.map(({ alias, auth, group, jumpServerID }) => [alias, auth, group, jumpServerID]),
+    [
+      ['ja-conhecida', 'system', null, null],
+      ['included', 'system', 'Do ssh', null],
+      ['dentro', 'key', 'Do ssh', 'A'],
+    ],
+  );
 });

@@ -12,6 +12,7 @@ import { installAskpass } from './askpass.ts';
 import { endLeftConnection } from './client-config.ts';
 import { HostKeyQuestion } from './failures.ts';
 import { HostKeys } from './host-keys.ts';
+import { importHosts } from './import-hosts.ts';
 import { Host, type RemoteMachine } from './host.ts';
 import { loginSecrets, ownerOf, type Secrets } from './secrets.ts';
 import { ServerBook, type ServerSettings } from './server-book.ts';
@@ -104,12 +105,13 @@ export class Machines {
   }
 
   remove(id: string): void {
-    const { alias } = this.byId(id);
-    const through = this.book.servers.filter((server) => server.jumpServerID === id);
-    this.book.remove(id);
+    const server = this.byId(id);
+    const { alias } = server;
+    const through = this.book.servers.filter((one) => one.jumpServerID === id);
+    this.book.remove(server);
     this.vault.forget(ownerOf({ id }));
     this.keys.forget(alias);
-    for (const other of [...through.map((server) => server.alias), alias]) this.hosts.get(other)?.reset();
+    for (const other of [...through.map((one) => one.alias), alias]) this.hosts.get(other)?.reset();
     this.hosts.delete(alias);
     rmSync(this.folderOf(alias), { recursive: true, force: true });
   }
@@ -138,40 +140,7 @@ export class Machines {
 
   /** Adds the hosts of the person's own ssh configuration that are not in the list yet, and answers how many. */
   async importPersonal(group: string): Promise<number> {
-    const found = await personalHosts();
-    const { book } = this;
-    const isKnown = ({ alias, host, port, user }: (typeof found)[number]): boolean =>
-      book.servers.some(
-        (one) => one.alias === alias || (one.host === host && one.port === port && (one.user || user) === user),
-      );
-    const fresh = found.filter((one) => !isKnown(one));
-    let count = 0;
-    for (const { alias, jump: _, keyPath, ...settings } of fresh) {
-      const server = {
-        ...settings,
-        ...{
-          id: randomUUID().toUpperCase(),
-          alias: this.newAlias({ ...settings, name: alias, alias }),
-          name: alias,
-          group,
-        },
-        ...{ auth: keyPath ? 'key' : 'system', keyPath, keyInVault: false, jumpServerID: null },
-        ...{ environment: [], production: false, trusted: false },
-      };
-      try {
-        book.put(checkedServer(server, book.servers));
-        count++;
-      } catch (error) {
-        report(error); // a host that ssh itself would hardly reach
-      }
-    }
-    for (const { alias, jump } of fresh) {
-      const server = book.byAlias(alias);
-      const through = jump && book.byAlias(jump.split(',').at(-1)!);
-      if (server && through) book.put(checkedServer({ ...server, jumpServerID: through.id }, book.servers));
-    }
-    if (count > 0) book.addGroup(group);
-    return count;
+    return importHosts(this.book, await personalHosts(), group);
   }
 
   /** The computer woke up, or its network changed. */
@@ -219,7 +188,8 @@ export class Machines {
 
   private newAlias({ alias, name, host }: Pick<ServerSettings, 'alias' | 'name' | 'host'>): string {
     const taken = this.book.servers.map((server) => server.alias);
-    return isAlias(alias) && !taken.includes(alias) ? alias : freeAlias([name, host], taken);
+    const wanted = alias || this.book.formerAlias(name) || '';
+    return isAlias(wanted) && !taken.includes(wanted) ? wanted : freeAlias([name, host], taken);
   }
 
   /** Where ssh finds what it needs for the server. */

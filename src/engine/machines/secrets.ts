@@ -8,6 +8,9 @@ export type SecretKind = (typeof SECRET_KINDS)[number];
 /** What the vault holds of a server. */
 export type Secrets = Readonly<Record<SecretKind, string | null>>;
 
+/** For a server that the person does not trust yet. */
+export const NO_SECRETS: Secrets = { password: null, privateKey: null, passphrase: null };
+
 /** How the vault names a server. It keeps secrets of others too. */
 export const ownerOf = ({ id }: Pick<ServerSettings, 'id'>): string => `server:${id}`;
 

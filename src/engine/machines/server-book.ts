@@ -21,14 +21,21 @@ const SCHEMA = `
     name text primary key,
     position integer not null
   ) without rowid;
+  -- a server that is added again gets its cards back
+  create table if not exists deleted_servers (
+    name text primary key,
+    alias text not null
+  ) without rowid;
 `;
 
 export class ServerBook {
   servers: readonly ServerSettings[];
   groups: readonly string[];
+  private readonly db: Database;
   private readonly write: (servers: readonly ServerSettings[], groups: readonly string[]) => void;
 
   constructor(db: Database) {
+    this.db = db;
     db.exec(SCHEMA);
     const rows = db.prepare('select settings from servers order by position').pluck().all() as string[];
     this.servers = rows.map((row) => JSON.parse(row) as ServerSettings);
@@ -56,14 +63,21 @@ export class ServerBook {
     this.store(known ? this.servers.map((one) => (one === known ? server : one)) : [...this.servers, server]);
   }
 
+  /** The alias of the last deleted server of that name. */
+  formerAlias(name: string): string | null {
+    const found = this.db.prepare('select alias from deleted_servers where name = ?').pluck().get(name);
+    return (found as string | undefined) ?? null;
+  }
+
   /** Servers that were reached through it are then reached directly. */
-  remove(id: string): void {
+  remove({ id, name, alias }: ServerSettings): void {
+    this.db.prepare('replace into deleted_servers (name, alias) values (?, ?)').run(name, alias);
     const rest = this.servers.filter((server) => server.id !== id);
     this.store(rest.map((server) => (server.jumpServerID === id ? { ...server, jumpServerID: null } : server)));
   }
 
   addGroup(name: string): void {
-    if (!this.hasGroup(name)) this.store(this.servers, [...this.groups, name]);
+    if (!this.groups.includes(name)) this.store(this.servers, [...this.groups, name]);
   }
 
   /** Also for a group that only servers name. */

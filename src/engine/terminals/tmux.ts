@@ -95,8 +95,10 @@ export class Tmux implements Keeper {
     await this.run(['clear-history', '-t', pane(id)]);
   }
 
+  /** The card's shell does not lead its terminal, so nobody else tells it that the terminal closes. */
   async end(id: string): Promise<void> {
-    await this.run(['kill-session', '-t', session(id)]);
+    const tell = ['run-shell', '-t', pane(id), 'pkill -HUP -P #{pane_pid} || :'];
+    await this.run(tell, ['kill-session', '-t', session(id)]);
   }
 
   /** It also works inside another tmux, which would refuse a session within itself. */

@@ -1,13 +1,13 @@
-import { isFoldedAway, shownCard } from '../../shared/folders.ts';
+import { isFoldedAway } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
-import type { Camera, Node, Point, Size } from '../../shared/workspace.ts';
+import type { Camera, Node, Point } from '../../shared/workspace.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
 import { readingRole } from '../organizer.ts';
 import type { WorkspaceStore } from '../store.ts';
-import { t } from '../i18n.ts';
 import { h } from '../ui/element.ts';
-import { layoutVeil, PlaceMark } from './away-marks.ts';
+import { AwayCards, Z_LIFTED } from './away-cards.ts';
+import { cableSpecs, previewCable } from './board-cables.ts';
 import { CableLayer, type CableSpec } from './cables.ts';
 import { cardKindOf, type CardKind } from './card-kinds.ts';
 import type { CardSignal } from './card-signal.ts';
@@ -31,10 +31,6 @@ import type { TerminalCard } from './terminal.ts';
 
 const Z_CARD = 10;
 const Z_SELECTED = 100_000;
-export const Z_VEIL = 2_000_000;
-export const Z_LIFTED = 3_000_000;
-
-export type DockSide = 'left' | 'right';
 
 /** The cable being pulled from a card to the pointer, or to the card under it. */
 export interface LinkPreview {
@@ -49,9 +45,7 @@ export interface Attention {
   group(group: string, members: readonly string[]): IslandSignals;
 }
 
-const PREVIEW = '~preview';
-
-export class Board {
+export class Board extends AwayCards {
   readonly store: WorkspaceStore;
   readonly el = h('div', 'world');
   readonly cables = new CableLayer();
@@ -81,14 +75,6 @@ export class Board {
   grid: PixelGrid = identityGrid;
   widths: LineWidths = lineWidths(1, 1);
 
-  liftedId: string | null = null;
-  /** The lifted card is flying back to its place. */
-  landing = false;
-  readonly veil = h('div', 'lift-veil');
-  readonly docked = new Map<DockSide, string>();
-  private readonly placeholder = new PlaceMark(t('Elevado'));
-  private readonly dockMarks = new Map<string, PlaceMark>();
-
   attention: Attention | null = null;
   onRender: (() => void) | null = null;
   /** A card starts to read differently: a tree that opened a file, a portal that turned phone. */
@@ -105,11 +91,10 @@ export class Board {
   private shownCables: CableSpec[] = [];
 
   constructor(store: WorkspaceStore, cam: Camera) {
+    super();
     this.store = store;
     this.cam = cam;
     this.el.dataset.ws = store.id;
-    this.veil.hidden = this.placeholder.el.hidden = true;
-    this.veil.style.zIndex = String(Z_VEIL);
     this.el.append(this.islands.layer, this.cables.svg, this.placeholder.el, this.islands.badges, this.veil);
     this.render();
   }
@@ -364,115 +349,9 @@ export class Board {
   }
 
   drawCables(): void {
-    this.shownCables = this.cableSpecs();
+    this.shownCables = cableSpecs(this);
     // a cable that no longer shows must not stay selected: Delete would remove something unseen
     if (!this.shownCables.some((cable) => cable.selected)) this.selectedCable = null;
-    this.cables.show([...this.shownCables, ...this.previewCable()]);
-  }
-
-  /** A closed tab's cable ends at its folder's open card, and two cards have one cable at most. */
-  private cableSpecs(): CableSpec[] {
-    const { view } = this.store;
-    const pairs = new Set<string>();
-    return view.connections.flatMap(({ id, from, to }) => {
-      const [a, b] = view.folders ? [shownCard(view, from), shownCard(view, to)] : [from, to];
-      const pair = a < b ? `${a} ${b}` : `${b} ${a}`;
-      const [one, other] = [this.cards.get(a), this.cards.get(b)];
-      if (a === b || pairs.has(pair) || !one || !other) return [];
-      pairs.add(pair);
-      const selected = id === this.selectedCable;
-      const active = selected || this.selection.has(a) || this.selection.has(b);
-      return [{ id, from: one.cableRect, to: other.cableRect, active, selected }];
-    });
-  }
-
-  private previewCable(): CableSpec[] {
-    if (!this.linkPreview) return [];
-    const { from, to, target } = this.linkPreview;
-    const source = this.cards.get(from);
-    if (!source) return [];
-    const end = this.cards.get(target ?? '')?.cableRect ?? { ...to, w: 0, h: 0, tab: 0 };
-    return [{ id: PREVIEW, from: source.cableRect, to: end, active: true, selected: false, preview: true }];
-  }
-
-  // Cards away from the canvas: one lifted over it, one docked at each edge of the window
-
-  isAway(id: string): boolean {
-    return id === this.liftedId || this.dockSide(id) !== null;
-  }
-
-  dockSide(id: string): DockSide | null {
-    for (const [side, card] of this.docked) if (card === id) return side;
-    return null;
-  }
-
-  /** The side is free: whoever docks a card puts the one that stood there back first. */
-  setDocked(side: DockSide, id: string): void {
-    const other = this.dockSide(id);
-    if (other && other !== side) this.clearDocked(other);
-    this.docked.set(side, id);
-    const card = this.cards.get(id);
-    card?.el.classList.remove('docked-left', 'docked-right');
-    card?.el.classList.add(`docked-${side}`);
-    this.markDocks();
-    this.restack();
-  }
-
-  clearDocked(side: DockSide): void {
-    const id = this.docked.get(side);
-    if (id === undefined) return;
-    this.docked.delete(side);
-    this.cards.get(id)?.el.classList.remove('docked-left', 'docked-right');
-    this.dockMarks.get(id)?.el.remove();
-    this.dockMarks.delete(id);
-    this.restack();
-  }
-
-  markDocks(): void {
-    for (const id of this.docked.values()) {
-      const card = this.cards.get(id);
-      if (!card) continue;
-      let mark = this.dockMarks.get(id);
-      if (!mark) {
-        mark = new PlaceMark(t('Acoplado'), 'dock-mark');
-        mark.el.dataset.id = id;
-        this.dockMarks.set(id, mark);
-        this.islands.badges.before(mark.el);
-      }
-      mark.show(card);
-    }
-  }
-
-  setLifted(id: string): void {
-    this.liftedId = id;
-    this.landing = false;
-    this.markPlaceholder();
-    this.placeholder.el.hidden = this.veil.hidden = false;
-    requestAnimationFrame(() => {
-      if (this.liftedId === id) this.veil.classList.add('shown'); // from the next frame on, so that it fades in
-    });
-    this.restack();
-  }
-
-  /** The card is going back; its place stays marked until it lands. */
-  fadeVeil(): void {
-    this.veil.classList.remove('shown');
-  }
-
-  clearLift(): void {
-    this.liftedId = null;
-    this.landing = false;
-    this.fadeVeil();
-    this.placeholder.el.hidden = this.veil.hidden = true;
-    this.restack();
-  }
-
-  markPlaceholder(): void {
-    const card = this.cards.get(this.liftedId ?? '');
-    if (card) this.placeholder.show(card);
-  }
-
-  layoutVeil(cam: Camera, size: Size): void {
-    layoutVeil(this.veil, cam, size);
+    this.cables.show([...this.shownCables, ...previewCable(this)]);
   }
 }

@@ -3,7 +3,7 @@ import { has } from '../features.ts';
 import { modalOpen } from '../undo-owner.ts';
 import { listen } from '../ui/element.ts';
 import { arrive } from './camera.ts';
-import type { Board, DockSide } from './board.ts';
+import type { Board } from './board.ts';
 import { wheelZoomFactor, zoomAt, type ViewArea } from './camera.ts';
 import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 import { CanvasKeys } from './canvas-keys.ts';

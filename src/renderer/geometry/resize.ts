@@ -3,7 +3,8 @@ import { inset, intersects, maxX, maxY } from './rects.ts';
 import type { Size } from './rects.ts';
 
 /** The letters name the edges that move. */
-export type Direction = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
+export const DIRECTIONS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'] as const;
+export type Direction = (typeof DIRECTIONS)[number];
 export type Side = 'left' | 'top' | 'right' | 'bottom';
 
 const SIDE_OF: Record<string, Side> = { w: 'left', n: 'top', e: 'right', s: 'bottom' };

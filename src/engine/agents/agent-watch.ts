@@ -1,0 +1,100 @@
+// Looks at the cards' sessions from time to time, as long as a window is open: which agents were started by hand, and in
+// which conversation each of the app's own agents is, so that it can go on there after the computer was off.
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { report } from '../../shared/report.ts';
+import type { ConversionPhase } from '../../shared/running-sessions.ts';
+import type { Target } from '../../shared/target.ts';
+import type { Events } from '../method.ts';
+import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import type { Places } from '../terminals/places.ts';
+import type { AgentInCard, RunningAgents } from './running-agents.ts';
+
+export interface AgentWatchOptions {
+  readonly places: Places;
+  readonly cards: TerminalCards;
+  readonly running: RunningAgents;
+  readonly events: Events;
+  readonly converting: ReadonlyMap<string, ConversionPhase>;
+  /** The card's agent has begun a conversation. */
+  inConversation(card: TerminalCard): void;
+}
+
+const TURN_MS = 3000;
+/** In turns: a server is asked over the network, and finding a conversation takes longer than finding its agent. */
+const SERVER_EVERY = 4;
+const CONVERSATIONS_EVERY = 5;
+
+export class AgentWatch {
+  private readonly options: AgentWatchOptions;
+  private readonly outside = new Map<string, CodingAgent>();
+  private readonly busy = new Set<string>();
+  private timer: NodeJS.Timeout | undefined;
+  private turn = 0;
+  private told = '';
+
+  constructor(options: AgentWatchOptions) {
+    this.options = options;
+  }
+
+  /** As it goes to the window. */
+  get state(): { cards: Record<string, CodingAgent>; converting: Record<string, ConversionPhase> } {
+    const { cards, converting } = this.options;
+    // one that has just been taken over is no longer outside, whatever was seen last
+    const outside = [...this.outside].filter(([card]) => !codingAgent(cards.get(card)?.terminal.agent));
+    return { cards: Object.fromEntries(outside), converting: Object.fromEntries(converting) };
+  }
+
+  start(): void {
+    this.told = '';
+    this.turn = 0;
+    this.timer ??= setInterval(() => this.look(), TURN_MS).unref();
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  /** Tells the window, if anything differs from what it was told last. */
+  announce(): void {
+    const text = JSON.stringify(this.state);
+    if (text === this.told) return;
+    this.told = text;
+    this.options.events.send('agents.external', this.state);
+  }
+
+  private look(): void {
+    const turn = this.turn++;
+    const targets = new Map([...this.options.cards.all()].map(({ terminal: { target } }) => [JSON.stringify(target), target]));
+    for (const [key, target] of targets) {
+      const every = target.kind === 'local' ? 1 : SERVER_EVERY;
+      if (turn % every !== 0 || this.busy.has(key) || !this.options.places.isConnected(target)) continue;
+      this.busy.add(key);
+      this.lookAt(target, key, turn % (every * CONVERSATIONS_EVERY) === 0)
+        .catch(report)
+        .finally(() => this.busy.delete(key));
+    }
+    for (const card of this.outside.keys()) if (!this.options.cards.get(card)) this.outside.delete(card);
+    this.announce();
+  }
+
+  private async lookAt(target: Target, key: string, withConversations: boolean): Promise<void> {
+    const { cards, running } = this.options;
+    const agents = await running.on(target);
+    const outside = new Map(agents.filter((one) => one.outside).map(({ card, running: { agent } }) => [card.id, agent]));
+    for (const { id, terminal } of cards.all()) {
+      if (JSON.stringify(terminal.target) !== key) continue;
+      const agent = outside.get(id);
+      if (agent) this.outside.set(id, agent);
+      else this.outside.delete(id);
+    }
+    this.announce();
+    if (withConversations) await this.keepConversations(agents);
+  }
+
+  private async keepConversations(agents: readonly AgentInCard[]): Promise<void> {
+    const own = agents.filter(({ card, running }) => codingAgent(card.terminal.agent) === running.agent);
+    const found = await this.options.running.conversations(own);
+    for (const { card } of own) if (found.has(card.id)) this.options.inConversation(card);
+  }
+}

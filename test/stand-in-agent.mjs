@@ -1,0 +1,86 @@
+#!/usr/bin/env node
+// Stands in for a coding agent, by the name under which it is started. It answers each line that is typed, and keeps its
+// conversations in the form of the real ones (those of cursor-agent and agy are nobody else's to read).
+import { execSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { appendFileSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { createInterface } from 'node:readline';
+
+const program = basename(process.argv[1]);
+const args = process.argv.slice(2);
+const { env } = process;
+const cwd = process.cwd();
+const now = () => new Date().toISOString();
+const after = (...names) => args.find((_, index) => names.includes(args[index - 1]));
+
+const agents = {
+  claude: {
+    root: env.CLAUDE_CONFIG_DIR ?? join(env.HOME, '.claude'),
+    resumed: () => after('--resume', '-r'),
+    key: () => args.includes('--settings') && execSync(JSON.parse(after('--settings')).apiKeyHelper, { encoding: 'utf8' }).trim(),
+    file: (root, id) => join(root, 'projects', cwd.replace(/[^a-zA-Z0-9]/g, '-'), `${id}.jsonl`),
+    begin: () => [],
+    said: (id, text) => [
+      { parentUuid: null, isSidechain: false, type: 'user', message: { role: 'user', content: text }, timestamp: now(), cwd, sessionId: id },
+      { type: 'assistant', message: { role: 'assistant', content: [{ type: 'text', text: 'ok' }] }, cwd, sessionId: id },
+    ],
+    farewell: (id) => `claude --resume ${id}`,
+  },
+  codex: {
+    root: env.CODEX_HOME ?? join(env.HOME, '.codex'),
+    resumed: () => after('resume'),
+    key: () => /env_key="(\w+)"/.exec(args.join(' ')) && env[/env_key="(\w+)"/.exec(args.join(' '))[1]],
+    file(root, id) {
+      const folder = join(root, 'sessions', now().slice(0, 10).replaceAll('-', '/'));
+      const known = exists(folder) && readdirSync(folder).find((name) => name.includes(id));
+      return join(folder, known || `rollout-${now().slice(0, 19).replaceAll(':', '-')}-${id}.jsonl`);
+    },
+    begin: (id) => [{ timestamp: now(), type: 'session_meta', payload: { id, timestamp: now(), cwd, source: 'cli' } }],
+    said: (_, text) => [{ timestamp: now(), type: 'event_msg', payload: { type: 'user_message', message: text } }],
+    farewell: (id) => `codex resume ${id}`,
+  },
+  'cursor-agent': { resumed: () => after('--resume'), key: () => null, farewell: (id) => `cursor-agent --resume ${id}` },
+  agy: { resumed: () => after('--conversation'), key: () => null, farewell: (id) => `agy --conversation ${id}` },
+};
+
+function exists(path) {
+  return statSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+if (args.includes('-p')) {
+  process.stdin.resume().on('end', () => console.log('Menu do site'));
+} else {
+  const agent = agents[program];
+  const resumed = agent.resumed();
+  const id = resumed ?? randomUUID();
+  const { root } = agent;
+  const path = root && agent.file(root, id);
+  if (resumed && path && !exists(path)) {
+    console.log(`No conversation found with session ID: ${resumed}`);
+    process.exit(1);
+  }
+  const status = join(root ?? '/', 'sessions', `${process.pid}.json`);
+  const write = (lines) => {
+    mkdirSync(join(path, '..'), { recursive: true });
+    for (const line of lines) appendFileSync(path, `${JSON.stringify(line)}\n`);
+  };
+  if (program === 'claude') {
+    mkdirSync(join(status, '..'), { recursive: true });
+    writeFileSync(status, JSON.stringify({ pid: process.pid, sessionId: id, cwd, status: 'idle' }));
+  }
+  console.log(`[${program} ${resumed ? 'resumed' : 'new'}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`);
+  let begun = Boolean(resumed);
+  createInterface({ input: process.stdin }).on('line', (text) => {
+    if (path) write([...(begun ? [] : agent.begin(id)), ...agent.said(id, text)]);
+    begun = true;
+    console.log(`[heard ${text}]`);
+  });
+  let presses = 0;
+  process.on('SIGINT', () => {
+    if (++presses < 2) return console.log('Press Ctrl-C again to exit');
+    if (program === 'claude') rmSync(status);
+    console.log(`Resume this session with:\n${agent.farewell(id)}`);
+    process.exit(0);
+  });
+}

@@ -1,0 +1,152 @@
+// Terminals of cards through the real engine, kept by tmux and by the engine itself.
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { pause, TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
+
+/** Without programs on its path the engine finds no tmux. The shell's own path does not come from there. */
+const keepers: [name: string, env: Record<string, string>][] = [
+  ['tmux', { SHELL: '/bin/sh' }],
+  ['tmux, with bash', { SHELL: '/bin/bash' }],
+  ['the engine itself', { SHELL: '/bin/sh', PATH: '/nowhere' }],
+];
+
+/** Types a command that prints a word which the typed line does not hold, and waits for it. */
+async function does(terminal: TestTerminal, command: string): Promise<void> {
+  const word = `done${Math.floor(Math.random() * 1e9)}`;
+  terminal.type(`${command}; echo ${word.slice(0, 4)}''${word.slice(4)}\r`);
+  await until(command, () => terminal.text.includes(word));
+}
+
+describe.each(keepers)('kept by %s', (name, env) => {
+  let engine: TestEngine;
+  let client: TestClient;
+  const mark = (file: string): string => join(engine.folder, file);
+
+  beforeAll(async () => {
+    engine = await new TestEngine(env).start();
+    client = await engine.connect();
+  });
+  afterAll(() => engine.dispose());
+
+  test('quick commands lose none of their output, also while the window holds it back', async () => {
+    for (let round = 0; round < 8; round++) {
+      await Promise.all(
+        Array.from({ length: 5 }, async (_, index) => {
+          const command = `seq -f "line %g of a quick command" 1 9000; printf 'the very last;'`;
+          const terminal = await client.attach(await client.card({ command }));
+          if (index === 0) client.link.sendFlow(terminal.channel, false);
+          if (index === 0) setTimeout(() => client.link.sendFlow(terminal.channel, true), 100);
+          await until('the end', () => terminal.exit);
+          const shown = terminal.text.replace(/\x1b\[[\d;?]*\w/g, '');
+          expect(shown).toMatch(/line 8999 of a quick command\r\nline 9000 of a quick command\r\nthe very last;\s*$/);
+          expect(terminal.exit).toEqual({ channel: terminal.channel, code: 0, reason: 'ended' });
+        }),
+      );
+    }
+  }, 60_000);
+
+  test('a session goes on without a viewer, and a new viewer sees its screen', async () => {
+    const card = await client.card();
+    const first = await client.attach(card);
+    await does(first, 'echo first line; cd /usr/share; x=kept');
+    await client.ask('terminal.detach', { channel: first.channel });
+    const again = await client.attach(card, 90, 20);
+    await until('the old screen', () => again.text.includes('first line'));
+    await does(again, 'echo "$x $(stty size)"');
+    expect(again.text).toContain('kept 20 90');
+    expect(await client.ask('terminal.cwd', card)).toEqual({ directory: '/usr/share' });
+    await client.ask('terminal.resize', { channel: again.channel, cols: 70, rows: 10 });
+    await does(again, 'sleep 0.4; stty size'); // tmux waits for the last of several sizes
+    expect(again.text).toContain('10 70');
+  });
+
+  test('an ended command is shown before it is run again', async () => {
+    const card = await client.card({ command: `echo run >>${mark('runs')}; sleep 0.3; exit 7` });
+    const first = await client.attach(card);
+    await client.ask('terminal.detach', { channel: first.channel });
+    await pause(800);
+    const second = await client.attach(card);
+    await until('the missed end', () => second.exit);
+    expect(second.exit).toMatchObject({ code: 7, reason: 'ended' });
+    const third = await client.attach(card);
+    await until('the end', () => third.exit);
+    await expect.poll(() => existsSync(mark('runs'))).toBe(true);
+    expect(engine.read('runs')).toBe('run\nrun\n');
+  });
+
+  test('folders and commands are data', async () => {
+    const folder = mark(`#(touch ${name.length}) $(touch b) '";`);
+    mkdirSync(folder);
+    const terminal = await client.attach(await client.card({ directory: folder, command: 'pwd >../where;' }));
+    await until('the end', () => terminal.exit);
+    expect(engine.read('where')).toBe(`${folder}\n`);
+    const lost = await client.attach(
+      await client.card({ directory: '/no such folder', command: 'echo "in $PWD" $HOME' }),
+    );
+    await until('the end', () => lost.exit);
+    expect(lost.text).toContain(`in ${process.env.HOME} ${process.env.HOME}`);
+  });
+
+  test('a paused terminal sends nothing, and its program goes on', async () => {
+    const terminal = await client.attach(await client.card());
+    await does(terminal, 'true');
+    client.link.sendFlow(terminal.channel, false);
+    terminal.type(`seq 1000000; echo all >${mark('all')}\r`);
+    await pause(50);
+    const { bytes } = terminal;
+    await until('the program', () => existsSync(mark('all')));
+    expect(terminal.bytes).toBe(bytes);
+    client.link.sendFlow(terminal.channel, true);
+    await until('the last line', () => /\n1000000[\x1b\r]/.test(terminal.text));
+  });
+
+  test('a deleted card ends its session, also a shell that runs one command after the other', async () => {
+    const card = await client.card();
+    const terminal = await client.attach(card);
+    await does(terminal, `echo $$ >${mark('pid')}`);
+    terminal.type('while :; do sleep 0.05; done\r');
+    await pause(100);
+    const intent = { kind: 'deleteNodes', nodes: [card.node] };
+    await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });
+    await until('the shell to end', () => !existsSync(`/proc/${engine.read('pid').trim()}`));
+  });
+
+  test('Ctrl+C ends a flood at once', async () => {
+    const terminal = await client.attach(await client.card());
+    writeFileSync(mark('flood'), 'a line of a flood that goes on and on\n'.repeat(10_000));
+    terminal.type(`while :; do cat ${mark('flood')}; done\r`);
+    await pause(500);
+    const start = performance.now();
+    terminal.type('\x03');
+    await does(terminal, 'true');
+    expect(performance.now() - start).toBeLessThan(1000); // the benchmark holds the narrow bar
+  });
+});
+
+test('a later engine finds the sessions with their lines', async () => {
+  const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
+  try {
+    const client = await engine.connect();
+    const card = await client.card();
+    const before = await client.attach(card, 80, 24);
+    await does(before, `printf '\\033[31m'; seq -f 'old %g' 50; echo $$ >${join(engine.folder, 'pid')}`);
+    await engine.stop('SIGKILL');
+    await engine.start();
+    const later = await engine.connect();
+    const after = await later.attach(card, 80, 24);
+    await until('the screen', () => after.text.includes('old 50'));
+    await does(after, `[ $$ = $(cat ${join(engine.folder, 'pid')}) ] && echo same''shell`);
+    expect(after.text).toContain('sameshell');
+    const { text } = await later.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 });
+    expect(text).toMatch(/\x1b\[31m.*old 1\nold 2\n/);
+    expect(text.trimEnd().split('\n').slice(-1)[0]).toMatch(/[#$]$/);
+    const { line } = await later.ask<{ line: string }>('terminal.resumeCommand', card);
+    const beside = await later.attach(await later.card({ command: line }), 80, 24);
+    await until('the same screen in another terminal', () => beside.text.includes('sameshell'));
+    await does(after, 'printf "\\033[?1049h"');
+    expect(await later.ask('terminal.history', { ...card, lines: 3000 })).toEqual({ text: '' });
+  } finally {
+    await engine.dispose();
+  }
+});
