@@ -35,33 +35,18 @@ export type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 //   gestures      presses, by what they hit    linking      cables pulled by hand        canvas-keys    the canvas's keys
 //   canvas-menus  right button, double clicks  draw-card    cards drawn with a tool      terminal-plan  who gets the GPU
 
-/** The bars over the canvas stand in this band. */
-const TOP_BAND = 62;
 const REFIT_MS = 50;
-const DOCK_GAP = 10;
 
-const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
-
-export class Canvas {
+export class Canvas extends CanvasView {
   readonly hooks: CanvasHost;
-  readonly viewport = element('viewport');
-  readonly worlds = element('worlds');
-  readonly marquee = element('marquee');
   /** Of every workspace that the window opened; hidden ones keep their cards, cameras and terminals. */
   readonly boards = new Map<string, Board>();
   /** Boards that left the screen and still hold GPU-drawn terminals. */
   private readonly leaving = new Set<Board>();
-  current: Board | null = null;
-  /** The sidebar floats over the canvas: the visible area starts here. */
-  leftInset = 0;
-  /** The workspace on screen shows tabs: the world is not zoomed, and the canvas's own gestures and keys stop. */
-  tabsMode = false;
   tool: Tool = 'select';
   /** The card whose keyboard came through its tab, with nothing typed or clicked in it since. */
   keyboardByTab: CardView | null = null;
 
-  readonly view = new ViewCamera(this);
-  readonly moves = new ViewMoves(this);
   readonly focus = new FocusMode(this);
   readonly standard = new StandardMode(this);
   readonly linking = new Linking(this);
@@ -71,12 +56,11 @@ export class Canvas {
   readonly wheelRouter = new CanvasWheel();
   readonly cardDraw: CardDraw;
   readonly pill = new SwitchingPill(this.viewport);
-  private readonly grid = new DotGrid(element<HTMLCanvasElement>('grid'));
-  private measured: Size | undefined;
   private areaTimer: ReturnType<typeof setTimeout> | undefined;
   private refitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(hooks: CanvasHost) {
+    super();
     this.hooks = hooks;
     this.cardDraw = new CardDraw({
       current: () => this.current,
@@ -111,8 +95,7 @@ export class Canvas {
     listen(window, 'keyup', (event) => keys.keyUp(event));
     listen(window, 'blur', () => keys.setSpace(false));
     listen(window, 'resize', () => {
-      this.measured = undefined;
-      this.apply();
+      this.sizeChanged();
       this.areaChanged();
     });
   }
@@ -125,36 +108,6 @@ export class Canvas {
       this.watchPixelRatio();
     };
     query.addEventListener('change', changed, { once: true });
-  }
-
-  // Areas, in window pixels
-
-  get size(): Size {
-    if (this.measured?.w) return this.measured; // asked on every frame: the page is not to be laid out for it
-    return (this.measured = { w: this.viewport.clientWidth, h: this.viewport.clientHeight });
-  }
-
-  /** Right of the sidebar. */
-  get area(): ViewArea {
-    const { w, h: height } = this.size;
-    return { left: this.leftInset, top: 0, w: Math.max(1, w - this.leftInset), h: height };
-  }
-
-  /** Also below the bars. */
-  get unobscured(): Frame {
-    const { left, w, h: height } = this.area;
-    return { x: left, y: TOP_BAND, w, h: Math.max(1, height - TOP_BAND) };
-  }
-
-  /** Also beside the docked columns: where cards are shown to be read. */
-  get canvasArea(): Frame {
-    const { x, y, w, h: height } = this.unobscured;
-    const column = (side: DockSide) => (this.current?.docked.has(side) ? this.focus.dockFrame(side) : null);
-    const before = column('left');
-    const after = column('right');
-    const left = Math.max(x, before ? before.x + before.w + DOCK_GAP : x);
-    const right = Math.min(x + w, after ? after.x - DOCK_GAP : x + w);
-    return { x: left, y, w: Math.max(1, right - left), h: height };
   }
 
   // Workspaces
@@ -205,115 +158,6 @@ export class Canvas {
     return this.pill.text;
   }
 
-  // The camera
-
-  get cam(): Camera {
-    return this.current?.cam ?? { x: 0, y: 0, zoom: 1 };
-  }
-
-  get cameraGoal(): Camera {
-    return this.view.goal;
-  }
-
-  get cameraTouches(): number {
-    return this.view.touches;
-  }
-
-  get personMoves(): number {
-    return this.view.personMoves;
-  }
-
-  get settles(): number {
-    return this.view.settles;
-  }
-
-  setCamera(cam: Camera, now = false): void {
-    this.view.set(cam, now);
-  }
-
-  stopCamera(): void {
-    this.view.stop();
-  }
-
-  animateCamera(to: Camera): void {
-    this.view.animate(to);
-  }
-
-  panBy(dx: number, dy: number): void {
-    const { x, y, zoom } = this.cam;
-    this.setCamera({ x: x + dx, y: y + dy, zoom });
-  }
-
-  zoomStep(delta: number): void {
-    this.zoomTo(this.cameraGoal.zoom + delta);
-  }
-
-  zoomTo(zoom: number): void {
-    this.view.zoomTo(zoom);
-  }
-
-  fitAll(): void {
-    this.zoomToFit();
-  }
-
-  zoomToFit(ids?: readonly string[]): void {
-    this.moves.zoomToFit(ids);
-  }
-
-  centerOnPoint(x: number, y: number): void {
-    this.moves.centerOnPoint(x, y);
-  }
-
-  focusOn(card: CardView): void {
-    this.moves.focusOn(card);
-  }
-
-  focusCard(card: CardView): void {
-    this.moves.focusCard(card);
-  }
-
-  centerOn(card: CardView): void {
-    this.moves.centerOn(card);
-  }
-
-  frameCards(ids: readonly string[], group: string | null): void {
-    this.moves.frameCards(ids, group);
-  }
-
-  reveal(card: CardView): void {
-    this.moves.reveal(card);
-  }
-
-  /** Ctrl and the wheel over a page inside a card, which keeps the event; the point is a window point. */
-  wheelZoom(card: CardView, deltaY: number, deltaMode: number, x: number, y: number): void {
-    if (!this.holds(card) || this.current?.liftedId === card.id) return;
-    this.view.byHand();
-    this.setCamera(zoomAt(this.cam, x, y, wheelZoomFactor(deltaY, deltaMode)));
-  }
-
-  get wheelZooms(): boolean {
-    return this.wheelRouter.mouseWheelZooms;
-  }
-
-  set wheelZooms(on: boolean) {
-    this.wheelRouter.mouseWheelZooms = on;
-  }
-
-  /** Quiet: the world settles at once. */
-  apply(quiet = false): void {
-    this.view.apply(quiet);
-  }
-
-  drawGrid(): void {
-    this.grid.draw(this.current?.cam ?? null, this.size);
-  }
-
-  themeChanged(): void {
-    const color = getComputedStyle(document.documentElement).getPropertyValue('--grid').trim();
-    if (color) this.grid.color = color;
-    this.drawGrid();
-  }
-
   planTerminals(): void {
     if (this.leaving.size === 0) planTerminals(this);
   }
@@ -348,11 +192,6 @@ export class Canvas {
   }
 
   // Cards
-
-  /** Whether this very card is on the board that is shown. */
-  holds(card: CardView): boolean {
-    return this.current?.cards.get(card.id) === card;
-  }
 
   select(ids: Iterable<string>, primary: string | null = null): void {
     this.current?.select(ids, null, primary);

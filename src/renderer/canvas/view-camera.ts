@@ -1,6 +1,6 @@
 import type { Camera, Frame } from '../../shared/workspace.ts';
 import { CAMERA_MS, clampZoom, easeInOut, reducedMotion, zoomCentered } from './camera.ts';
-import type { Canvas } from './canvas.ts';
+import type { CanvasView } from './canvas-view.ts';
 
 // Puts the camera on the world. While it moves, only the world's transform changes and the compositor does the rest:
 //
@@ -23,12 +23,12 @@ export class ViewCamera {
   personMoves = 0;
   settles = 0;
   moving = false;
-  private readonly canvas: Canvas;
+  private readonly canvas: CanvasView;
   private tween: { to: Camera; frame: number } | null = null;
   private settleTimer: ReturnType<typeof setTimeout> | undefined;
   private scheduled = false;
 
-  constructor(canvas: Canvas) {
+  constructor(canvas: CanvasView) {
     this.canvas = canvas;
   }
 

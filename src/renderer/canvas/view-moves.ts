@@ -2,7 +2,7 @@ import type { Frame } from '../../shared/workspace.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { inset, maxX, maxY, midX, midY, unionAll } from '../geometry/rects.ts';
 import { centred, clampZoom, focusCamera, visibleRect, type ViewArea } from './camera.ts';
-import type { Canvas } from './canvas.ts';
+import type { CanvasView } from './canvas-view.ts';
 import type { CardView } from './card.ts';
 import { onDevicePixels } from './view-camera.ts';
 
@@ -13,9 +13,9 @@ const frameOf = ({ left, top, w, h }: ViewArea): Frame => ({ x: left, y: top, w,
 
 /** Takes the view to cards. In tabs mode the card's tab opens instead. */
 export class ViewMoves {
-  private readonly canvas: Canvas;
+  private readonly canvas: CanvasView;
 
-  constructor(canvas: Canvas) {
+  constructor(canvas: CanvasView) {
     this.canvas = canvas;
   }
 
