@@ -2,7 +2,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, assert, beforeAll, test } from 'vitest';
+import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { AccountCandidate, AgentAccount } from '../src/shared/agent-accounts.ts';
 import type { ConversationLocation, SavedConversation } from '../src/shared/conversations.ts';
 import type { ServerTest } from '../src/shared/machine-records.ts';
@@ -34,6 +34,7 @@ beforeAll(async () => {
   }
   // a log-in shell sets the path anew
   writeFileSync(join(home, '.bash_profile'), `PATH=${home}/bin:${process.env.PATH}\nPS1='pronto> '\n`);
+  writeFileSync(join(home, '.bashrc'), 'echo "Bem-vindo!"; echo\n'); // also before what a command on a server prints
   for (const project of ['loja', 'site']) mkdirSync(join(home, project));
   engine = await new TestEngine({ HOME: home, TMUX_TMPDIR: server.folder, SHELL: '/bin/bash' }).start();
   client = await engine.connect();
@@ -46,9 +47,9 @@ beforeAll(async () => {
 });
 
 /** A server lets only so many terminals in at once. */
-afterEach(async () => {
+async function detachAll(): Promise<void> {
   for (const { channel } of client.terminals.values()) await client.ask('terminal.detach', { channel });
-});
+}
 
 afterAll(async () => {
   spawnSync('tmux', ['kill-server'], { env: personal(), stdio: 'ignore' });
@@ -83,34 +84,45 @@ async function specOf({ workspace, node }: { workspace: string; node: string }):
 }
 
 for (const [where, target] of machines) {
-  test.each(['claude', 'codex'])(`%s takes up a chosen conversation in an account and a folder on ${where}`, async (agent) => {
-    const name = `Trabalho ${where}`;
-    const made = { target, agent, kind: 'subscription', name, folder: `~/.${agent}-t-${target.kind}`, isDefault: true };
-    const { account } = await client.ask<{ account: AgentAccount }>('agents.accounts.create', made);
-    assert.equal(account.folder, join(home, `.${agent}-t-${target.kind}`));
+  test.each(['claude', 'codex'])(
+    `%s takes up a chosen conversation in an account and a folder on ${where}`,
+    async (agent) => {
+      const name = `Trabalho ${where}`;
+      const made = {
+        target,
+        agent,
+        kind: 'subscription',
+        name,
+        folder: `~/.${agent}-t-${target.kind}`,
+        isDefault: true,
+      };
+      const { account } = await client.ask<{ account: AgentAccount }>('agents.accounts.create', made);
+      assert.equal(account.folder, join(home, `.${agent}-t-${target.kind}`));
 
-    const start = { agent, target, account: account.id, directory: '~/loja' };
-    const card = await client.card(start);
-    const first = await client.attach(card, 200);
-    const { id } = await opened(first);
-    await say(first, 'conserte o menu');
+      const start = { agent, target, account: account.id, directory: '~/loja' };
+      const card = await client.card(start);
+      const first = await client.attach(card, 200);
+      const { id } = await opened(first);
+      await say(first, 'conserte o menu');
 
-    const saved = await list(agent, target, '~/loja', { account: account.id });
-    assert.deepInclude(saved[0], { id, title: 'conserte o menu', owner: { title: 'T', ...card } });
-    assert.deepEqual(await list(agent, target, '~/site', { account: account.id }), []);
-    assert.isFalse((await list(agent, target, '~/loja')).some((one) => one.id === id));
-    const asked = { agent, target, directory: '~/site', account: account.id };
-    const found = await client.ask<ConversationLocation>('conversations.locate', { ...asked, id });
-    assert.deepEqual(found, { reached: true, folder: join(home, 'loja'), inFolder: false });
+      const saved = await list(agent, target, '~/loja', { account: account.id });
+      assert.deepInclude(saved[0], { id, title: 'conserte o menu', owner: { title: 'T', ...card } });
+      assert.deepEqual(await list(agent, target, '~/site', { account: account.id }), []);
+      assert.isFalse((await list(agent, target, '~/loja')).some((one) => one.id === id));
+      const asked = { agent, target, directory: '~/site', account: account.id };
+      const found = await client.ask<ConversationLocation>('conversations.locate', { ...asked, id });
+      assert.deepEqual(found, { reached: true, folder: join(home, 'loja'), inFolder: false });
 
-    const again = await client.attach(await client.card({ ...start, conversation: id }), 200);
-    const root = account.folder;
-    assert.deepInclude(await opened(again), { program: agent, how: 'resumed', id, folder: join(home, 'loja'), root });
-    const last = await client.attach(await client.card({ ...start, continueLast: true }), 200);
-    assert.deepInclude(await opened(last), { how: 'resumed', id });
-    const fresh = await client.attach(await client.card({ ...start, directory: '~/site', continueLast: true }), 200);
-    assert.deepInclude(await opened(fresh), { how: 'new', folder: join(home, 'site') });
-  });
+      const again = await client.attach(await client.card({ ...start, conversation: id }), 200);
+      const root = account.folder;
+      assert.deepInclude(await opened(again), { program: agent, how: 'resumed', id, folder: join(home, 'loja'), root });
+      const last = await client.attach(await client.card({ ...start, continueLast: true }), 200);
+      assert.deepInclude(await opened(last), { how: 'resumed', id });
+      const fresh = await client.attach(await client.card({ ...start, directory: '~/site', continueLast: true }), 200);
+      assert.deepInclude(await opened(fresh), { how: 'new', folder: join(home, 'site') });
+      await detachAll();
+    },
+  );
 }
 
 test.each(machines)('an API key reaches the agent on %s and stands nowhere else', async (_, target) => {
@@ -123,10 +135,14 @@ test.each(machines)('an API key reaches the agent on %s and stands nowhere else'
     assert.equal((await opened(terminal)).key, key);
 
     const { accounts } = await client.ask<{ accounts: AgentAccount[] }>('agents.accounts.list');
-    assert.deepInclude(accounts.find(({ id }) => id === account.id), { hasKey: true, cards: 1 });
+    assert.deepInclude(
+      accounts.find(({ id }) => id === account.id),
+      { hasKey: true, cards: 1 },
+    );
     assert.notInclude(JSON.stringify(client.events), key);
     assert.notInclude(commandLines(), key);
     for (const folder of [engine.folder, server.folder]) assert.notInclude(everyFile(folder), key);
+    await detachAll();
   }
 });
 
@@ -142,7 +158,9 @@ function everyFile(folder: string): string {
 
 const external = () =>
   client.events.flatMap(({ name, payload }) =>
-    name === 'agents.external' ? [payload as { cards: Record<string, string>; converting: Record<string, string> }] : [],
+    name === 'agents.external'
+      ? [payload as { cards: Record<string, string>; converting: Record<string, string> }]
+      : [],
   );
 
 const byHand: [agent: string, target: Target][] = [
@@ -151,58 +169,108 @@ const byHand: [agent: string, target: Target][] = [
   ['codex', THERE],
 ];
 
-test.each(byHand)('%s, started by hand, is seen and taken over (%o)', async (program, target) => {
-  const agent = { 'cursor-agent': 'cursor', agy: 'antigravity' }[program] ?? program;
-  const card = await client.card({ target, directory: '~/loja' });
-  const terminal = await client.attach(card, 200);
-  terminal.type(`export LAMP=acesa; (trap '' INT; sleep 600) & ${program}\r`);
-  const { id } = await opened(terminal);
-  await say(terminal, 'pinte a porta');
-  await until('the mark', () => external().at(-1)?.cards[card.node] === agent, 15_000);
-  assert.deepEqual(await client.ask('terminal.external', card), { agent, working: false });
+test.concurrent.each(byHand)(
+  '%s, started by hand, is seen and taken over (%o)',
+  async (program, target) => {
+    const agent = { 'cursor-agent': 'cursor', agy: 'antigravity' }[program] ?? program;
+    const card = await client.card({ target, directory: '~/loja' });
+    const terminal = await client.attach(card, 200);
+    terminal.type(`export LAMP=acesa; (trap '' INT; sleep 600) & ${program}\r`);
+    const { id } = await opened(terminal);
+    await say(terminal, 'pinte a porta');
+    await until('the mark', () => external().at(-1)?.cards[card.node] === agent, 15_000);
+    assert.deepEqual(await client.ask('terminal.external', card), { agent, working: false });
 
-  const from = terminal.text.length;
-  await client.ask('terminal.convert', { ...card, waitForIdle: true });
-  const done = () => client.events.find(({ name, payload }) => name === 'convert.done' && (payload as typeof card).node === card.node);
-  await until('the end of the conversion', done, 30_000);
-  assert.deepEqual(done()!.payload, { ...card, title: 'T', agent, ok: true });
-  // the person's shell with its variables and its other programs is still there
-  assert.deepInclude(await opened(terminal, from), { program, how: 'resumed', id, lamp: 'acesa', folder: join(home, 'loja') });
-  assert.equal((await specOf(card))?.agent, agent);
-  assert.notProperty(external().at(-1)!.cards, card.node);
-  const phases = new Set(external().map(({ converting }) => converting[card.node]).filter(Boolean));
-  assert.deepEqual([...phases], ['waiting', 'closing', 'reopening']);
-}, 60_000);
+    const from = terminal.text.length;
+    await client.ask('terminal.convert', { ...card, waitForIdle: true });
+    const done = () =>
+      client.events.find(({ name, payload }) => name === 'convert.done' && (payload as typeof card).node === card.node);
+    await until('the end of the conversion', done, 30_000);
+    assert.deepEqual(done()!.payload, { ...card, title: 'T', agent, ok: true });
+    // the person's shell with its variables and its other programs is still there
+    assert.deepInclude(await opened(terminal, from), {
+      program,
+      how: 'resumed',
+      id,
+      lamp: 'acesa',
+      folder: join(home, 'loja'),
+    });
+    assert.equal((await specOf(card))?.agent, agent);
+    assert.notProperty(external().at(-1)!.cards, card.node);
+    const phases = new Set(
+      external()
+        .map(({ converting }) => converting[card.node])
+        .filter(Boolean),
+    );
+    assert.deepEqual([...phases], ['waiting', 'closing', 'reopening']);
+  },
+  60_000,
+);
 
-test.each(machines)('a session of the person’s own tmux on %s comes onto the canvas, and ends with all that is its own', async (_, target) => {
-  const mark = (session: string, turn: number) => `7${turn}${session.length}.${process.pid}`;
-  const tmux = (...args: string[]) => execFileSync('tmux', args, { env: personal(), encoding: 'utf8' });
-  const name = `meu site $0 ${target.kind}`;
-  for (const session of [name, 'outra']) {
-    spawnSync('tmux', ['-f', '/dev/null', 'new-session', '-d', '-s', session, '-c', join(home, 'site'), 'bash --norc -i'], { env: personal() });
-    tmux('send-keys', '-t', `=${session}:`, `nohup sleep ${mark(session, 1)} & (trap "" HUP TERM; sleep ${mark(session, 2)}) &`, 'Enter');
-  }
-  const sleeping = () => commandLines().match(new RegExp(`^sleep \\d+\\.${process.pid}$`, 'gm'))?.sort() ?? [];
-  await until('the programs', () => sleeping().length === 4);
+test.each(machines)(
+  'a session of the person’s own tmux on %s comes onto the canvas, and ends with all that is its own',
+  async (_, target) => {
+    const mark = (session: string, turn: number) => `7${turn}${session.length}.${process.pid}`;
+    const tmux = (...args: string[]) => execFileSync('tmux', args, { env: personal(), encoding: 'utf8' });
+    const name = `meu site $0 ${target.kind}`;
+    for (const session of [name, 'outra']) {
+      spawnSync(
+        'tmux',
+        ['-f', '/dev/null', 'new-session', '-d', '-s', session, '-c', join(home, 'site'), 'bash --norc -i'],
+        { env: personal() },
+      );
+      tmux(
+        'send-keys',
+        '-t',
+        `=${session}:`,
+        `nohup sleep ${mark(session, 1)} & (trap "" HUP TERM; sleep ${mark(session, 2)}) &`,
+        'Enter',
+      );
+    }
+    const sleeping = () =>
+      commandLines()
+        .match(new RegExp(`^sleep \\d+\\.${process.pid}$`, 'gm'))
+        ?.sort() ?? [];
+    await until('the programs', () => sleeping().length === 4);
 
-  const look = async () => (await client.ask<SessionList>('sessions.list', { target })).sessions.find((one) => one.name === name);
-  const expected = { path: join(home, 'site'), kestrun: false, agent: null, external: false, adoptable: true, cards: [] };
-  assert.deepInclude(await look(), expected);
+    const look = async () =>
+      (await client.ask<SessionList>('sessions.list', { target })).sessions.find((one) => one.name === name);
+    const expected = {
+      path: join(home, 'site'),
+      kestrun: false,
+      agent: null,
+      external: false,
+      adoptable: true,
+      cards: [],
+    };
+    assert.deepInclude(await look(), expected);
 
-  const { id: workspace } = await client.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
-  const intent = { kind: 'adoptSession', target, session: name, frame: { x: 0, y: 0, w: 640, h: 400 } };
-  const { node } = await client.ask<{ node: string }>('workspace.intent', { id: workspace, rev: 0, intent });
-  const terminal = await client.attach({ workspace, node });
-  terminal.type('echo "aqui:$PWD"\r');
-  await until('its answer', () => terminal.text.includes(`aqui:${join(home, 'site')}`));
-  assert.deepInclude(await look(), { adoptable: false, cards: [{ workspace, node }] });
+    const { id: workspace } = await client.ask<{ id: string }>('workspace.create', {
+      name: 'A',
+      icon: '',
+      color: null,
+    });
+    let rev = 0;
+    const change = (intent: object) =>
+      client.ask<{ node: string }>('workspace.intent', { id: workspace, rev: rev++, intent });
+    const adopt = { kind: 'adoptSession', target, session: name, frame: { x: 0, y: 0, w: 640, h: 400 } };
+    const { node: first } = await change(adopt);
+    await client.attach({ workspace, node: first });
+    await change({ kind: 'deleteNodes', nodes: [first] });
+    assert.deepInclude(await look(), expected, 'the session outlives its card');
+    const { node } = await change(adopt);
+    const terminal = await client.attach({ workspace, node });
+    terminal.type('echo "aqui:$PWD"\r');
+    await until('its answer', () => terminal.text.includes(`aqui:${join(home, 'site')}`));
+    assert.deepInclude(await look(), { adoptable: false, cards: [{ workspace, node }] });
 
-  await client.ask('sessions.end', { target, session: name });
-  assert.deepEqual(sleeping(), [`sleep ${mark('outra', 1)}`, `sleep ${mark('outra', 2)}`]);
-  assert.isUndefined(await specOf({ workspace, node }));
-  assert.equal(tmux('list-sessions', '-F', '#{session_name}'), 'outra\n');
-  await client.ask('sessions.end', { target, session: 'outra' });
-});
+    await client.ask('sessions.end', { target, session: name });
+    assert.deepEqual(sleeping(), [`sleep ${mark('outra', 1)}`, `sleep ${mark('outra', 2)}`]);
+    assert.isUndefined(await specOf({ workspace, node }));
+    assert.equal(tmux('list-sessions', '-F', '#{session_name}'), 'outra\n');
+    await client.ask('sessions.end', { target, session: 'outra' });
+  },
+);
 
 test('an agent’s card goes on in its own conversation after the computer was off', async () => {
   const card = await client.card({ agent: 'claude', directory: '~/site', continueLast: true });
@@ -242,16 +310,32 @@ test('a card’s agent starts again in another account, with its conversation, a
 test('accounts that the person has already are found and imported, and no folder in use becomes a new one', async () => {
   for (const folder of ['.claude-velha', 'gcp', '.claude']) mkdirSync(join(home, folder), { recursive: true });
   writeFileSync(join(home, '.claude-velha/.credentials.json'), '{}');
-  const line = "alias nuvem='CLAUDE_CODE_USE_VERTEX=1 ANTHROPIC_VERTEX_PROJECT_ID=loja CLAUDE_CONFIG_DIR=~/gcp claude'\n";
+  const line =
+    "alias nuvem='CLAUDE_CODE_USE_VERTEX=1 ANTHROPIC_VERTEX_PROJECT_ID=loja CLAUDE_CONFIG_DIR=~/gcp claude'\n";
   writeFileSync(join(home, '.bash_profile'), line, { flag: 'a' });
-  const detect = async () => (await client.ask<{ candidates: AccountCandidate[] }>('agents.accounts.detect', { target: HERE })).candidates;
-  const found = (await detect()).filter(({ known }) => !known);
+  // the tests' server has the same home, with folders of its own
+  const detect = async () =>
+    (
+      await client.ask<{ candidates: AccountCandidate[] }>('agents.accounts.detect', { target: HERE })
+    ).candidates.filter(({ name }) => ['nuvem', 'velha'].includes(name));
+  const found = await detect();
   assert.deepEqual(found, [
-    { agent: 'claude', kind: 'vertex', name: 'nuvem', folder: join(home, 'gcp'), project: 'loja', region: '', known: false },
+    {
+      agent: 'claude',
+      kind: 'vertex',
+      name: 'nuvem',
+      folder: join(home, 'gcp'),
+      project: 'loja',
+      region: '',
+      known: false,
+    },
     { agent: 'claude', kind: 'subscription', name: 'velha', folder: join(home, '.claude-velha'), known: false },
   ]);
   const gone = { ...found[0], folder: join(home, 'sumiu') };
-  const { problems } = await client.ask<{ problems: string[] }>('agents.accounts.import', { target: HERE, candidates: [gone, ...found] });
+  const { problems } = await client.ask<{ problems: string[] }>('agents.accounts.import', {
+    target: HERE,
+    candidates: [gone, ...found],
+  });
   assert.deepEqual(problems, [`nuvem: a pasta ${gone.folder} não existe nesta máquina.`]);
   assert.isTrue((await detect()).every(({ known }) => known));
 

@@ -18,12 +18,27 @@ const agents = {
   claude: {
     root: env.CLAUDE_CONFIG_DIR ?? join(env.HOME, '.claude'),
     resumed: () => after('--resume', '-r'),
-    key: () => args.includes('--settings') && execSync(JSON.parse(after('--settings')).apiKeyHelper, { encoding: 'utf8' }).trim(),
+    key: () =>
+      args.includes('--settings') &&
+      execSync(JSON.parse(after('--settings')).apiKeyHelper, { encoding: 'utf8' }).trim(),
     file: (root, id) => join(root, 'projects', cwd.replace(/[^a-zA-Z0-9]/g, '-'), `${id}.jsonl`),
     begin: () => [],
     said: (id, text) => [
-      { parentUuid: null, isSidechain: false, type: 'user', message: { role: 'user', content: text }, timestamp: now(), cwd, sessionId: id },
-      { type: 'assistant', message: { role: 'assistant', content: [{ type: 'text', text: 'ok' }] }, cwd, sessionId: id },
+      {
+        parentUuid: null,
+        isSidechain: false,
+        type: 'user',
+        message: { role: 'user', content: text },
+        timestamp: now(),
+        cwd,
+        sessionId: id,
+      },
+      {
+        type: 'assistant',
+        message: { role: 'assistant', content: [{ type: 'text', text: 'ok' }] },
+        cwd,
+        sessionId: id,
+      },
     ],
     farewell: (id) => `claude --resume ${id}`,
   },
@@ -40,7 +55,11 @@ const agents = {
     said: (_, text) => [{ timestamp: now(), type: 'event_msg', payload: { type: 'user_message', message: text } }],
     farewell: (id) => `codex resume ${id}`,
   },
-  'cursor-agent': { resumed: () => after('--resume'), key: () => null, farewell: (id) => `cursor-agent --resume ${id}` },
+  'cursor-agent': {
+    resumed: () => after('--resume'),
+    key: () => null,
+    farewell: (id) => `cursor-agent --resume ${id}`,
+  },
   agy: { resumed: () => after('--conversation'), key: () => null, farewell: (id) => `agy --conversation ${id}` },
 };
 
@@ -69,7 +88,9 @@ if (args.includes('-p')) {
     mkdirSync(join(status, '..'), { recursive: true });
     writeFileSync(status, JSON.stringify({ pid: process.pid, sessionId: id, cwd, status: 'idle' }));
   }
-  console.log(`[${program} ${resumed ? 'resumed' : 'new'}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`);
+  console.log(
+    `[${program} ${resumed ? 'resumed' : 'new'}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`,
+  );
   let begun = Boolean(resumed);
   createInterface({ input: process.stdin }).on('line', (text) => {
     if (path) write([...(begun ? [] : agent.begin(id)), ...agent.said(id, text)]);

@@ -103,8 +103,9 @@ describe.each(keepers)('kept by %s', (name, env) => {
   test('a deleted card ends its session, also a shell that runs one command after the other', async () => {
     const card = await client.card();
     const terminal = await client.attach(card);
+    terminal.type('exec /bin/bash --norc\r');
     await does(terminal, `echo $$ >${mark('pid')}`);
-    terminal.type('while :; do sleep 0.05; done\r');
+    terminal.type('while :; do /bin/sleep 0.05; done\r');
     await pause(100);
     const intent = { kind: 'deleteNodes', nodes: [card.node] };
     await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });

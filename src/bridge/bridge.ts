@@ -3,6 +3,7 @@
 //   page    the app window's own page: gets `kestNative`, and its keys are decided here
 //   popup   a window that the app page opened and fills itself
 //   frame   a page inside a card, watched from a script world that it cannot reach: only its keys are decided here
+import { HEAR } from '../shared/page-link.ts';
 import { holdBackBrowser } from './browser-habits.ts';
 import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
 import { listen, say } from './link.ts';
@@ -12,8 +13,9 @@ import { moveByStrips, resizeByEdges } from './window-frame.ts';
 declare const kestRole: 'page' | 'popup' | 'frame';
 
 const isFrame = window.top !== window;
+const isThere = HEAR in window;
 
-if (isFrame === (kestRole === 'frame')) {
+if (!isThere && isFrame === (kestRole === 'frame')) {
   listen();
   holdBackBrowser();
   for (const event of ['focus', 'blur']) addEventListener(event, () => say('look'));

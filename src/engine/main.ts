@@ -79,9 +79,10 @@ async function main(): Promise<void> {
   server.streamTerminals(terminals);
   const { places } = terminals;
   const cards = new TerminalCards(workspaces);
-  const sessions = new Sessions({ places, cards, launch: workspaces.launch.bind(workspaces) });
+  const changed = terminals.countSessions.bind(terminals);
+  const sessions = new Sessions({ places, cards, launch: workspaces.launch.bind(workspaces), changed });
   workspaces.adoption = sessions.adoption.bind(sessions);
-  server.add(sessionArea({ sessions, workspaces, changed: () => terminals.announceSessions() }));
+  server.add(sessionArea({ sessions, workspaces }));
   for (const area of agents.areas({ places, cards, sessions, events: server, env, folder })) server.add(area);
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);

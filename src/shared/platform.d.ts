@@ -35,3 +35,9 @@ declare class URL {
 }
 
 declare function structuredClone<T>(value: T): T;
+
+/** A file object of a page: here only a name in the bridge's types. */
+interface File {
+  readonly name: string;
+  readonly size: number;
+}

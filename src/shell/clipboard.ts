@@ -76,34 +76,47 @@ export class Clipboard implements SystemClipboard {
   private readonly display: () => Promise<XDisplay | null>;
   private readonly page: () => ShellWindow | null;
   private chosen: Promise<SystemClipboard> | null = null;
+  /** Who copies and pastes at once means the new content. */
+  private written: Promise<unknown> = Promise.resolve();
 
   constructor(display: () => Promise<XDisplay | null>, page: () => ShellWindow | null) {
     this.display = display;
     this.page = page;
   }
 
-  async readText(): Promise<string> {
-    return (await this.system()).readText();
+  readText(): Promise<string> {
+    return this.ask((system) => system.readText());
   }
 
-  async readSelectionText(): Promise<string> {
-    return (await this.system()).readSelectionText();
+  readSelectionText(): Promise<string> {
+    return this.ask((system) => system.readSelectionText());
   }
 
-  async read(format: string): Promise<Uint8Array | null> {
-    return (await this.system()).read(format);
+  read(format: string): Promise<Uint8Array | null> {
+    return this.ask((system) => system.read(format));
   }
 
-  async write(formats: ClipboardFormats): Promise<void> {
-    return (await this.system()).write(formats);
+  write(formats: ClipboardFormats): Promise<void> {
+    return this.change((system) => system.write(formats));
   }
 
-  async clear(): Promise<void> {
-    return (await this.system()).clear();
+  clear(): Promise<void> {
+    return this.change((system) => system.clear());
   }
 
   async handOver(): Promise<void> {
     if (this.chosen) await (await this.chosen).handOver();
+  }
+
+  private async ask<T>(read: (system: SystemClipboard) => Promise<T>): Promise<T> {
+    await this.written;
+    return read(await this.system());
+  }
+
+  private change(run: (system: SystemClipboard) => Promise<void>): Promise<void> {
+    const changed = this.written.then(async () => run(await this.system()));
+    this.written = changed.catch(() => {});
+    return changed;
   }
 
   private system(): Promise<SystemClipboard> {

@@ -23,6 +23,8 @@ export interface PageRequests {
   serve(request: PageRequest): PageResponse | Promise<PageResponse>;
   /** Whether this frame may load that document. The answer may wait until the frame is ready for it. */
   mayLoad(frame: string, url: string): boolean | Promise<boolean>;
+  /** Settles when scripts of this frame's document may run. */
+  mayRun(frame: string): Promise<void> | undefined;
 }
 
 const base64 = (body: Uint8Array | string): string =>
@@ -47,6 +49,7 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   if (resourceType === 'Document' && !(await host.mayLoad(frameId, request.url))) {
     return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
   }
+  if (resourceType === 'Script') await host.mayRun(frameId);
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(request.headers)) headers[name.toLowerCase()] = value;
   const response = await host.serve({ url: request.url, headers });

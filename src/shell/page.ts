@@ -116,13 +116,17 @@ export class Places {
   main: Place | null = null;
   /** Before this, a page that loads may miss the bridge. */
   readonly ready: Promise<unknown>;
+  private readonly session: Session;
+  private readonly source: PageSource;
   private readonly events: PageEvents;
   private readonly places = new Map<number, Place>();
 
-  constructor(session: Session, { bridge, main }: PageSource, events: PageEvents) {
+  constructor(session: Session, source: PageSource, events: PageEvents) {
+    this.session = session;
+    this.source = source;
     this.events = events;
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      const place = new Place(session, context, main?.frame ?? null);
+      const place = new Place(session, context, source.main?.frame ?? null);
       this.places.set(context.id, place);
       if (place.main) this.main = place;
       if (place.main || place.keyWatcher) events.watching(place);
@@ -133,15 +137,36 @@ export class Places {
       const place = this.places.get(executionContextId);
       if (name === SAY && place) attempt(() => this.heard(place, JSON.parse(payload) as Said));
     });
-    session.tell('Runtime.enable');
-    const source = (role: string): string => `((kestRole)=>{${bridge}\n})('${role}')`;
-    const before = 'Page.addScriptToEvaluateOnNewDocument';
-    this.ready = Promise.all([
-      session.send('Runtime.addBinding', { name: SAY }),
-      main && session.send(before, { source: source(main.role), runImmediately: main.role === 'popup' }),
-      session.send(before, { source: source('frame'), worldName: KEY_WORLD }),
-    ]);
+    this.ready = this.arrange();
     this.ready.catch(() => {}); // the page has gone meanwhile
+  }
+
+  /**
+   * About one start in a hundred the browser forgets, between two documents, what was arranged before them. So the
+   * page's own scripts wait until this has looked.
+   */
+  async ensureBridge(): Promise<void> {
+    const { session, source } = this;
+    const { result } = await session.send('Runtime.evaluate', { expression: `typeof ${HEAR}` });
+    if (result.value === 'function' || !source.main) return;
+    await this.arrange();
+    await session.send('Runtime.evaluate', { expression: this.script(source.main.role) });
+  }
+
+  private arrange(): Promise<unknown> {
+    const { session } = this;
+    const { main } = this.source;
+    const before = 'Page.addScriptToEvaluateOnNewDocument';
+    return Promise.all([
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: SAY }),
+      main && session.send(before, { source: this.script(main.role), runImmediately: main.role === 'popup' }),
+      session.send(before, { source: this.script('frame'), worldName: KEY_WORLD }),
+    ]);
+  }
+
+  private script(role: string): string {
+    return `((kestRole)=>{${this.source.bridge}\n})('${role}')`;
   }
 
   /** The key watchers of frames, and the page itself. */

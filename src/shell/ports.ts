@@ -65,8 +65,11 @@ export class PagePort {
   private pump(): void {
     while (this.queue.length && this.inFlight < IN_FLIGHT) {
       const next = this.queue[0]!;
-      if (next instanceof Uint8Array) this.sendBytes(this.takeBytes());
-      else {
+      if (next instanceof Uint8Array) {
+        // A message costs the page as much as some kB of its bytes, so small ones gather while it is busy with others.
+        if (this.inFlight > 0 && this.backlog - this.inFlight < PIECE) return;
+        this.sendBytes(this.takeBytes());
+      } else {
         this.queue.shift();
         this.road.hear('post', this.id, next).catch(() => {});
       }

@@ -58,7 +58,11 @@ export class Shell {
     this.browser = browser;
     this.background = background;
     const main = browser.pipe.browser;
-    answerRequests(main, { serve, mayLoad: (frame, url) => this.windows.get(frame)?.mayLoad(url) ?? mayFrame(url) });
+    answerRequests(main, {
+      serve,
+      mayLoad: (frame, url) => this.windows.get(frame)?.mayLoad(url) ?? mayFrame(url),
+      mayRun: (frame) => this.windows.get(frame)?.mayRun(),
+    });
 
     return new Promise((resolve, reject) => {
       main.on('Target.attachedToTarget', (attached) => {

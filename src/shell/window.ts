@@ -63,6 +63,8 @@ export class ShellWindow {
   private leaving = false;
   private navigating = false;
   private keys: KeymapState | null = null;
+  /** Settles when the document now loading has its bridge. */
+  private bridge: Promise<void> | null = null;
 
   constructor(
     browser: Session,
@@ -197,8 +199,15 @@ export class ShellWindow {
 
   /** The page itself may load only what its owner asked for, and not before the bridge is in place. */
   async mayLoad(address: string): Promise<boolean> {
+    this.bridge = null;
     await this.places.ready;
     return address === this.address;
+  }
+
+  /** The bridge runs before the page's own scripts. */
+  mayRun(): Promise<void> {
+    this.bridge ??= this.places.ensureBridge().catch(() => {}); // the page has gone meanwhile
+    return this.bridge;
   }
 
   /** A frame that runs in a process of its own. */

@@ -79,8 +79,7 @@ test('picked files come with their paths', async () => {
 });
 
 test('the clipboard carries text, and copied cards beside it', async () => {
-  await run(`kestNative.writeClipboard('olá')`);
-  await soon(`kestNative.readClipboard().then((text) => text === 'olá')`);
+  assert.equal(await run(`kestNative.writeClipboard('olá'), kestNative.readClipboard()`), 'olá');
   await run(`kestNative.writeNodesClipboard('copy-1', [])`);
   assert.equal(await run('kestNative.readNodesClipboard()'), 'copy-1');
 });

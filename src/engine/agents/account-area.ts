@@ -82,7 +82,10 @@ function parseCandidate(value: unknown, path: string): AccountCandidate & { agen
   return {
     ...{ agent: parseAgent(agent, `${path}.agent`), kind: str(kind, `${path}.kind`) },
     ...{ name: filled(name, `${path}.name`), folder: filled(folder, `${path}.folder`), known: false },
-    ...(project != null && { project: plain(project, `${path}.project`), region: optStr(region, `${path}.region`) ?? '' }),
+    ...(project != null && {
+      project: plain(project, `${path}.project`),
+      region: optStr(region, `${path}.region`) ?? '',
+    }),
   };
 }
 
@@ -190,7 +193,10 @@ export class AccountArea {
   }
 
   /** Answers a sentence for each folder that was not taken. */
-  private async import(target: Target, candidates: readonly (AccountCandidate & { agent: AccountAgent })[]): Promise<string[]> {
+  private async import(
+    target: Target,
+    candidates: readonly (AccountCandidate & { agent: AccountAgent })[],
+  ): Promise<string[]> {
     const place = await this.options.places.of(target);
     const problems: string[] = [];
     for (const { agent, kind, name, folder, project, region } of candidates) {
@@ -199,9 +205,18 @@ export class AccountArea {
       else if (isPersonal(real, place.home)) problems.push(`${name}: ${folder} já é da conta Principal.`);
       else if (this.folders(target).includes(real)) problems.push(`${name}: a pasta ${folder} já é de uma conta.`);
       else {
-        const vertex = kind === 'vertex' && project ? { vertex: { project, region: region ?? '', credentialPath: null } } : null;
+        const vertex =
+          kind === 'vertex' && project ? { vertex: { project, region: region ?? '', credentialPath: null } } : null;
         const known = vertex || kind === 'subscription' ? (kind as AccountKind) : 'unknown';
-        const account = { agent, target, name, folder: real, origin: 'imported', isDefault: false, kind: known } as const;
+        const account = {
+          agent,
+          target,
+          name,
+          folder: real,
+          origin: 'imported',
+          isDefault: false,
+          kind: known,
+        } as const;
         this.options.accounts.add({ ...account, ...vertex });
       }
     }

@@ -21,7 +21,11 @@ function variables({ agent, folder, kind, vertex }: StoredAccount): string[] {
   const unset = kind === 'subscription' || kind === 'apiKey' ? RIVALS.flatMap((name) => ['-u', name]) : [];
   const project = vertex
     ? [
-        ...['CLAUDE_CODE_USE_VERTEX=1', `ANTHROPIC_VERTEX_PROJECT_ID=${vertex.project}`, `CLOUD_ML_REGION=${vertex.region}`],
+        ...[
+          'CLAUDE_CODE_USE_VERTEX=1',
+          `ANTHROPIC_VERTEX_PROJECT_ID=${vertex.project}`,
+          `CLOUD_ML_REGION=${vertex.region}`,
+        ],
         ...(vertex.credentialPath ? [`GOOGLE_APPLICATION_CREDENTIALS=${vertex.credentialPath}`] : []),
       ]
     : [];
@@ -29,7 +33,11 @@ function variables({ agent, folder, kind, vertex }: StoredAccount): string[] {
 }
 
 /** The variables are set after the shell's start-up files, which may set them too. */
-export function commandIn(account: StoredAccount | undefined, agent: CodingAgent, conversation: string | null): string[] {
+export function commandIn(
+  account: StoredAccount | undefined,
+  agent: CodingAgent,
+  conversation: string | null,
+): string[] {
   if (!account) return agentCommand(agent, conversation);
   const options = account.kind === 'apiKey' ? WITH_KEY[account.agent] : [];
   return ['env', ...variables(account), ...agentCommand(agent, conversation, options)];

@@ -54,7 +54,8 @@ export async function realFolder({ machine }: There, folder: string): Promise<st
 /** Makes an empty folder for a new account, and answers its path. */
 export async function makeFolder(there: There, typed: string): Promise<string> {
   const folder = absolute(typed, there.home);
-  if (isPersonal(folder, there.home)) throw new EngineError('refused', `Escolha outra pasta: ${typed} já tem outro uso.`);
+  if (isPersonal(folder, there.home))
+    throw new EngineError('refused', `Escolha outra pasta: ${typed} já tem outro uso.`);
   const { stdout, stderr } = await there.machine.run(['sh', '-c', MAKE, 'sh', folder]);
   const [outcome, ...path] = stdout.replace(/\n$/, '').split('\n');
   if (outcome === 'made') return path.join('\n');

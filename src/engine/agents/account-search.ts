@@ -62,7 +62,8 @@ export function inDefinitions(text: string, home: string): Found[] {
     for (const [variable, agent] of Object.entries(VARIABLES)) {
       const folder = valueOf(body, variable, home);
       if (folder === null || !name) continue;
-      const project = agent === 'claude' && /CLAUDE_CODE_USE_VERTEX/.test(body) && valueOf(body, 'ANTHROPIC_VERTEX_PROJECT_ID', home);
+      const project =
+        agent === 'claude' && /CLAUDE_CODE_USE_VERTEX/.test(body) && valueOf(body, 'ANTHROPIC_VERTEX_PROJECT_ID', home);
       const vertex = project && { vertex: { project, region: valueOf(body, 'CLOUD_ML_REGION', home) ?? '' } };
       found.push({ agent, name, folder: absolute(folder, home), ...vertex });
     }

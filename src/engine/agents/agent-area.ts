@@ -85,7 +85,9 @@ export class AgentArea {
   /** The card's title is settled. */
   keepTitle(workspace: string, id: string): void {
     this.options.workspaces.change(workspace, (draft) => {
-      changeNode(draft, id, (node) => (node.terminal ? { ...node, terminal: without(node.terminal, 'autoName') } : node));
+      changeNode(draft, id, (node) =>
+        node.terminal ? { ...node, terminal: without(node.terminal, 'autoName') } : node,
+      );
     });
   }
 
@@ -110,7 +112,10 @@ export class AgentArea {
       ),
       'terminal.external': method(parseCard, (card) => conversions.look(card)),
       'terminal.convert': method(
-        (value) => ({ card: parseCard(value), waitForIdle: bool(obj(value, 'params').waitForIdle, 'params.waitForIdle') }),
+        (value) => ({
+          card: parseCard(value),
+          waitForIdle: bool(obj(value, 'params').waitForIdle, 'params.waitForIdle'),
+        }),
         ({ card, waitForIdle }) => conversions.start(card, waitForIdle),
       ),
       'terminal.name': method(parseCard, async (id) => {

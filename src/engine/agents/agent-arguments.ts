@@ -10,7 +10,11 @@ const RESUME: Readonly<Record<CodingAgent, readonly string[]>> = {
 };
 
 /** An id that could pass for an option starts a new conversation. */
-export function agentCommand(agent: CodingAgent, conversation: string | null, options: readonly string[] = []): string[] {
+export function agentCommand(
+  agent: CodingAgent,
+  conversation: string | null,
+  options: readonly string[] = [],
+): string[] {
   const id = conversationID(conversation ?? '');
   return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
 }
@@ -19,4 +23,5 @@ export function agentCommand(agent: CodingAgent, conversation: string | null, op
  * For agents whose conversations only they themselves can read. One that has no last conversation in the folder ends with
  * an error; then it starts a new one.
  */
-export const continueLast = (agent: CodingAgent): string => `${TRAITS[agent].program} --continue || exec ${TRAITS[agent].program}`;
+export const continueLast = (agent: CodingAgent): string =>
+  `${TRAITS[agent].program} --continue || exec ${TRAITS[agent].program}`;

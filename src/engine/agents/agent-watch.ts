@@ -21,7 +21,7 @@ export interface AgentWatchOptions {
 
 const TURN_MS = 3000;
 /** In turns: a server is asked over the network, and finding a conversation takes longer than finding its agent. */
-const SERVER_EVERY = 4;
+const SERVER_EVERY = 2;
 const CONVERSATIONS_EVERY = 5;
 
 export class AgentWatch {
@@ -65,7 +65,9 @@ export class AgentWatch {
 
   private look(): void {
     const turn = this.turn++;
-    const targets = new Map([...this.options.cards.all()].map(({ terminal: { target } }) => [JSON.stringify(target), target]));
+    const targets = new Map(
+      [...this.options.cards.all()].map(({ terminal: { target } }) => [JSON.stringify(target), target]),
+    );
     for (const [key, target] of targets) {
       const every = target.kind === 'local' ? 1 : SERVER_EVERY;
       if (turn % every !== 0 || this.busy.has(key) || !this.options.places.isConnected(target)) continue;
@@ -81,7 +83,9 @@ export class AgentWatch {
   private async lookAt(target: Target, key: string, withConversations: boolean): Promise<void> {
     const { cards, running } = this.options;
     const agents = await running.on(target);
-    const outside = new Map(agents.filter((one) => one.outside).map(({ card, running: { agent } }) => [card.id, agent]));
+    const outside = new Map(
+      agents.filter((one) => one.outside).map(({ card, running: { agent } }) => [card.id, agent]),
+    );
     for (const { id, terminal } of cards.all()) {
       if (JSON.stringify(terminal.target) !== key) continue;
       const agent = outside.get(id);

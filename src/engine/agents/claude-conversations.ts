@@ -54,7 +54,9 @@ export class ClaudeConversations implements ConversationReader {
     const path = await this.pathOf(files, account, id);
     if (!path) return [];
     const read = async (from: 'start' | 'end') =>
-      (await files.lines([path], { from, bytes: 4 * EDGE, lines: USER })).get(path)!.flatMap((line) => promptIn(line) ?? []);
+      (await files.lines([path], { from, bytes: 4 * EDGE, lines: USER }))
+        .get(path)!
+        .flatMap((line) => promptIn(line) ?? []);
     return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
   }
 
@@ -91,7 +93,8 @@ export class ClaudeConversations implements ConversationReader {
 
 function factsOf(start: readonly string[], end: readonly string[]): Facts {
   const titles = [...start, ...end].toReversed();
-  const given = (name: string): string | undefined => titles.map((line) => textIn(line, name)).find((title) => title !== null) ?? undefined;
+  const given = (name: string): string | undefined =>
+    titles.map((line) => textIn(line, name)).find((title) => title !== null) ?? undefined;
   const prompt = start.map(promptIn).find((text) => text !== null);
   const time = Date.parse(start.map((line) => textIn(line, 'timestamp')).find((text) => text !== null) ?? '');
   return {

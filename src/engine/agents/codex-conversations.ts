@@ -47,7 +47,9 @@ export class CodexConversations implements ConversationReader {
     const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
     if (!found) return [];
     const read = async (from: 'start' | 'end') =>
-      (await files.lines([found.path], { from, bytes: EDGE, lines: PROMPT })).get(found.path)!.flatMap((line) => promptIn(line) ?? []);
+      (await files.lines([found.path], { from, bytes: EDGE, lines: PROMPT }))
+        .get(found.path)!
+        .flatMap((line) => promptIn(line) ?? []);
     return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
   }
 
@@ -55,7 +57,12 @@ export class CodexConversations implements ConversationReader {
   async isWorking(files: MachineFiles, account: string, id: string): Promise<boolean> {
     const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
     if (!found) return false;
-    const cut = { from: 'end', bytes: EDGE, lines: '"type": ?"(task_started|task_complete|turn_aborted)"', match: true } as const;
+    const cut = {
+      from: 'end',
+      bytes: EDGE,
+      lines: '"type": ?"(task_started|task_complete|turn_aborted)"',
+      match: true,
+    } as const;
     const last = (await files.lines([found.path], cut)).get(found.path)!.at(-1);
     return last?.includes('task_started') ?? false;
   }
@@ -79,7 +86,15 @@ export class CodexConversations implements ConversationReader {
 
   private async firstPrompts(files: MachineFiles, paths: readonly string[]): Promise<Map<string, string>> {
     const lines = await files.lines(paths, { from: 'start', bytes: EDGE, lines: PROMPT });
-    return new Map(paths.map((path) => [path, lines.get(path)!.map(promptIn).find((text) => text !== null) ?? '']));
+    return new Map(
+      paths.map((path) => [
+        path,
+        lines
+          .get(path)!
+          .map(promptIn)
+          .find((text) => text !== null) ?? '',
+      ]),
+    );
   }
 }
 

@@ -48,7 +48,9 @@ export class Conversations {
   }
 
   async prompts(place: Place, agent: CodingAgent, account: Account, id: string): Promise<string[]> {
-    return (await this.read(place, agent, account, (reader, root) => reader.prompts(this.at(place).files, root, id))) ?? [];
+    return (
+      (await this.read(place, agent, account, (reader, root) => reader.prompts(this.at(place).files, root, id))) ?? []
+    );
   }
 
   /** What the running Claude Codes of an account tell of themselves, by process. */
@@ -94,7 +96,11 @@ export class Conversations {
   private at({ machine }: Place): MachineReaders {
     let readers = this.machines.get(machine);
     if (!readers) {
-      readers = { files: new MachineFiles(machine), claude: new ClaudeConversations(), codex: new CodexConversations() };
+      readers = {
+        files: new MachineFiles(machine),
+        claude: new ClaudeConversations(),
+        codex: new CodexConversations(),
+      };
       this.machines.set(machine, readers);
     }
     return readers;

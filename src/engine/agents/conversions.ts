@@ -51,7 +51,9 @@ export class Conversions {
 
   async look(card: string): Promise<ExternalLook> {
     const agent = await this.find(card);
-    return agent ? { agent: agent.running.agent, working: await this.isWorking(agent) } : { agent: null, working: false };
+    return agent
+      ? { agent: agent.running.agent, working: await this.isWorking(agent) }
+      : { agent: null, working: false };
   }
 
   /** Answers when the agent has been found; `convert.done` tells the end. */
@@ -98,7 +100,8 @@ export class Conversions {
       conversation ??= lastPrinted(await pane.text(20), running.agent);
     }
     this.enter(card.id, 'reopening');
-    const folder = conversation && (await this.options.conversations.folderOf(place, running.agent, account, conversation));
+    const folder =
+      conversation && (await this.options.conversations.folderOf(place, running.agent, account, conversation));
     if (this.options.conversations.canRead(running.agent) && !folder) conversation = null; // nothing was said in it
     const own = this.options.accounts.all.find((one) => one === account);
     const before = this.options.known.get(card.id);
@@ -116,7 +119,9 @@ export class Conversions {
       throw error;
     }
     this.options.workspaces.change(card.workspace, (draft) => {
-      changeNode(draft, card.id, (node) => (node.terminal ? { ...node, terminal: { ...node.terminal, ...spec } } : node));
+      changeNode(draft, card.id, (node) =>
+        node.terminal ? { ...node, terminal: { ...node.terminal, ...spec } } : node,
+      );
     });
   }
 
@@ -141,7 +146,7 @@ export class Conversions {
 
   /** null when it has ended by itself. */
   private async whenIdle(found: AgentInCard): Promise<AgentInCard | null> {
-    for (let idle = 0; idle < 2; ) {
+    for (let idle = 0; idle < 2;) {
       const now = await this.find(found.card.id);
       if (now?.running.pids[0] !== found.running.pids[0]) return null;
       idle = (await this.isWorking(found)) ? 0 : idle + 1;
@@ -190,5 +195,7 @@ function lineFor(agent: CodingAgent, conversation: string | null, account: Accou
 function lastPrinted(screen: string, agent: CodingAgent): string | null {
   const [program] = agentCommand(agent, null);
   const lines = screen.split('\n').map((line) => line.slice(Math.max(line.indexOf(`${program} `), 0)));
-  return lines.flatMap((line) => (line.startsWith(`${program} `) ? (pastedConversation(line) ?? []) : [])).at(-1) ?? null;
+  return (
+    lines.flatMap((line) => (line.startsWith(`${program} `) ? (pastedConversation(line) ?? []) : [])).at(-1) ?? null
+  );
 }

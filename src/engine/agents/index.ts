@@ -76,7 +76,7 @@ export class Agents {
     const accountArea = new AccountArea({ ...shared, vault, leave: restarts.leave.bind(restarts) });
 
     workspaces.changed.on((change) => {
-      accountArea.announce();
+      if (accounts.all.length > 0) accountArea.announce();
       follow(change, agents, restarts);
     });
     return [agents.area, accountArea.area];

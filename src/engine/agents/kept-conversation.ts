@@ -28,7 +28,10 @@ export class FileCache<T> {
   private readonly known = new Map<string, { stamp: string; value: T }>();
 
   /** `read` gets the files that are new or have changed. */
-  async get(facts: readonly FileFacts[], read: (paths: string[]) => Promise<ReadonlyMap<string, T>>): Promise<Map<string, T>> {
+  async get(
+    facts: readonly FileFacts[],
+    read: (paths: string[]) => Promise<ReadonlyMap<string, T>>,
+  ): Promise<Map<string, T>> {
     const stamps = new Map(facts.map(({ path, size, changed }) => [path, `${size} ${changed}`]));
     const fresh = [...stamps].filter(([path, stamp]) => this.known.get(path)?.stamp !== stamp).map(([path]) => path);
     if (fresh.length > 0) {

@@ -10,7 +10,14 @@ const LONGEST_TITLE = 60;
 
 /** Only to answer: none of them may touch anything. The first that is installed and signed in does it. */
 const WRITERS: readonly (readonly string[])[] = [
-  ['claude', '-p', '--model', 'haiku', '--disallowedTools', 'Bash,Edit,Write,Read,Glob,Grep,WebFetch,WebSearch,Task,NotebookEdit'],
+  [
+    'claude',
+    '-p',
+    '--model',
+    'haiku',
+    '--disallowedTools',
+    'Bash,Edit,Write,Read,Glob,Grep,WebFetch,WebSearch,Task,NotebookEdit',
+  ],
   ['codex', 'exec', '--skip-git-repo-check', '--sandbox', 'read-only', '-'],
 ];
 
@@ -32,12 +39,22 @@ export async function titleFor(prompts: readonly string[], { shell, env, folder 
     const title = titleIn(await answer(file, args, question, { env, cwd: folder }));
     if (title) return title;
   }
-  throw new EngineError('failed', 'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.');
+  throw new EngineError(
+    'failed',
+    'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
+  );
 }
 
-function answer(file: string, args: string[], question: string, place: { env: NodeJS.ProcessEnv; cwd: string }): Promise<string> {
+function answer(
+  file: string,
+  args: string[],
+  question: string,
+  place: { env: NodeJS.ProcessEnv; cwd: string },
+): Promise<string> {
   return new Promise((resolve) => {
-    const { stdin } = execFile(file, args, { ...place, timeout: PATIENCE_MS }, (error, stdout) => resolve(error ? '' : stdout));
+    const { stdin } = execFile(file, args, { ...place, timeout: PATIENCE_MS }, (error, stdout) =>
+      resolve(error ? '' : stdout),
+    );
     stdin?.on('error', () => {}); // it is not installed
     stdin?.end(question);
   });

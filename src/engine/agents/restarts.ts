@@ -1,6 +1,7 @@
 // Agents that start again in another account, while their cards stay as they are.
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { changeNode, without } from '../../shared/draft.ts';
+import { report } from '../../shared/report.ts';
 import { Pane } from '../sessions/pane.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Place, Places } from '../terminals/places.ts';
@@ -55,7 +56,8 @@ export class Restarts {
       workspaces.change(workspace, (draft) => {
         changeNode(draft, id, (node) => ({ ...node, terminal: without(node.terminal!, 'account') }));
       });
-      await this.moved(id, account, false);
+      // a server that cannot be reached now starts it there later
+      await this.moved(id, account, false).catch(report);
     }
   }
 

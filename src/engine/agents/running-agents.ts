@@ -77,7 +77,9 @@ export class RunningAgents {
     const { stdout } = await place.machine.run(['sh', '-c', ENVIRONMENT, 'sh', String(running.pids[0]), variable]);
     const folder = stdout.replace(/\n[^]*$/, '');
     if (!folder) return undefined;
-    return accounts.all.find((one) => one.folder === folder && sameTarget(one.target, card.terminal.target)) ?? { folder };
+    return (
+      accounts.all.find((one) => one.folder === folder && sameTarget(one.target, card.terminal.target)) ?? { folder }
+    );
   }
 
   private async conversationOf(agent: AgentInCard, taken: ReadonlySet<string>): Promise<string | null> {

@@ -201,7 +201,8 @@ export class Host implements RemoteMachine {
   }
 
   private runNow(argv: readonly string[], input?: Uint8Array): Promise<Result> {
-    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(argv, this.shell)], {
+    const marked = ['sh', '-c', `printf '\\036'; exec "$@"`, 'sh', ...argv];
+    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(marked, this.shell)], {
       cwd: this.services.folder,
       env: clientEnvironment(),
     });
@@ -214,7 +215,8 @@ export class Host implements RemoteMachine {
       child.on('error', reject);
       child.on('close', (code) => {
         const [stdout = '', stderr = ''] = [output.stdout, output.stderr].map((part) => Buffer.concat(part).toString());
-        resolve({ code: code ?? LOST, stdout, stderr });
+        // start-up files of the shell there may have printed something first
+        resolve({ code: code ?? LOST, stdout: stdout.slice(stdout.indexOf('\x1e') + 1), stderr });
       });
     });
   }

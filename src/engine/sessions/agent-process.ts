@@ -20,9 +20,10 @@ const AGENTS: ReadonlyMap<string, CodingAgent> = new Map(CODING_AGENTS.map((agen
 const INTERPRETER = /^-?(node|nodejs|bun|deno|python3?|sh|bash|zsh|dash)$/;
 
 /** These do one task and end, or serve other programs: no conversation with a person. */
-const TASK = /^(-p|--print|-v|--version|-h|--help|exec|e|review|login|logout|mcp|mcp-server|app-server|update|doctor|config)$/;
+const TASK =
+  /^(-p|--print|-v|--version|-h|--help|exec|e|review|login|logout|mcp|mcp-server|app-server|update|doctor|config)$/;
 
-const SHELL = /^-?(\S*\/)?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh)(\s+(--login|-[il]+))*$/;
+const SHELL = /^-?(\S*\/)?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh)(\s+(--[\w-]+|-[abd-z]+))*$/;
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
@@ -31,7 +32,10 @@ export const isPrompting = ({ args }: Process): boolean => SHELL.test(args);
 
 export function agentIn(args: string): CodingAgent | null {
   const words = args.split(/\s+/);
-  const at = INTERPRETER.test(nameOf(words[0] ?? '')) ? words.findIndex((word, index) => index > 0 && word[0] !== '-') : 0;
+  const at = INTERPRETER.test(nameOf(words[0] ?? ''))
+    ? words.findIndex((word, index) => index > 0 && word[0] !== '-')
+    : 0;
+  if (words.slice(1, at).some((word) => /^-\w*c$/.test(word))) return null; // what follows is a script, not a program
   const program = words[at] ?? '';
   const agent = AGENTS.get(nameOf(program).replace(/\.[cm]?js$/, '')) ?? installedIn(program);
   return agent && !TASK.test(words[at + 1] ?? '') ? agent : null;
@@ -52,7 +56,8 @@ function seconds(elapsed: string): number {
 /** Lines of `ps` with the columns pid, ppid, stat, etime, tty, args. */
 export function parseProcesses(lines: readonly string[]): Process[] {
   return lines.flatMap((line) => {
-    const [, pid, parent, state, elapsed, tty, args] = /^\s*(\d+)\s+(\d+)\s+(\S+)\s+(\S+)\s+(\S+)\s+(.*)$/.exec(line) ?? [];
+    const [, pid, parent, state, elapsed, tty, args] =
+      /^\s*(\d+)\s+(\d+)\s+(\S+)\s+(\S+)\s+(\S+)\s+(.*)$/.exec(line) ?? [];
     if (args === undefined) return [];
     const age = seconds(elapsed!);
     return [{ pid: Number(pid), parent: Number(parent), foreground: state!.includes('+'), age, tty: tty!, args }];

@@ -8,11 +8,9 @@ import type { Sessions } from './sessions.ts';
 export interface SessionAreaOptions {
   readonly sessions: Sessions;
   readonly workspaces: Pick<Workspaces, 'change'>;
-  /** The number of sessions has changed. */
-  changed(): void;
 }
 
-export function sessionArea({ sessions, workspaces, changed }: SessionAreaOptions): EngineArea {
+export function sessionArea({ sessions, workspaces }: SessionAreaOptions): EngineArea {
   return {
     features: ['adopt'],
     methods: {
@@ -29,7 +27,6 @@ export function sessionArea({ sessions, workspaces, changed }: SessionAreaOption
           for (const { workspace, id } of await sessions.end(target, session)) {
             workspaces.change(workspace, (draft) => removeNodes(draft, new Set([id])));
           }
-          changed();
         },
       ),
     },

@@ -13,6 +13,8 @@ export interface SessionsOptions {
   readonly places: Places;
   readonly cards: TerminalCards;
   launch(card: string): Launch;
+  /** Another number of sessions runs than when the machine was last looked at. */
+  changed(): void;
 }
 
 const isAdopted = ({ server, name, created }: RunningSession, adopted: AdoptedSession): boolean =>
@@ -29,7 +31,9 @@ export class Sessions {
 
   async at(place: Place, target: Target): Promise<readonly RunningSession[]> {
     const sessions = place.tmux ? await runningSessions(place.machine, place.tmux) : [];
-    this.seen.set(JSON.stringify(target), sessions);
+    const key = JSON.stringify(target);
+    if (this.seen.get(key)?.length !== sessions.length) this.options.changed();
+    this.seen.set(key, sessions);
     return sessions;
   }
 
@@ -63,6 +67,7 @@ export class Sessions {
     if (!session || !place.tmux) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
     const cards = this.cardsOf(session, target);
     await endSession(place.machine, place.tmux, session);
+    this.options.changed();
     return cards;
   }
 

@@ -133,6 +133,11 @@ export class Terminals implements TerminalStream {
     this.channels.get(channel)?.flow(resume);
   }
 
+  /** The number of sessions may have changed other than by a card. */
+  countSessions(): void {
+    this.counts.refresh();
+  }
+
   /** Tells how many sessions run on each machine, also when nothing has changed. */
   announceSessions(): void {
     this.counts.refresh(true);

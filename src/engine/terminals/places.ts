@@ -1,6 +1,6 @@
 // Where cards' sessions run: this computer, and each server on which there is a card.
 import { LOCAL, type Target } from '../../shared/target.ts';
-import type { TmuxServers } from '../sessions/running.ts';
+import { socketOf, type TmuxServers } from '../sessions/running.ts';
 import { Held } from './held.ts';
 import type { Machine } from './machine.ts';
 import type { CountedPlace } from './session-counts.ts';
@@ -59,15 +59,21 @@ export class Places {
 
   /** Those whose sessions can be counted without connecting first. */
   counted(): CountedPlace[] {
-    const { keeper } = this.local;
-    const open = [...this.distant].filter(([, { machine }]) => machine.connected);
+    const { machine, keeper, tmux } = this.local;
+    const open = [...this.distant].filter(([, distant]) => distant.machine.connected);
     return [
-      { target: LOCAL, keeper, tmux: keeper instanceof Tmux },
-      ...open.map(([alias, distant]) => ({
-        target: { kind: 'host' as const, alias },
-        keeper: distant.keeper,
-        tmux: distant.keeper instanceof Tmux,
-      })),
+      counted(LOCAL, machine, keeper, tmux),
+      ...open.map(([alias, distant]) => {
+        const servers = distant.keeper instanceof Tmux ? { socket: DISTANT_SOCKET } : null;
+        return counted({ kind: 'host', alias }, distant.machine, distant.keeper, servers);
+      }),
     ];
   }
+}
+
+/** The person's own tmux counts too: its sessions can be brought onto the canvas. */
+function counted(target: Target, machine: Machine, keeper: Keeper, tmux: TmuxServers | null): CountedPlace {
+  const theirs = tmux && new Tmux(machine, socketOf(tmux, 'theirs'));
+  const count = async (): Promise<number> => (await keeper.count()) + ((await theirs?.count()) ?? 0);
+  return { target, tmux: tmux !== null, count };
 }

@@ -2,7 +2,6 @@
 // is never connected for it.
 import { report } from '../../shared/report.ts';
 import type { SessionCount } from '../../shared/machine-records.ts';
-import type { Keeper } from './session.ts';
 
 /** Several cards that open or end together are one change. */
 const SETTLE_MS = 300;
@@ -13,8 +12,8 @@ const PATIENCE_MS = 3000;
 /** A machine whose sessions can be counted now. */
 export interface CountedPlace {
   readonly target: SessionCount['target'];
-  readonly keeper: Keeper;
   readonly tmux: boolean;
+  count(): Promise<number>;
 }
 
 export class SessionCounts {
@@ -44,10 +43,10 @@ export class SessionCounts {
 
   private async tell(): Promise<void> {
     const targets = await Promise.all(
-      this.places().map(async ({ target, keeper, tmux }): Promise<SessionCount> => {
+      this.places().map(async ({ target, tmux, ...place }): Promise<SessionCount> => {
         const key = JSON.stringify(target);
         const silence = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null).unref());
-        const count = await Promise.race([keeper.count().catch(() => null), silence]);
+        const count = await Promise.race([place.count().catch(() => null), silence]);
         if (count !== null) this.last.set(key, count);
         return { target, count: count ?? this.last.get(key) ?? 0, ...(!tmux && { tmux }) };
       }),

@@ -109,8 +109,8 @@ export class Tmux implements Keeper {
   }
 
   async count(): Promise<number> {
-    const { stdout } = await this.run(['list-panes', '-a', '-F', '#{pane_dead}']);
-    return stdout.split('\n').filter((dead) => dead === '0').length;
+    const { stdout } = await this.run(['list-panes', '-a', '-F', '#{pane_dead} #{session_id}']);
+    return new Set(stdout.split('\n').filter((line) => line.startsWith('0 '))).size;
   }
 
   private run(...commands: readonly (readonly string[])[]): Promise<Result> {

@@ -8,6 +8,7 @@ import type { FocusMode } from './focus-mode.ts';
 import { DotGrid } from './grid.ts';
 import { ViewCamera } from './view-camera.ts';
 import { ViewMoves } from './view-moves.ts';
+import { CanvasWheel } from './wheel.ts';
 
 /** The bars over the canvas stand in this band. */
 const TOP_BAND = 62;
@@ -29,6 +30,7 @@ export abstract class CanvasView {
   tabsMode = false;
 
   readonly view = new ViewCamera(this);
+  readonly wheelRouter = new CanvasWheel();
   private readonly moves = new ViewMoves(this);
   private readonly grid = new DotGrid(element<HTMLCanvasElement>('grid'));
   private measured: Size | undefined;

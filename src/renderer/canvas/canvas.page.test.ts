@@ -246,3 +246,13 @@ test('a tab is drawn as wide as its content asks', async () => {
   card.tab.style.width = 'max-content';
   expect(Math.abs(drawn - card.tab.getBoundingClientRect().width)).toBeLessThan(2.5);
 });
+
+test('cards far from the view are invisible until it comes near, but for the one with the keyboard', () => {
+  open([known('a', 100, 100), known('b', 5000, 100), known('c', 5400, 100)]);
+  const visible = () => [...stage.board.cards.values()].map(({ el }) => getComputedStyle(el).visibility === 'visible');
+  expect(visible()).toEqual([true, false, false]);
+  stage.canvas.focusCard(stage.board.cards.get('c')!);
+  expect(visible()).toEqual([true, false, true]);
+  stage.canvas.setCamera({ x: -4900, y: 0, zoom: 1 }, true);
+  expect(visible()).toEqual([false, true, true]);
+});

@@ -59,6 +59,11 @@ export function canvasReaders({ canvas, groups, tools, undo }: App) {
       last: canvas.cardDraw.last,
       frames: [...tools.drawn],
     }),
+    marquee: () => {
+      const { hidden, dataset } = canvas.marquee;
+      const dash = canvas.marquee.querySelector('rect')?.getAttribute('stroke-dasharray');
+      return hidden ? null : { box: screenRect(canvas.marquee), line: Number(dataset.line), dash };
+    },
     settles: () => canvas.settles,
     lifted: () => canvas.current?.liftedId ?? null,
     standardIds: () => canvas.standard.ids().toSorted(),

@@ -228,6 +228,7 @@ export class NewTerminalPanel {
         created: ({ id }) => {
           const offered = accountsOffered(this.state).some((account) => account.id === id);
           if (offered) this.change({ kind: 'account', account: id });
+          this.form.title.focus(); // Enter goes on from here
         },
       },
     );
