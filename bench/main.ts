@@ -4,6 +4,7 @@ import { canvasFrames } from './canvas-frames.ts';
 import { intents } from './intents.ts';
 import { holds, type BenchRow } from './row.ts';
 import { terminalEngine } from './terminal-engine.ts';
+import { windowCanvas } from './window-canvas.ts';
 import { windowTerminals } from './window-terminals.ts';
 
 const measurements: Record<string, () => Promise<BenchRow[]>> = {
@@ -11,6 +12,7 @@ const measurements: Record<string, () => Promise<BenchRow[]>> = {
   'canvas-frames': canvasFrames,
   'terminal-engine': terminalEngine,
   'window-terminals': windowTerminals,
+  'window-canvas': windowCanvas,
 };
 
 const number = (value: number | undefined): string =>

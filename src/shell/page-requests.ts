@@ -54,11 +54,8 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   for (const [name, value] of Object.entries(request.headers)) headers[name.toLowerCase()] = value;
   const response = await host.serve({ url: request.url, headers });
   const fields = Object.entries(response.headers ?? {}).map(([name, value]) => ({ name, value }));
-  const params = {
-    requestId,
-    responseCode: response.status,
-    responseHeaders: fields,
-    body: base64(response.body ?? ''),
-  };
-  browser.tell('Fetch.fulfillRequest', params);
+  const head = JSON.stringify({ requestId, responseCode: response.status, responseHeaders: fields });
+  // Base64 needs no escaping, so a long body is not searched for it.
+  const whole = `${head.slice(0, -1)},"body":"${base64(response.body ?? '')}"}`;
+  browser.sendText('Fetch.fulfillRequest', whole).catch(() => {}); // the page has gone meanwhile
 }

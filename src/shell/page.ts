@@ -5,7 +5,7 @@ import type { KeyAction, KeymapState } from '../shared/keymap.ts';
 import { HEAR, KEY_WORLD, SAY, type Heard, type Said, type WindowPlace } from '../shared/page-link.ts';
 import { attempt } from '../shared/report.ts';
 import type { Session } from './pipe.ts';
-import { PagePort } from './ports.ts';
+import { PagePort, type PortRoad } from './ports.ts';
 
 export interface PageEvents {
   ask(place: Place, channel: string, args: unknown[]): unknown;
@@ -31,10 +31,11 @@ export interface PageSource {
 }
 
 /** A script context that can speak: the page itself, a frame in it, or the key watcher of either. */
-export class Place {
+export class Place implements PortRoad {
   /** The window's own document, with the page's own scripts. */
   readonly main: boolean;
   readonly keyWatcher: boolean;
+  inFlight = 0;
   private readonly session: Session;
   private readonly id: string;
   private readonly ports = new Map<number, PagePort>();

@@ -2,7 +2,7 @@
 // port must not hold up the others or a key's echo.
 import type { Heard } from '../shared/page-link.ts';
 
-/** Bytes sent to the page and not yet taken by it. Enough to keep the pipe busy, and a few ms of its time. */
+/** Bytes sent to the page and not yet taken by it. Enough to keep the pipe busy, and some ms of the page's time. */
 const IN_FLIGHT = 512 * 1024;
 /** The most bytes in one message. */
 const PIECE = 64 * 1024;
@@ -11,7 +11,10 @@ const LOW = 256 * 1024;
 
 type Message = Uint8Array | object;
 
+/** What the ports of one page share. */
 export interface PortRoad {
+  /** The bytes of all ports that the page has not taken yet. */
+  inFlight: number;
   /** Settles when the page has taken the message. */
   hear(...message: Heard): Promise<unknown>;
   hearBytes(port: number, bytes: Uint8Array): Promise<unknown>;
@@ -63,7 +66,7 @@ export class PagePort {
   }
 
   private pump(): void {
-    while (this.queue.length && this.inFlight < IN_FLIGHT) {
+    while (this.queue.length && (this.inFlight === 0 || this.road.inFlight < IN_FLIGHT)) {
       const next = this.queue[0]!;
       if (next instanceof Uint8Array) {
         // A message costs the page as much as some kB of its bytes, so small ones gather while it is busy with others.
@@ -98,8 +101,10 @@ export class PagePort {
 
   private sendBytes(bytes: Uint8Array): void {
     this.inFlight += bytes.length;
+    this.road.inFlight += bytes.length;
     const taken = (): void => {
       this.inFlight -= bytes.length;
+      this.road.inFlight -= bytes.length;
       if (this.state === 'closed') return;
       this.backlog -= bytes.length;
       this.pump();

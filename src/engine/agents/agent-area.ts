@@ -56,6 +56,7 @@ function parseAsked(value: unknown): Asked {
 export class AgentArea {
   readonly area: EngineArea;
   private readonly options: AgentAreaOptions;
+  /** Cards that are being named by themselves, or could not be. */
   private readonly naming = new Set<string>();
 
   constructor(options: AgentAreaOptions) {
@@ -73,13 +74,10 @@ export class AgentArea {
   /** Names a new card after its first message, unless the person has done so. */
   async nameByItself({ id, terminal, workspace }: TerminalCard): Promise<void> {
     if (!terminal.autoName || this.naming.has(id)) return;
-    this.naming.add(id);
-    try {
-      const title = await this.titleOf(id);
-      if (title && this.options.cards.get(id)?.terminal.autoName) this.rename(workspace, id, title);
-    } finally {
-      this.naming.delete(id);
-    }
+    this.naming.add(id); // after a failure it stays there: no agent is asked over and over
+    const title = await this.titleOf(id);
+    if (!title) this.naming.delete(id);
+    else if (this.options.cards.get(id)?.terminal.autoName) this.rename(workspace, id, title);
   }
 
   /** The card's title is settled. */
