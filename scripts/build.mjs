@@ -33,7 +33,7 @@ function stamp() {
 
 const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning', absWorkingDir: root, legalComments: 'linked' };
 const forNode = { ...common, platform: 'node', target: 'node20', format: 'cjs', packages: 'external' };
-const forPage = { ...common, platform: 'browser', target: 'chrome120', format: 'iife' };
+const forPage = { ...common, platform: 'browser', target: 'chrome120', format: 'iife', minify: true };
 const version = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;
 
 /** The style sheets of all areas as one: each area has a file, `tokens.css` comes first. */
@@ -83,6 +83,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     const file = join(root, 'src/renderer', page);
     if (existsSync(file)) cpSync(file, join(out, 'renderer', page));
   }
+  cpSync(join(root, 'src/renderer/styles/fonts/seti-LICENSE.txt'), join(out, 'renderer/fonts/seti-LICENSE.txt'));
   writeFileSync(mark, now);
   return true;
 }
