@@ -1,11 +1,12 @@
 // The engine as the main process meets it: a program behind a socket.
 import { createConnection } from 'node:net';
-import { statSync } from 'node:fs';
+import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { encodeJSON, FrameDecoder } from '../src/shared/frames.ts';
 import { RENDERER_METHODS } from '../src/main/engine-methods.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
+import { randomBelow } from './random-numbers.ts';
 
 let engine: TestEngine;
 let client: TestClient;
@@ -67,11 +68,11 @@ test('unknown methods and random parameters get an error, and the engine goes on
     'ids',
     'name',
   ];
-  let seed = 7;
-  const pick = <T>(list: readonly T[]): T => list[(seed = (seed * 48_271) % 2_147_483_647) % list.length]!;
+  const random = randomBelow(7);
+  const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
   const methods = [...RENDERER_METHODS, 'terminal.attach', 'terminal.resize', 'terminal.detach'];
   const asked = Array.from({ length: 2000 }, () => {
-    const fields = Array.from({ length: 1 + (seed % 5) }, () => [pick(names), pick(values)] as const);
+    const fields = Array.from({ length: 1 + random(5) }, () => [pick(names), pick(values)] as const);
     return client.link.result(pick(methods), pick([Object.fromEntries(fields), pick(values)]), 20_000);
   });
   const codes = new Set((await Promise.all(asked)).map((reply) => ('err' in reply ? reply.err.code : 'ok')));
@@ -81,8 +82,7 @@ test('unknown methods and random parameters get an error, and the engine goes on
 }, 30_000);
 
 test('random and cut frames end at most their own connection', async () => {
-  let seed = 3;
-  const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below;
+  const random = randomBelow(3);
   const frame = (): Uint8Array => {
     const whole = request('hello.prove', { nonce: 'ab'.repeat(16) });
     const bytes = random(2) ? whole : Uint8Array.from({ length: random(60) }, () => random(256));
@@ -114,9 +114,9 @@ test('what was answered survives the end of the process', async () => {
     const { id } = await before.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
     let ended = false;
     const frame = { x: 0, y: 0, w: 100, h: 100 };
-    setTimeout(() => void other.stop('SIGKILL').then(() => (ended = true)), 100);
     try {
       for (let rev = 0; ; rev++) {
+        if (rev === 20) setTimeout(() => void other.stop('SIGKILL').then(() => (ended = true)), 5);
         const intent = { kind: 'createNote', frame, text: String(rev) };
         ids.push((await before.ask<{ node: string }>('workspace.intent', { id, rev, intent })).node);
       }
@@ -143,4 +143,14 @@ test('a second engine on the same socket or the same data leaves the first alone
   await Promise.all([sameSocket.dispose(), sameData.dispose()]);
   expect(engine.token).toBe(token);
   expect(await client.ask('workspace.list')).toHaveProperty('workspaces');
+});
+
+test('an engine whose socket was deleted makes room for the next one', async () => {
+  const lost = await new TestEngine().start();
+  const { link } = await lost.connect();
+  link.close();
+  rmSync(lost.socketPath);
+  await lost.start();
+  expect(await (await lost.connect()).ask('workspace.list')).toHaveProperty('workspaces');
+  await lost.dispose();
 });

@@ -2,9 +2,13 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { build } from 'esbuild';
 import { EngineClient } from '../src/main/engine-client.ts';
 import { parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts';
+import type { TerminalSpec, Workspace } from '../src/shared/workspace.ts';
+
+export { pause };
 
 const root = resolve(import.meta.dirname, '..');
 let bundled: Promise<string> | undefined;
@@ -39,7 +43,9 @@ export class TestEngine {
   }
 
   async start(): Promise<this> {
-    const env = { ...process.env, KEST_USER_DATA: this.folder, KEST_ENGINE_SOCKET: this.socketPath, ...this.env };
+    const home = { HOME: this.folder }; // shells start the same way whatever the tester's own profile does
+    const own = { KEST_USER_DATA: this.folder, KEST_ENGINE_SOCKET: this.socketPath };
+    const env = { ...process.env, ...home, ...own, ...this.env };
     const log = process.env.KEST_TEST_LOG ? 'inherit' : 'ignore';
     this.process = spawn(process.execPath, [await engineFile()], { env, stdio: ['ignore', log, log] });
     return this;
@@ -96,8 +102,6 @@ export class TestEngine {
     rmSync(this.folder, { recursive: true, force: true });
   }
 }
-
-export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** One terminal's channel, with the latest of what came through it. */
 export class TestTerminal {
@@ -166,6 +170,16 @@ export class TestClient {
   async attach(card: { workspace: string; node: string }, cols = 100, rows = 30): Promise<TestTerminal> {
     const { channel } = await this.ask<{ channel: number }>('terminal.attach', { ...card, cols, rows });
     return this.terminal(channel);
+  }
+
+  async detachAll(): Promise<void> {
+    for (const { channel } of this.terminals.values()) await this.ask('terminal.detach', { channel });
+  }
+
+  /** What the card's record says of its terminal; undefined when there is no such card. */
+  async spec({ workspace, node }: { workspace: string; node: string }): Promise<TerminalSpec | undefined> {
+    const opened = await this.ask<{ workspace: Workspace }>('workspace.open', { id: workspace });
+    return opened.workspace.nodes.find(({ id }) => id === node)?.terminal;
   }
 
   private terminal(channel: number): TestTerminal {

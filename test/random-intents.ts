@@ -1,17 +1,6 @@
 import type { Intent } from '../src/shared/intents.ts';
 import type { Workspace } from '../src/shared/workspace.ts';
 
-/** The same numbers for the same seed. */
-export function randomNumbers(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
 /** An intent such as a person might send who sees this workspace. */
 export function randomIntent(random: () => number, workspace: Workspace): Intent {
   const pick = <T>(list: readonly T[], otherwise: T): T => list[Math.floor(random() * list.length)] ?? otherwise;

@@ -1,6 +1,6 @@
 // Servers from end to end: the real engine, the system's ssh, and a real SSH server.
 import { execFileSync, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { afterEach, assert, beforeEach, test } from 'vitest';
@@ -8,6 +8,7 @@ import type { Server, ServerStatus, ServerTest } from '../src/shared/machine-rec
 import { LOCAL } from '../src/shared/target.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
 import { Network, PasswordUser, settingsOf, SSHServer, trustServer } from './ssh-server.ts';
+import { commandLines, environments, everyFile } from './traces.ts';
 
 let engine: TestEngine;
 let client: TestClient;
@@ -49,6 +50,7 @@ test('a terminal on a server goes on through a lost connection', async () => {
   terminal.type('echo "pid:$$ $CARTA"; for i in $(seq 1 400); do echo "linha $i"; sleep 0.01; done; echo fim:$$\r');
   await until('the first lines', () => terminal.text.includes('linha 9'));
   const [, pid] = /pid:(\d+) a 'b' \$HOME \\/.exec(terminal.text) ?? assert.fail(terminal.text);
+  assert.notInclude(commandLines(), 'CARTA='); // it may be a key, and others use the server too
 
   const counted = {
     targets: [
@@ -139,7 +141,7 @@ test('a password reaches ssh from the vault and stands nowhere else', async () =
     const terminal = await client.attach(card);
     terminal.type('echo eu:$(whoami)\r');
     await until('the name', () => terminal.text.includes(`eu:${account.name}`));
-    assert.notInclude(processes(), account.password);
+    assert.notInclude(commandLines() + environments(), account.password);
     assert.notInclude(everyFile(engine.folder), account.password);
 
     await client.ask('server.save', { server: wrong, secret: { password: 'x' } });
@@ -162,26 +164,6 @@ test('a password reaches ssh from the vault and stands nowhere else', async () =
 
 const reveal = (id: string, kind: string): Promise<unknown> =>
   client.ask('secret.reveal', { scope: 'server', id, kind });
-
-/** Command lines and environments of everything that runs. */
-function processes(): string {
-  const ids = readdirSync('/proc').filter((name) => /^\d+$/.test(name) && Number(name) !== process.pid);
-  const files = ids.flatMap((id) => [`/proc/${id}/cmdline`, `/proc/${id}/environ`]);
-  return files.map((file) => (existsSync(file) ? readText(file) : '')).join('\n');
-}
-
-function readText(file: string): string {
-  try {
-    return readFileSync(file, 'utf8');
-  } catch {
-    return ''; // it has just ended
-  }
-}
-
-function everyFile(folder: string): string {
-  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
-  return entries.flatMap((entry) => (entry.isFile() ? readText(join(entry.parentPath, entry.name)) : [])).join('\n');
-}
 
 test('a pasted key with a password of its own opens a server behind another one', async () => {
   await trusted({ name: 'Porta' });

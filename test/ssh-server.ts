@@ -4,6 +4,7 @@ import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_pr
 import {
   appendFileSync,
   chmodSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -85,7 +86,7 @@ export class SSHServer {
     this.process = null;
     if (!server || server.exitCode !== null) return;
     const ended = new Promise((resolve) => server.once('exit', resolve));
-    for (const pid of childrenOf(server.pid!)) process.kill(pid, 'SIGKILL');
+    spawnSync('kill', ['-KILL', ...childrenOf(server.pid!).map(String)]); // some may just have ended by themselves
     server.kill('SIGKILL');
     await ended;
   }
@@ -119,7 +120,8 @@ export class SSHServer {
 }
 
 function childrenOf(pid: number): number[] {
-  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').split(' ').filter(Boolean).map(Number);
+  const list = `/proc/${pid}/task/${pid}/children`;
+  const children = (existsSync(list) ? readFileSync(list, 'utf8') : '').split(' ').filter(Boolean).map(Number);
   return children.flatMap((child) => [...childrenOf(child), child]);
 }
 
@@ -133,7 +135,7 @@ export const settingsOf = ({ host, port, user, keyPath }: SSHServer, changes: Pa
 
 /** Adds a server whose key the person trusts, and answers its alias. */
 export async function trustServer(
-  client: TestClient,
+  client: Pick<TestClient, 'ask'>,
   server: Settings,
   secret?: Record<string, string>,
 ): Promise<string> {

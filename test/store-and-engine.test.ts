@@ -6,7 +6,8 @@ import type { EngineReply } from '../src/shared/protocol.ts';
 import { setReporter } from '../src/shared/report.ts';
 import { parseWorkspace, type Workspace } from '../src/shared/workspace.ts';
 import { WorkspaceStore, type Outcome } from '../src/renderer/store.ts';
-import { randomIntent, randomNumbers } from './random-intents.ts';
+import { randomIntent } from './random-intents.ts';
+import { randomNumbers } from './random-numbers.ts';
 
 const overTheWire = <T>(value: T): T => JSON.parse(JSON.stringify(value ?? {})) as T;
 const settled = () => new Promise((done) => setImmediate(done));

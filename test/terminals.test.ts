@@ -1,5 +1,5 @@
 // Terminals of cards through the real engine, kept by tmux and by the engine itself.
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { pause, TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
@@ -84,7 +84,7 @@ describe.each(keepers)('kept by %s', (name, env) => {
       await client.card({ directory: '/no such folder', command: 'echo "in $PWD" $HOME' }),
     );
     await until('the end', () => lost.exit);
-    expect(lost.text).toContain(`in ${process.env.HOME} ${process.env.HOME}`);
+    expect(lost.text).toContain(`in ${engine.folder} ${engine.folder}`);
   });
 
   test('a paused terminal sends nothing, and its program goes on', async () => {
@@ -110,6 +110,15 @@ describe.each(keepers)('kept by %s', (name, env) => {
     const intent = { kind: 'deleteNodes', nodes: [card.node] };
     await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });
     await until('the shell to end', () => !existsSync(`/proc/${engine.read('pid').trim()}`));
+  });
+
+  test('deleting a card that was never opened leaves the programs of others alone', async () => {
+    const terminal = await client.attach(await client.card());
+    terminal.type('sleep 0.8; echo slept:$?\r');
+    await pause(300);
+    const { workspace, node } = await client.card();
+    await client.ask('workspace.intent', { id: workspace, rev: 1, intent: { kind: 'deleteNodes', nodes: [node] } });
+    await until('the program', () => terminal.text.includes('slept:0'), 3000);
   });
 
   test('Ctrl+C ends a flood at once', async () => {
@@ -146,6 +155,39 @@ test('a later engine finds the sessions with their lines', async () => {
     await until('the same screen in another terminal', () => beside.text.includes('sameshell'));
     await does(after, 'printf "\\033[?1049h"');
     expect(await later.ask('terminal.history', { ...card, lines: 3000 })).toEqual({ text: '' });
+  } finally {
+    await engine.dispose();
+  }
+});
+
+test('a card that is deleted while its agent starts leaves no session behind', async () => {
+  const home = mkdtempSync('/tmp/kh-');
+  writeFileSync(join(home, '.bash_profile'), 'sleep 0.5\n');
+  const engine = await new TestEngine({ SHELL: '/bin/bash', HOME: home }).start();
+  try {
+    const client = await engine.connect();
+    const card = await client.card({ agent: 'claude', continueLast: true });
+    const attached = client.attach(card).catch((refusal: unknown) => refusal);
+    await pause(200);
+    const intent = { kind: 'deleteNodes', nodes: [card.node] };
+    await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });
+    expect(await attached).toMatchObject({ code: 'refused' });
+    const { sessions } = await client.ask('sessions.list', { target: { kind: 'local' } });
+    expect(sessions).toEqual([]);
+  } finally {
+    await engine.dispose();
+    rmSync(home, { recursive: true });
+  }
+});
+
+test('a program that ends while nobody looks leaves the next terminal alone', async () => {
+  const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
+  try {
+    const client = await engine.connect();
+    const { channel } = await client.attach(await client.card({ command: 'sleep 0.2' }));
+    await client.ask('terminal.detach', { channel });
+    await pause(500);
+    await does(await client.attach(await client.card()), 'true');
   } finally {
     await engine.dispose();
   }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { execFile, execFileSync } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import {
   chmodSync,
   lstatSync,
@@ -14,7 +14,7 @@ import {
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, test } from 'vitest';
-import { SSHServer } from '../../test/ssh-server.ts';
+import { settingsOf, SSHServer } from '../../test/ssh-server.ts';
 import type { ServerStatus } from '../shared/machine-records.ts';
 import { openDatabase } from './database.ts';
 import { editorArea } from './editors.ts';
@@ -34,7 +34,7 @@ const server = {
 };
 const servers = [
   server,
-  { ...server, id: '2', alias: 'porta', host: 'porta.exemplo', auth: 'password', jumpServerID: null },
+  { ...server, id: '2', alias: 'porta', host: 'porta.exemplo', user: '#1', auth: 'password', jumpServerID: null },
 ];
 
 let home: string;
@@ -69,7 +69,7 @@ test('once included, the person’s own ssh finds the servers over the shared co
   assert.equal(statSync(config()).mode & 0o777, 0o640);
   assert.equal(((await call('editor.ssh', { alias: 'api' })) as { included: boolean }).included, true);
 
-  const read = execFileSync('ssh', ['-G', '-F', config(), 'kestrun-api'], { encoding: 'utf8' }).split('\n');
+  const read = spawnSync('ssh', ['-G', '-F', config(), 'kestrun-api'], { encoding: 'utf8' }).stdout.split('\n');
   const folder = join(home, '100%', 'api');
   for (const line of [
     'hostname 10.0.0.1',
@@ -113,10 +113,7 @@ test('the editor rides on the connection of the terminals, and logs in by itself
   const machines = new Machines({ db, folder: home, vault: openVault(db, home, {}, 'test'), events: { send } });
   area = editorArea({ folder: home, home, machines });
   try {
-    const { host, port, user, keyPath } = sshd;
-    const place = { id: 'S1', alias: 'caixa', name: 'Caixa', group: null, host, port, user, auth: 'key', keyPath };
-    const rest = { jumpServerID: null, environment: [], forwardAgent: false, production: false, trusted: false };
-    await machines.save({ ...place, ...rest });
+    await machines.save(settingsOf(sshd, { alias: 'caixa', name: 'Caixa' }));
     await assert.rejects(call('editor.ssh', { alias: 'caixa' })); // its key is not trusted yet
     machines.trust('caixa', statuses.at(-1)!.hostKey!.fingerprint);
     await call('editor.ssh', { alias: 'caixa' });

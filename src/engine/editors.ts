@@ -14,8 +14,9 @@ import {
 import { join, posix } from 'node:path';
 import type { Server } from '../shared/machine-records.ts';
 import { parseTarget, type Target } from '../shared/target.ts';
-import { obj, str, strings } from '../shared/validate.ts';
-import { method, type EngineArea } from './method.ts';
+import { str, strings } from '../shared/validate.ts';
+import { fullPath } from './full-path.ts';
+import { method, noParams, params, type EngineArea } from './method.ts';
 
 type EditorServer = Pick<Server, 'id' | 'alias' | 'host' | 'port' | 'user' | 'auth' | 'keyInVault' | 'jumpServerID'>;
 
@@ -40,12 +41,12 @@ const hostName = (alias: string) => `kestrun-${alias}`;
 /** ssh reads a path with blanks in quotes, and takes a percent sign for the beginning of a variable. */
 const value = (text: string) => `"${text.replaceAll('%', '%%')}"`;
 
-export function editorEntry(server: EditorServer, folder: string, jump: string | undefined): string {
+function editorEntry(server: EditorServer, folder: string, jump: string | undefined): string {
   const { alias, host, port, user, auth, keyInVault } = server;
   const lines = [
     `HostName ${value(host)}`,
     `Port ${port}`,
-    ...(user ? [`User ${user}`] : []),
+    ...(user ? [`User "${user}"`] : []), // a “#” would begin a comment, and the person's whole file be refused
     `ControlPath ${value(join(folder, 'control'))}`,
     'ControlMaster no',
     'HostKeyAlias kestrun',
@@ -116,31 +117,21 @@ export function editorArea({ folder, home, machines }: EditorOptions): EngineAre
   const absolute = async (target: Target, paths: readonly string[]): Promise<string[]> => {
     if (paths.every((path) => posix.isAbsolute(path))) return [...paths];
     const root = target.kind === 'local' ? home : (await machines.host(target.alias).connect()).home;
-    return paths.map((path) => posix.resolve(root, path.replace(/^~(?=\/|$)/, root)));
+    return paths.map((path) => fullPath(path, root));
   };
 
   return {
     features: ['editors'],
     methods: {
-      'editor.ssh': method(
-        (params) => str(obj(params, 'params').alias, 'params.alias'),
-        async (alias) => {
-          await machines.host(alias).connect();
-          writeServers();
-          return { included: personal.includes, includeLine: personal.includeLine, host: hostName(alias) };
-        },
-      ),
-      'editor.include': method(
-        () => null,
-        () => personal.include(),
-      ),
-      'files.resolve': method(
-        (params) => {
-          const { target, paths } = obj(params, 'params');
-          return { target: parseTarget(target, 'params.target'), paths: strings(paths, 'params.paths') };
-        },
-        async ({ target, paths }) => ({ paths: await absolute(target, paths) }),
-      ),
+      'editor.ssh': method(params({ alias: str }), async ({ alias }) => {
+        await machines.host(alias).connect();
+        writeServers();
+        return { included: personal.includes, includeLine: personal.includeLine, host: hostName(alias) };
+      }),
+      'editor.include': method(noParams, () => personal.include()),
+      'files.resolve': method(params({ target: parseTarget, paths: strings }), async ({ target, paths }) => ({
+        paths: await absolute(target, paths),
+      })),
     },
   };
 }

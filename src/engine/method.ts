@@ -1,7 +1,8 @@
 // What every area of the engine hands to the program: its methods, the features that it makes work, and what a
 // client must hear right after it has connected.
-import { ProtocolError } from '../shared/validate.ts';
 import { EngineError } from '../shared/protocol.ts';
+import { recordOf, type FieldTable, type RecordOf } from '../shared/record.ts';
+import { ProtocolError } from '../shared/validate.ts';
 
 export { EngineError };
 
@@ -14,6 +15,14 @@ export interface Method {
 export function method<P>(parse: (params: unknown) => P, run: (params: P) => unknown): Method {
   return { parse, run };
 }
+
+/** The `parse` of a method whose parameters are these fields. */
+export function params<F extends FieldTable>(fields: F): (given: unknown) => RecordOf<F> {
+  const parse = recordOf(fields);
+  return (given) => parse(given, 'params');
+}
+
+export const noParams = (): null => null;
 
 /** Sends an event to the connected client; without one it is dropped. */
 export interface Events {

@@ -44,6 +44,12 @@ function sameText(a: string, b: string): boolean {
   return left.length === right.length && timingSafeEqual(left, right);
 }
 
+/** The disk with the person's data has no room: they can help that themselves. */
+function isFull(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException;
+  return code === 'SQLITE_FULL' || code === 'ENOSPC';
+}
+
 /** One frame of several pieces, each copied once. */
 function terminalFrame(channel: number, pieces: readonly Uint8Array[]): Uint8Array {
   const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
@@ -84,6 +90,10 @@ export class EngineServer implements Events {
       this.server.once('error', reject);
       this.server.listen(path, () => resolve());
     });
+  }
+
+  get hasClient(): boolean {
+    return this.client !== null;
   }
 
   send(name: string, payload: unknown): void {
@@ -161,7 +171,7 @@ export class EngineServer implements Events {
       reply = { ok: (await this.run(socket, m, p)) ?? {} };
     } catch (error) {
       if (!(error instanceof EngineError)) this.options.log(`[motor] ${m}: ${(error as Error).stack ?? String(error)}`);
-      reply = { err: failure(error) };
+      reply = { err: isFull(error) ? { code: 'failed', msg: 'O disco está cheio.' } : failure(error) };
     }
     this.write(socket, { t: 'res', id, ...reply });
     if (m === 'hello' && 'ok' in reply) for (const area of this.areas) attempt(() => area.greet?.());

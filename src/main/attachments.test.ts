@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -71,9 +72,10 @@ test.each(served)('%s with the range %s is answered with %d', async (path, range
   expect(answer.headers).toMatchObject(headers);
 });
 
-test('an empty file, a folder and a file that has gone are answered too', async () => {
+test('an empty file, a folder, a pipe and a file that has gone are answered too', async () => {
   writeFileSync(join(folder, 'empty'), '');
-  const paths = ['empty', '.', 'gone'].map((name) => join(folder, name));
+  execFileSync('mkfifo', [join(folder, 'pipe')]);
+  const paths = ['empty', '.', 'pipe', 'gone'].map((name) => join(folder, name));
   const answers = [];
   for (const [index, path] of paths.entries()) {
     located = { path, exists: true };
@@ -82,6 +84,7 @@ test('an empty file, a folder and a file that has gone are answered too', async 
   }
   expect(answers).toEqual([
     [200, ''],
+    [404, 'não é um arquivo'],
     [404, 'não é um arquivo'],
     [404, 'não encontrado'],
   ]);

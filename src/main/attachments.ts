@@ -5,11 +5,12 @@ import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { CopiedFiles, OpenAnswer, RevealAnswer } from '../shared/bridge.ts';
-import { num, obj, str } from '../shared/validate.ts';
+import { fieldsOf, num, obj, str } from '../shared/validate.ts';
 import type { FileDialogs, FileIcon, Log } from './desktop.ts';
 import type { EngineClient } from './engine-client.ts';
 import { cleanFileName, pastedName } from './file-names.ts';
 import type { OpenGuard } from './open-guard.ts';
+import { dropOldest } from './recent.ts';
 import { refusal, serveFile, type ServedFile } from './served-file.ts';
 
 const CACHE_LIFETIME = 20_000;
@@ -25,7 +26,7 @@ export interface Located {
   exists: boolean;
 }
 
-export function parseLocated(value: unknown): Located {
+function parseLocated(value: unknown): Located {
   const { path, name = '', kind = 'other', size = 0, exists } = obj(value, 'result');
   return {
     path: str(path, 'result.path'),
@@ -62,7 +63,7 @@ export class Attachments {
     try {
       const located = parseLocated(reply.ok);
       this.cache.set(key, { located, at: Date.now() });
-      if (this.cache.size > CACHE_SIZE) this.cache.delete(this.cache.keys().next().value!);
+      dropOldest(this.cache, CACHE_SIZE);
       return located;
     } catch {
       return null;
@@ -91,7 +92,7 @@ export class Attachments {
   }
 
   pick(options: unknown): Promise<string[]> {
-    const { title, button } = (options ?? {}) as { title?: unknown; button?: unknown };
+    const { title, button } = fieldsOf(options);
     return this.services.dialogs.pick({
       several: true,
       ...(typeof title === 'string' && { title }),
@@ -123,7 +124,7 @@ export class Attachments {
     const missing: string[] = [];
     let cleaned = false;
     for (const card of Array.isArray(cards) ? cards : []) {
-      const { workspace, node } = (card ?? {}) as { workspace?: unknown; node?: unknown };
+      const { workspace, node } = fieldsOf(card);
       const file = await this.whereNow(workspace, node);
       if (!file) continue;
       if (!file.exists) {

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -5,13 +6,11 @@ import { expect, test } from 'vitest';
 import { fitChatImage, fittedSize } from './chat-image.ts';
 import { readPicked } from './picked-files.ts';
 
-const noise = (width: number, height: number): Promise<Buffer> => {
-  let seed = 1;
-  const pixels = Buffer.alloc(width * height * 3, 0).map(() => (seed = (seed * 48271) % 2147483647) & 255);
-  return sharp(pixels, { raw: { width, height, channels: 3 } })
+/** Nothing makes it smaller. */
+const noise = (width: number, height: number): Promise<Buffer> =>
+  sharp(randomBytes(width * height * 3), { raw: { width, height, channels: 3 } })
     .png()
     .toBuffer();
-};
 
 test('a large picture is shrunk, a small one and one that cannot be read stay as they are', async () => {
   const large = { mediaType: 'image/png', bytes: await noise(2400, 1200) };

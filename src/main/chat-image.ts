@@ -1,5 +1,6 @@
 // Pictures for an agent's chat, shrunk to what the agents accept.
 import type { ChatImage } from '../shared/bridge.ts';
+import { fieldsOf } from '../shared/validate.ts';
 
 export const CHAT_IMAGE_READ_BYTES = 50 * 1024 * 1024;
 export const CHAT_IMAGE_BYTES = 5_000_000;
@@ -63,7 +64,7 @@ export function toChatImage({ mediaType, bytes }: Picture): ChatImage {
 
 /** The same for a picture that a page hands over; null when it is none. */
 export async function fitPageImage(image: unknown): Promise<ChatImage | null> {
-  const { mediaType, data } = (image ?? {}) as { mediaType?: unknown; data?: unknown };
+  const { mediaType, data } = fieldsOf(image);
   if (typeof mediaType !== 'string' || typeof data !== 'string') return null;
   return toChatImage(await fitChatImage({ mediaType, bytes: Buffer.from(data, 'base64') }));
 }

@@ -16,7 +16,7 @@ export function fileClipboardTypes(paths: readonly string[], platform: string): 
 }
 
 /** One address on each line; comments and addresses that are no files are skipped. */
-export function pathsFromUriList(text: string, windows = false): string[] {
+function pathsFromUriList(text: string, windows = false): string[] {
   return text.split(/\r?\n/).flatMap((line) => {
     const address = line.trim();
     if (!address.startsWith('file:')) return [];
@@ -29,11 +29,11 @@ export function pathsFromUriList(text: string, windows = false): string[] {
 }
 
 /** The first line says whether the files were copied or cut. */
-export function pathsFromGnomeCopied(text: string): string[] {
+function pathsFromGnomeCopied(text: string): string[] {
   return pathsFromUriList(text.replace(/^(copy|cut)\r?\n/, ''));
 }
 
-export function pathsFromFileNameW(bytes: Uint8Array): string[] {
+function pathsFromFileNameW(bytes: Uint8Array): string[] {
   const text = Buffer.from(bytes).toString('utf16le');
   return text
     .split('\0')

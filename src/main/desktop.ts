@@ -1,18 +1,10 @@
 // What the services of this process need of the desktop around them. The shell gives it; tests give small stand-ins.
 
-/** Contents by format. Names without a slash are the system's own names for formats that pages do not know. */
-export type ClipboardFormats = Readonly<Record<string, string | Uint8Array>>;
+import type { SystemClipboard, SystemNotice } from '../shell/index.ts';
 
-export interface ClipboardAccess {
-  readText(): Promise<string>;
-  /** What was selected last with the mouse (Linux); empty elsewhere. */
-  readSelectionText(): Promise<string>;
-  /** Null when the clipboard does not offer the format. */
-  read(format: string): Promise<Uint8Array | null>;
-  /** Puts one item with all formats on the clipboard; fails when the system refuses one of them. */
-  write(formats: ClipboardFormats): Promise<void>;
-  clear(): Promise<void>;
-}
+export type { ClipboardFormats, SystemNotice } from '../shell/index.ts';
+
+export type ClipboardAccess = Omit<SystemClipboard, 'handOver'>;
 
 export interface OpenDialog {
   title?: string;
@@ -35,15 +27,6 @@ export interface Opener {
   showInFolder(path: string): Promise<void>;
   /** Hands an address to the program that the system has registered for it. */
   openAddress(address: string): Promise<void>;
-}
-
-export interface SystemNotice {
-  title: string;
-  body: string;
-  silent: boolean;
-  onClick(): void;
-  /** It has left the notification centre. */
-  onClose(): void;
 }
 
 export interface Notices {

@@ -11,7 +11,7 @@ const DESKTOP_FILES = {
 /** The menu shows it small, so the smallest drawing is taken. */
 const SIZES = [16, 24, 32, 48, 64, 128, 256, 512];
 
-export function dataDirs(env: Environment, home: string): string[] {
+function dataDirs(env: Environment, home: string): string[] {
   return [
     env.XDG_DATA_HOME || join(home, '.local/share'),
     ...(env.XDG_DATA_DIRS || '/usr/local/share:/usr/share').split(':').filter(Boolean),
@@ -32,7 +32,7 @@ export function desktopIcon(text: string): string | null {
   return null;
 }
 
-export function iconCandidates(name: string, folders: readonly string[]): string[] {
+function iconCandidates(name: string, folders: readonly string[]): string[] {
   if (name.startsWith('/')) return [name];
   return [
     ...folders.flatMap((folder) => [

@@ -5,6 +5,7 @@ import { access } from 'node:fs/promises';
 import { posix, win32 } from 'node:path';
 import type { CodeEditor, EditorAnswer } from '../shared/bridge.ts';
 import type { Environment } from '../shared/engine-place.ts';
+import { fieldsOf } from '../shared/validate.ts';
 import type { FileIcon, Opener } from './desktop.ts';
 import { linuxEditorIcon } from './editor-icons.ts';
 import { isNetworkPath, type Surroundings } from './open-guard.ts';
@@ -41,7 +42,7 @@ export function isFullPath(folder: string, platform: string): boolean {
 }
 
 /** The address that opens a folder of an SSH machine; null for a host name that could hold more than a name. */
-export function remoteAddress(id: EditorId, host: unknown, path: unknown): string | null {
+function remoteAddress(id: EditorId, host: unknown, path: unknown): string | null {
   if (typeof host !== 'string' || typeof path !== 'string' || !/^[\w.-]+$/.test(host)) return null;
   const escaped = path.split('/').map(encodeURIComponent).join('/').replace(/^\/+/, '');
   return `${id}://vscode-remote/ssh-remote+${host}/${escaped}`;
@@ -75,7 +76,7 @@ export class Editors {
 
   async open(id: unknown, place: unknown): Promise<EditorAnswer> {
     if (!isEditor(id)) return { ok: false, error: 'editor desconhecido' };
-    const { folder, host, path } = (place ?? {}) as { folder?: unknown; host?: unknown; path?: unknown };
+    const { folder, host, path } = fieldsOf(place);
     const local = typeof folder === 'string' && folder !== '';
     const target = local ? folder : remoteAddress(id, host, path);
     if (target === null || (local && !isFullPath(folder, this.place.platform))) {

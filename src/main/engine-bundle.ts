@@ -5,6 +5,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseRunningEngine } from '../shared/engine-place.ts';
+import type { Log } from './desktop.ts';
 
 const CHECK_EVERY = 20;
 
@@ -36,11 +37,11 @@ export class EngineHandover {
   private done = false;
   private readonly pidPath: string;
   private readonly build: string;
-  private readonly log: (...parts: unknown[]) => void;
+  private readonly log: Log;
   private readonly patience: number;
 
   /** `patience`: how long an engine may take to end, in milliseconds, before it is killed. */
-  constructor(pidPath: string, build: string, log: (...parts: unknown[]) => void, patience = 7000) {
+  constructor(pidPath: string, build: string, log: Log, patience = 7000) {
     this.patience = patience;
     this.pidPath = pidPath;
     this.build = build;

@@ -28,14 +28,18 @@ import {
   type ResponseMessage,
 } from '../shared/protocol.ts';
 import { attempt } from '../shared/report.ts';
+import { fieldsOf } from '../shared/validate.ts';
 import type { Variant } from '../shared/variants.ts';
 import { helloProof, sameHex } from './engine-proof.ts';
 import { engineEndpoint } from './paths.ts';
+import { dropOldest } from './recent.ts';
 
 const HANDSHAKE_TIMEOUT = 5000;
 const REQUEST_TIMEOUT = 30_000;
 const MAX_LATE = 200;
 const MAX_EARLY = 1000;
+
+export const NOT_CONNECTED = { err: { code: 'lost', msg: 'sem conexão com o motor' } };
 
 export interface ConnectOptions {
   socketPath: string;
@@ -117,7 +121,7 @@ export class EngineClient {
 
   /** Fails with an `EngineError`. A limit of 0 means none. */
   async request(method: string, params: unknown = {}, timeoutMs = REQUEST_TIMEOUT): Promise<unknown> {
-    if (this.closed) throw new EngineError('lost', 'sem conexão com o motor');
+    if (this.closed) throw new EngineError(NOT_CONNECTED.err.code, NOT_CONNECTED.err.msg);
     const id = this.nextId++;
     const frame = encodeJSON({ t: 'req', id, m: method, p: params });
     return new Promise((resolve, reject) => {
@@ -155,8 +159,7 @@ export class EngineClient {
 
   private async prove(token: string, limit: number): Promise<void> {
     const nonce = randomBytes(16).toString('hex');
-    const answer = (await this.request('hello.prove', { nonce }, limit)) as { proof?: unknown } | null;
-    const proof = answer?.proof;
+    const { proof } = fieldsOf(await this.request('hello.prove', { nonce }, limit));
     if (typeof proof === 'string' && sameHex(proof, helloProof(token, nonce))) return;
     throw new EngineError('untrusted', 'o programa neste endereço não provou que é o motor do Kestrun');
   }
@@ -166,7 +169,7 @@ export class EngineClient {
     if (!request) return;
     this.pending.delete(id);
     this.late.set(id, request.method);
-    if (this.late.size > MAX_LATE) this.late.delete(this.late.keys().next().value!);
+    dropOldest(this.late, MAX_LATE);
     request.reject(new EngineError('timeout', `o motor não respondeu a ${request.method} em ${limit} ms`));
   }
 
@@ -179,7 +182,7 @@ export class EngineClient {
       this.shutdown(error as Error);
       return;
     }
-    // A fault of one listener must not cost the frames behind it.
+    // A malformed message, or the fault of a listener, must not cost the frames behind it.
     for (const frame of frames) attempt(() => this.handle(frame));
   }
 
@@ -190,13 +193,7 @@ export class EngineClient {
   }
 
   private handleMessage(value: unknown): void {
-    let message;
-    try {
-      message = parseMessage(value);
-    } catch (error) {
-      console.error('[motor] mensagem inválida:', (error as Error).message);
-      return;
-    }
+    const message = parseMessage(value);
     if (message.t === 'res') this.answer(message);
     else if (message.t === 'ev') this.event(message.e, message.p);
   }

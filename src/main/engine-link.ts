@@ -3,7 +3,9 @@
 import type { EngineStatus } from '../shared/bridge.ts';
 import { EngineError, parseChannel, type EngineReply } from '../shared/protocol.ts';
 import { attempt } from '../shared/report.ts';
-import { EngineClient } from './engine-client.ts';
+import { fieldsOf } from '../shared/validate.ts';
+import type { Log } from './desktop.ts';
+import { EngineClient, NOT_CONNECTED } from './engine-client.ts';
 import { MAIN_METHODS, RENDERER_METHODS, timeLimit } from './engine-methods.ts';
 import { EngineProcess, type EngineProgram } from './engine-process.ts';
 import { TerminalRelay } from './terminal-relay.ts';
@@ -16,18 +18,15 @@ const MISSING_RETRY = 2000;
 const INCOMPATIBLE_RETRY = 5000;
 const LOST_RETRY = 500;
 
-const NOT_CONNECTED: EngineReply<never> = { err: { code: 'lost', msg: 'sem conexão com o motor' } };
 const refused = (msg: string): EngineReply<never> => ({ err: { code: 'unsupported', msg } });
 
 export interface EngineLinkOptions extends Omit<EngineProgram, 'bin'> {
   /** The program to start, or none: then the link only connects. */
   bin: string | null;
-  log(...parts: unknown[]): void;
+  log: Log;
   /** Runs before every connection attempt. */
   prepare?(): Promise<unknown>;
 }
-
-type Fields = Readonly<Record<string, unknown>>;
 
 export class EngineLink {
   status: EngineStatus;
@@ -72,7 +71,7 @@ export class EngineLink {
     if (!client) return NOT_CONNECTED;
     const reply = await client.result(method, params, timeLimit(method));
     if (method === 'files.watch' && 'ok' in reply && client === this.client) this.watchMade(reply.ok, page);
-    if (method === 'files.unwatch') this.watches.delete((params as Fields | null)?.watch as string);
+    if (method === 'files.unwatch') this.watches.delete(fieldsOf(params).watch as string);
     return reply;
   }
 
@@ -89,7 +88,7 @@ export class EngineLink {
   }
 
   private watchMade(answer: unknown, page: number): void {
-    const watch = (answer as Fields | null)?.watch;
+    const { watch } = fieldsOf(answer);
     if (typeof watch !== 'string') return;
     if (page === this.page) this.watches.add(watch);
     else this.unwatch(watch); // the page that asked is gone

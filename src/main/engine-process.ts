@@ -3,8 +3,9 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { engineEnvironment } from './variant.ts';
 import type { Variant } from '../shared/variants.ts';
+import type { Log } from './desktop.ts';
+import { engineEnvironment } from './variant.ts';
 
 /** The exit code with which an engine asks to be started again without using up a start. */
 const START_AGAIN = 75;
@@ -22,7 +23,7 @@ export interface EngineProgram {
   logFile: string;
 }
 
-export function commandOf(bin: string, platform: string, interpreter = process.execPath): string[] {
+function commandOf(bin: string, platform: string, interpreter = process.execPath): string[] {
   const command = existsSync(bin) ? [bin] : bin.split(/\s+/).filter(Boolean);
   // Windows starts no scripts by themselves.
   return platform === 'win32' && /\.[cm]?js$/i.test(command[0] ?? '') ? [interpreter, ...command] : command;
@@ -33,9 +34,9 @@ export class EngineProcess {
   private startedAt = 0;
   private starts = 0;
   private readonly program: EngineProgram;
-  private readonly log: (...parts: unknown[]) => void;
+  private readonly log: Log;
 
-  constructor(program: EngineProgram, log: (...parts: unknown[]) => void) {
+  constructor(program: EngineProgram, log: Log) {
     this.program = program;
     this.log = log;
   }

@@ -14,6 +14,7 @@ import { claimInstance, Desktop, Shell } from '../shell/index.ts';
 import { EngineHandover } from './engine-bundle.ts';
 import { engineEvent } from './engine-events.ts';
 import { EngineLink } from './engine-link.ts';
+import { inspection } from './inspection.ts';
 import { IpcGuard } from './ipc-guard.ts';
 import { openLog } from './log.ts';
 import { Notifier } from './notifier.ts';
@@ -208,6 +209,10 @@ async function start(): Promise<void> {
   await opened;
   if (withoutDisplay) await showPicture();
   await joinDesktop();
+  const copy = { variant, product, version, packaged, userData, socket: socketPath };
+  const { clipboard } = desktop;
+  const parts = { link, handover, windows, notifier, guard, services, clipboard, settings, setSettings, quit, copy };
+  Object.assign(globalThis, { kestMain: inspection(parts) });
 }
 
 async function showPicture(): Promise<void> {

@@ -58,7 +58,7 @@ test('the first click leads to the card', async () => {
   const clicked = vi.fn();
   notifier.onClick = clicked;
   await notify('a', '1');
-  shown[0]!.onClick();
+  expect(notifier.click(-1)).toBe(true);
   shown[0]!.onClick();
   expect(clicked).toHaveBeenCalledExactlyOnceWith({ node: 'a', workspace: 'w' });
   expect(there()).toEqual([]);

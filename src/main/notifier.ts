@@ -69,6 +69,14 @@ export class Notifier {
     }
   }
 
+  /** What a click on the notification does; a negative number counts from the newest. False when none is there. */
+  click(index: number): boolean {
+    const entry = this.history.entries.at(index);
+    const found = [...this.live].find(([, live]) => live.entry === entry);
+    if (found) this.clicked(...found);
+    return found !== undefined;
+  }
+
   private forget(key: string): void {
     const live = this.live.get(key);
     if (!live) return;

@@ -27,7 +27,7 @@ export function isNetworkPath(path: string): boolean {
 }
 
 /** Windows ignores dots and blanks at a name's end, so "a.exe. " is a program too. */
-export function windowsExtension(path: string): string {
+function windowsExtension(path: string): string {
   return win32.extname(path.replace(/[. ]+$/, '')).toLowerCase();
 }
 

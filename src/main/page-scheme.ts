@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname, join, normalize, sep } from 'node:path';
 import { pageAddress, pageOrigin, readPageAddress, type PageHost } from '../shared/addresses.ts';
 import type { PageRequest, PageResponse } from '../shell/index.ts';
+import { dropOldest } from './recent.ts';
 import { mimeType, refusal, serveFile } from './served-file.ts';
 
 const MAX_LOOKS = 200;
@@ -91,7 +92,7 @@ export class PageScheme {
     if (typeof path !== 'string' || !/^(\/|[A-Za-z]:[\\/])/.test(path)) return '';
     const token = Math.random().toString(36).slice(2) + Date.now().toString(36);
     this.looks.set(token, path);
-    if (this.looks.size > MAX_LOOKS) this.looks.delete(this.looks.keys().next().value!);
+    dropOldest(this.looks, MAX_LOOKS);
     const name = basename(path.replaceAll('\\', '/'));
     return pageAddress('app', `/look/${token}/${encodeURIComponent(name)}`);
   }

@@ -1,3 +1,8 @@
+/** Keeps so many entries of a map: those that were added last. */
+export function dropOldest(map: Map<unknown, unknown>, most: number): void {
+  if (map.size > most) map.delete(map.keys().next().value);
+}
+
 /** What the program did towards the outside, for inspection: the last 50 of each kind, in memory only. */
 export class Recent<T> {
   readonly entries: T[] = [];

@@ -11,7 +11,7 @@ export function clearDelay(env: Environment): number {
   return (Number.isFinite(seconds) && seconds > 0 ? seconds : DEFAULT_SECONDS) * 1000;
 }
 
-export function secretFormats(secret: string, platform: string): ClipboardFormats {
+function secretFormats(secret: string, platform: string): ClipboardFormats {
   const no = new Uint8Array(4);
   return {
     'text/plain': secret,

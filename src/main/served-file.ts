@@ -1,4 +1,5 @@
 // A file on this machine as the answer to a page's request, with byte ranges so that video can seek.
+import { constants } from 'node:fs';
 import { open, type FileHandle } from 'node:fs/promises';
 import { extname } from 'node:path';
 
@@ -11,6 +12,9 @@ export interface ServedFile {
 export function refusal(status: number, text: string): ServedFile {
   return { status, headers: { 'Content-Type': 'text/plain; charset=utf-8' }, body: Buffer.from(text) };
 }
+
+/** Opening a pipe would otherwise wait for its writer, and a few such waits hold up every file of this process. */
+const WITHOUT_WAITING = constants.O_RDONLY | constants.O_NONBLOCK;
 
 /** Answers leave as a whole, so a long range is answered in part and the page asks for the rest. */
 const MAX_SPAN = 1024 * 1024;
@@ -73,7 +77,7 @@ export function parseRange(header: string | null | undefined, size: number): Byt
 export async function serveFile(path: string, range: string | null | undefined): Promise<ServedFile> {
   let file: FileHandle | undefined;
   try {
-    file = await open(path);
+    file = await open(path, WITHOUT_WAITING);
     const status = await file.stat();
     return status.isFile()
       ? await serveSpan(file, status.size, mimeType(path), range)

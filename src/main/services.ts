@@ -2,6 +2,7 @@
 // comes from a page is `unknown` down to the service that checks it.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { fieldsOf } from '../shared/validate.ts';
 import { Attachments } from './attachments.ts';
 import { fitPageImage } from './chat-image.ts';
 import { ClipboardFiles } from './clipboard-files.ts';
@@ -77,8 +78,7 @@ export function openServices(ipc: Ipc, needs: ServiceNeeds): Services {
   ipc.handle('dialog:keyFile', (button: unknown) => pickKeyFile(needs, button));
 
   ipc.handle('chat:pick', async (options: unknown) => {
-    const { withData } = (options ?? {}) as { withData?: unknown };
-    return readPicked(await attachments.pick(options), withData === true);
+    return readPicked(await attachments.pick(options), fieldsOf(options).withData === true);
   });
   ipc.handle('chat:fitImage', (image: unknown) => fitPageImage(image));
   openClipboard(ipc, new ClipboardFiles(clipboard, attachments, place.platform, log), needs);

@@ -3,15 +3,16 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname } from 'node:path';
 import type { Environment } from '../shared/engine-place.ts';
 import { APPEARANCES, merge, sanitize, type Appearance, type Settings } from '../shared/settings.ts';
+import type { Log } from './desktop.ts';
 
 export class SettingsStore {
   value: Settings;
   private readonly file: string;
-  private readonly log: (...parts: unknown[]) => void;
+  private readonly log: Log;
   /** The file on disk could not be read: one typo must not cost the rest of it when the next change is written. */
   private broken = false;
 
-  constructor(file: string, log: (...parts: unknown[]) => void) {
+  constructor(file: string, log: Log) {
     this.file = file;
     this.log = log;
     this.value = this.load();

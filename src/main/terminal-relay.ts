@@ -2,15 +2,11 @@
 //
 // Output can come before the page's port exists, and so can the terminal's end: all frames of one socket read are
 // handled before the attach that waits for the first of them goes on. Both are kept for a while and follow the port.
-import type { AttachRequest } from '../shared/bridge.ts';
-import {
-  parseChannel,
-  parseTerminalExit,
-  type EngineReply,
-  type ExitReason,
-  type TerminalExit,
-} from '../shared/protocol.ts';
-import type { EngineClient } from './engine-client.ts';
+import type { AttachRequest, TerminalNotice } from '../shared/bridge.ts';
+import { parseChannel, parseTerminalExit, type EngineReply, type TerminalExit } from '../shared/protocol.ts';
+import { fieldsOf } from '../shared/validate.ts';
+import type { Log } from './desktop.ts';
+import { NOT_CONNECTED, type EngineClient } from './engine-client.ts';
 
 const ATTACH_TIMEOUT = 120_000;
 /** Output waiting for one port is posted at once when it reaches this size. */
@@ -20,9 +16,7 @@ const EARLY_LIFETIME = 10_000;
 /** The engine makes output faster than the road to the page takes it, so the channel rests when this much waits. */
 const MAX_BACKLOG = 1024 * 1024;
 
-const NOT_CONNECTED = { err: { code: 'lost', msg: 'sem conexão com o motor' } };
-
-export type PortOutput = Uint8Array | { t: 'exit'; code: number | null; reason: ExitReason | null } | { t: 'lost' };
+export type PortOutput = Uint8Array | TerminalNotice;
 
 /** The main process's end of one terminal's port. */
 export interface TerminalPort {
@@ -67,9 +61,9 @@ export class TerminalRelay {
   private readonly relays = new Map<number, Relay>();
   private readonly early = new Map<number, Early>();
   private readonly client: () => TerminalClient | null;
-  private readonly log: (...parts: unknown[]) => void;
+  private readonly log: Log;
 
-  constructor(client: () => TerminalClient | null, log: (...parts: unknown[]) => void) {
+  constructor(client: () => TerminalClient | null, log: Log) {
     this.client = client;
     this.log = log;
   }
@@ -206,7 +200,7 @@ export class TerminalRelay {
     const { channel } = relay;
     if (message instanceof Uint8Array) return client.sendTerminal(channel, message);
     if (message instanceof ArrayBuffer) return client.sendTerminal(channel, new Uint8Array(message));
-    const { t, cols, rows } = (message ?? {}) as { t?: unknown; cols?: unknown; rows?: unknown };
+    const { t, cols, rows } = fieldsOf(message);
     if (t === 'pause' || t === 'resume') this.rest(relay, 'page', t === 'pause');
     else if (t === 'resize') void this.resize(client, channel, cols, rows);
     else if (t === 'detach') this.detach(relay);

@@ -1,11 +1,12 @@
 // Which copy of the app this is, and what follows from that for its folders and for the engine that it starts.
 import { join } from 'node:path';
 import type { Environment } from '../shared/engine-place.ts';
+import { fieldsOf } from '../shared/validate.ts';
 import { UNPACKED_APP_ID, variantNames, type Variant } from '../shared/variants.ts';
 
 /** `packageRecord` is the parsed package file of the app, or null when it cannot be read. */
 export function appVariant(packageRecord: unknown, packaged: boolean, env: Environment): Variant {
-  const { kestVariant } = (packageRecord ?? {}) as { kestVariant?: unknown };
+  const { kestVariant } = fieldsOf(packageRecord);
   return kestVariant === 'dev' || (!packaged && env.KEST_VARIANT === 'dev') ? 'dev' : 'standard';
 }
 

@@ -29,12 +29,14 @@ import { Grouping } from './app/grouping.ts';
 import { Intents } from './app/intents.ts';
 import { KeyActions } from './app/key-actions.ts';
 import { keyHandlers } from './app/key-handlers.ts';
+import { LastView } from './app/last-view.ts';
 import { LeaderHint } from './app/leader-hint.ts';
 import { localize } from './app/localize.ts';
 import { ReadingModes } from './app/modes.ts';
 import { openNewTerminal } from './app/new-terminal.ts';
 import { openBoard } from './app/open-board.ts';
 import { Preferences } from './app/preferences.ts';
+import { serverPaletteHost } from './app/server-palette-host.ts';
 import { settingsHost } from './app/settings-host.ts';
 import { SidebarHost } from './app/sidebar-host.ts';
 import { EngineState } from './app/status.ts';
@@ -61,6 +63,7 @@ import { t } from './i18n.ts';
 import { CardNavigator } from './navigator.ts';
 import { Organizer } from './organizer.ts';
 import { Palette } from './palette.ts';
+import { ServerPalette } from './server-palette.ts';
 import { ServerBook } from './servers.ts';
 import { SettingsWindow } from './settings/settings-window.ts';
 import { installTips } from './ui/tip.ts';
@@ -111,6 +114,7 @@ export class App {
     marked: () => this.sidebar.render(),
     pending: (id) => this.pending(id),
   });
+  readonly lastView = new LastView(this.canvas);
   readonly intents = new Intents({ ready: () => this.engine.ready, canvas: this.canvas, toast: this.toasts.show });
   readonly viewReport = new ViewReport(
     api,
@@ -130,6 +134,7 @@ export class App {
     api,
     canvas: this.canvas,
     preferences: this.preferences,
+    accounts: this.accounts,
     ready: () => this.engine.ready,
     toast: this.toasts.show,
   });
@@ -192,6 +197,7 @@ export class App {
   );
   readonly sidebar = new SidebarHost(this);
   readonly palette = new Palette(byId('app'));
+  readonly serverPalette = new ServerPalette(byId('app'), serverPaletteHost(this));
   readonly settings = new SettingsWindow(settingsHost(this));
   private readonly overlay = new EngineOverlay();
   private readonly leaderHint = new LeaderHint(byId('leader-hint'));
@@ -252,6 +258,7 @@ export class App {
   canvasChanged(): void {
     this.chrome.update();
     this.viewReport.schedule();
+    this.lastView.schedule();
   }
 
   goTo(workspace: string, card: string): void {
@@ -284,9 +291,10 @@ export class App {
 
   /** Workspaces that are gone leave the canvas; when it was the shown one, the first of the list takes its place. */
   private listChanged(): void {
-    const { canvas, switching, workspaces } = this;
+    const { canvas, lastView, switching, workspaces } = this;
     for (const id of [...canvas.boards.keys()].filter((open) => !workspaces.has(open))) {
       canvas.removeBoard(id);
+      lastView.forget(id);
       if (switching.currentId !== id) continue;
       switching.forget(id);
       const [first] = workspaces.items;

@@ -2,22 +2,26 @@ import type { HostKey } from '../shared/machine-records.ts';
 import type { EngineApi } from './api.ts';
 import type { Toast } from './app/toasts.ts';
 import { t } from './i18n.ts';
-import { confirm, currentSheet } from './ui/sheet.ts';
+import { h } from './ui/element.ts';
+import { confirm, currentSheet, message } from './ui/sheet.ts';
 
-export function hostKeyMessage({ name, host, keyType, fingerprint, personal }: HostKey): string {
-  const blocks = [
+function hostKeyMessage({ name, host, keyType, fingerprint, personal }: HostKey): HTMLElement {
+  const el = h('div', 'host-key');
+  const say = (text: string) => el.append(message(text));
+  say(
     t(
       'É a primeira conexão a %@ (%@). Confira se a impressão digital abaixo é a do servidor antes de mandar qualquer senha: quem administra o servidor a vê com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.',
       name,
       host,
     ),
-    `${keyType} ${fingerprint}`,
-  ];
-  if (personal === 'same') blocks.push(t('É a mesma chave que você já aceitou no seu ssh (~/.ssh/known_hosts).'));
+  );
+  el.append(h('div', 'code-box', `${keyType} ${fingerprint}`));
+  if (personal === 'same') say(t('É a mesma chave que você já aceitou no seu ssh (~/.ssh/known_hosts).'));
   if (personal === 'other') {
-    blocks.push(t('Atenção: o seu ssh (~/.ssh/known_hosts) conhece outra chave para este endereço.'));
+    say(t('Atenção: o seu ssh (~/.ssh/known_hosts) conhece outra chave para este endereço.'));
+    el.lastElementChild!.classList.add('warning');
   }
-  return blocks.join('\n\n');
+  return el;
 }
 
 /** Asks whether a server's key is the right one. True when the person said so and the engine has stored it. */

@@ -1,5 +1,7 @@
 import { t } from './i18n.ts';
 import { h, listen } from './ui/element.ts';
+import { icon } from './ui/icons.ts';
+import { markup } from './ui/markup.ts';
 
 export interface PaletteCommand {
   id: string;
@@ -16,14 +18,21 @@ export class Palette {
   private readonly list = h('div', 'palette-list');
   private commands: readonly PaletteCommand[] = [];
   private shown: readonly PaletteCommand[] = [];
+  private query = '';
   private index = 0;
   private restoreFocus: Element | null = null;
 
   constructor(parent: HTMLElement) {
     this.el.hidden = true;
     this.input.placeholder = t('Buscar uma ação');
+    this.input.ariaLabel = this.input.placeholder;
     this.input.spellcheck = false;
-    this.el.append(this.input, this.list);
+    this.input.role = 'combobox';
+    this.input.ariaExpanded = 'true';
+    this.list.role = 'listbox';
+    const glass = h('span', 'palette-glass');
+    glass.innerHTML = markup(icon('search', 18));
+    this.el.append(glass, this.input, this.list);
     parent.append(this.el);
     listen(this.input, 'input', () => this.search());
     listen(this.input, 'keydown', (event) => this.key(event));
@@ -57,8 +66,8 @@ export class Palette {
   }
 
   private search(): void {
-    const query = this.input.value.trim().toLocaleLowerCase();
-    this.shown = this.commands.filter(({ label }) => label.toLocaleLowerCase().includes(query));
+    this.query = this.input.value.trim().toLocaleLowerCase();
+    this.shown = this.commands.filter(({ label }) => label.toLocaleLowerCase().includes(this.query));
     this.index = 0;
     this.render();
   }
@@ -68,18 +77,34 @@ export class Palette {
     this.list.replaceChildren(
       ...(rows.length > 0 ? rows : [h('div', 'palette-empty', t('Nenhuma ação com esse nome'))]),
     );
-    rows[this.index]?.scrollIntoView({ block: 'nearest' });
+    const current = rows[this.index];
+    current?.scrollIntoView({ block: 'nearest' });
+    this.input.setAttribute('aria-activedescendant', current?.id ?? '');
   }
 
   private row({ label, keys }: PaletteCommand, index: number): HTMLElement {
-    const row = h('div', index === this.index ? 'palette-row current' : 'palette-row');
-    row.append(h('span', 'grow cut', label));
+    const current = index === this.index;
+    const row = h('div', current ? 'palette-row current' : 'palette-row');
+    row.id = `palette-${index}`;
+    row.role = 'option';
+    row.ariaSelected = String(current);
+    row.append(this.marked(label));
     if (keys) row.append(h('kbd', '', keys));
     listen(row, 'pointerdown', (event) => {
       event.preventDefault(); // the field keeps the keyboard until the command runs
       this.run(index);
     });
     return row;
+  }
+
+  /** The label, with what was searched for standing out. */
+  private marked(label: string): HTMLElement {
+    const el = h('span', 'grow cut', label);
+    const { length } = this.query;
+    const at = length > 0 ? label.toLocaleLowerCase().indexOf(this.query) : -1;
+    if (at >= 0)
+      el.replaceChildren(label.slice(0, at), h('mark', '', label.slice(at, at + length)), label.slice(at + length));
+    return el;
   }
 
   private key(event: KeyboardEvent): void {

@@ -142,7 +142,7 @@ test('a test saves first, asks about an unknown key over the open editor, and tr
   edit({});
   await press('test');
   await vi.waitFor(() => expect(currentSheet()?.name).toBe('host-key'));
-  expect(currentSheet()!.body.textContent).toContain('\n\nED25519 SHA256:x');
+  expect(currentSheet()!.body.querySelector('.code-box')!.textContent).toBe('ED25519 SHA256:x');
   await press('confirm');
   await vi.waitFor(() => expect(document.querySelector('.test-result')!.textContent).toBe('Linux 6'));
   expect(sent('server.trustHost')).toEqual([{ alias: 'api', fingerprint: 'SHA256:x' }]);

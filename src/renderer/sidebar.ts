@@ -59,7 +59,7 @@ export class Sidebar {
     head.append(hide);
 
     const scroll = h('div', 'side-scroll');
-    scroll.append(this.workspaces.el, this.machines.el);
+    scroll.append(this.workspaces.el, this.machines.el, h('div', 'side-nothing', t('Nada encontrado')));
     walkRows(scroll, '.side-fold, .side-row');
 
     this.themeButton = iconButton('moon', TIPS.appearance(), callbacks.onTheme);

@@ -7,6 +7,7 @@ const typed: [paths: string[], style: QuoteStyle, text: string][] = [
   [['/tmp/$HOME `id`', '/tmp/a\nrm', '/tmp/\u009b31m'], 'posix', "'/tmp/$HOME `id`' "],
   [['C:\\a b', 'C:\\$x', 'C:\\`x', 'C:\\\u201dx'], 'windows', '"C:\\a b" '],
   [['/tmp/\x1b'], 'posix', ''],
+  [["a\\'; id #"], 'posix', `'a'\\\\''\\''; id #' `],
 ];
 
 for (const [paths, style, text] of typed) {

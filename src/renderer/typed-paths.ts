@@ -16,7 +16,8 @@ export function visibleControls(text: string): string {
 }
 
 export function shellQuote(path: string, style: QuoteStyle = 'posix'): string {
-  return style === 'windows' ? `"${path}"` : `'${path.replaceAll("'", "'\\''")}'`;
+  // fish reads a backslash inside the quotes too
+  return style === 'windows' ? `"${path}"` : `'${path.replace(/['\\]/g, (sign) => `'\\${sign}'`)}'`;
 }
 
 export function typeRefused(path: string, style: QuoteStyle): boolean {

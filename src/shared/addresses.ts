@@ -3,7 +3,7 @@
 
 const DOMAIN = 'kest.localhost';
 
-export const PAGE_HOSTS = ['app', 'chat', 'viewer', 'draw'] as const;
+const PAGE_HOSTS = ['app', 'chat', 'viewer', 'draw'] as const;
 export type PageHost = (typeof PAGE_HOSTS)[number];
 
 /** Matches every address of every host. */

@@ -2,6 +2,7 @@
 // The main account is the agent's standard folder. It is no record; requests name it with the word `PRINCIPAL`.
 
 import { LOCAL, type Target } from './target.ts';
+import { fieldsOf, isRecord } from './validate.ts';
 
 export const PRINCIPAL = 'principal';
 
@@ -55,22 +56,19 @@ export function accountAgent(raw: unknown): AccountAgent | null {
   return raw === 'claude' || raw === 'codex' ? raw : null;
 }
 
-type Loose = Readonly<Record<string, unknown>>;
-const loose = (value: unknown): Loose | null =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Loose) : null;
 const text = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function readTarget(value: unknown): Target {
-  const target = loose(value);
-  const alias = target?.kind === 'host' && typeof target.alias === 'string' ? target.alias : loose(target?.host)?.alias;
+  const target = fieldsOf(value);
+  const alias = target.kind === 'host' && typeof target.alias === 'string' ? target.alias : fieldsOf(target.host).alias;
   return typeof alias === 'string' ? { kind: 'host', alias } : LOCAL;
 }
 
 function readAccount(value: unknown): AgentAccount[] {
-  const account = loose(value) ?? {};
+  const account = fieldsOf(value);
   const agent = accountAgent(account.agent);
   if (typeof account.id !== 'string' || !agent) return [];
-  const vertex = loose(account.vertex);
+  const { vertex } = account;
   const kind = (['subscription', 'vertex', 'apiKey'] as const).find((known) => known === account.kind);
   return [
     {
@@ -81,7 +79,7 @@ function readAccount(value: unknown): AgentAccount[] {
       kind: kind ?? 'unknown',
       origin: account.origin === 'imported' ? 'imported' : 'created',
       folder: text(account.folder),
-      ...(vertex && {
+      ...(isRecord(vertex) && {
         vertex: {
           project: text(vertex.project),
           region: text(vertex.region),
@@ -97,6 +95,6 @@ function readAccount(value: unknown): AgentAccount[] {
 
 /** One malformed account must not hide the others, so it is left out. */
 export function parseAccounts(payload: unknown): AgentAccount[] {
-  const accounts = loose(payload)?.accounts;
+  const { accounts } = fieldsOf(payload);
   return Array.isArray(accounts) ? accounts.flatMap(readAccount) : [];
 }

@@ -7,6 +7,7 @@ import {
   parseFolders,
   parseFrame,
   parseNode,
+  parsePoint,
   parseView,
   parseWorkspace,
   parseWorkspaceTabs,
@@ -117,14 +118,10 @@ export function parseOpened(value: unknown, path = 'result'): Opened {
 export function parseArranged(value: unknown, path = 'arranged'): Arranged {
   const arranged = obj(value, path);
   const frames = Object.entries(obj(arranged.frames, `${path}.frames`));
-  const camera = obj(arranged.camera, `${path}.camera`);
+  const { zoom } = obj(arranged.camera, `${path}.camera`);
   return {
     frames: Object.fromEntries(frames.map(([id, frame]) => [id, parseFrame(frame, `${path}.frames.${id}`)])),
-    camera: {
-      x: num(camera.x, `${path}.camera.x`),
-      y: num(camera.y, `${path}.camera.y`),
-      zoom: num(camera.zoom, `${path}.camera.zoom`),
-    },
+    camera: { ...parsePoint(arranged.camera, `${path}.camera`), zoom: num(zoom, `${path}.camera.zoom`) },
     principal: optStr(arranged.principal, `${path}.principal`),
     workbench: bool(arranged.workbench, `${path}.workbench`),
   };

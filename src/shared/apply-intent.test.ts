@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { card, terminal, workspaceOf } from '../../test/cards.ts';
-import type { BrowserInfo } from './card-specs.ts';
+import { parseDrawingInfo, parseFileTree, type BrowserInfo } from './card-specs.ts';
 import { nodeOf } from './folders.ts';
 import { applyIntent, stillMakesSense, type Intent } from './intents.ts';
 import { effectivePolicy } from './maestro.ts';
@@ -12,17 +12,7 @@ const portal = (browser: Partial<BrowserInfo> = {}) =>
     kind: 'browser',
     browser: { target: { kind: 'local' }, url: 'old', device: null, named: false, ...browser },
   });
-const tree = {
-  target: { kind: 'local' },
-  root: '/work/proj/',
-  expanded: [],
-  showsHidden: false,
-  openFile: null,
-  showsDiff: false,
-  treeWidth: null,
-  widthBeforePane: null,
-  viewMode: null,
-} as const;
+const tree = parseFileTree({ root: '/work/proj/' });
 const role = (name: string, color: string) => ({ name, color, instructions: 'i' });
 const inRole = (id: string, name: string, color: string) => {
   const node = terminal(id);
@@ -151,21 +141,13 @@ test('the given workspace stays, and an unchanged card is the same record after'
 const line = card('line', {
   kind: 'drawing',
   frame: { x: 0, y: 0, w: 100, h: 100 },
-  drawing: {
+  drawing: parseDrawingInfo({
     shape: 'arrow',
     points: [
       { x: 0, y: 0.5 },
       { x: 1, y: 0.5 },
     ],
-    color: 'black',
-    background: null,
-    width: 2,
-    fill: 'none',
-    strokeStyle: 'solid',
-    text: '',
-    start: null,
-    end: null,
-  },
+  }),
 });
 
 const ends = (workspace: Workspace) => {

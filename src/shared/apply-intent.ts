@@ -1,6 +1,7 @@
 // What each intent changes. The window applies it at once to what it shows, the engine to what it keeps; kinds that make
 // cards, copies or steps back have no rule here, since only the engine can know their outcome.
 
+import { PRINCIPAL } from './agent-accounts.ts';
 import type { IntentResult } from './answers.ts';
 import { applyBoardIntent, boardFollows } from './board-apply.ts';
 import type { BrowserInfo } from './card-specs.ts';
@@ -37,8 +38,6 @@ import {
 import type { Node, Workspace } from './workspace.ts';
 
 export { BOARD_INTENTS } from './board-apply.ts';
-
-export const PRINCIPAL_ACCOUNT = 'principal';
 
 const LONGEST_PAGE_TITLE = 80;
 
@@ -122,7 +121,7 @@ function apply(draft: Draft, intent: Intent, result: IntentResult | undefined): 
         node.terminal ? { ...node, terminal: { ...node.terminal, chat: intent.chat } } : node,
       );
     case 'setTerminalAccount': {
-      const account = intent.account === PRINCIPAL_ACCOUNT || intent.account === '' ? {} : { account: intent.account };
+      const account = intent.account === PRINCIPAL || intent.account === '' ? {} : { account: intent.account };
       return changeNode(draft, intent.node, (node) =>
         node.terminal ? { ...node, terminal: { ...without(node.terminal, 'account'), ...account } } : node,
       );

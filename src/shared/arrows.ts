@@ -4,6 +4,7 @@
 import type { Draft } from './draft.ts';
 import type { Binding, DrawingInfo } from './card-specs.ts';
 import type { Frame, Point } from './frame.ts';
+import { distance } from './rects.ts';
 import type { Node, Workspace } from './workspace.ts';
 
 /** How far before the outline a bound end stops. */
@@ -12,9 +13,7 @@ const STAND_OFF = 6;
 const STILL = 0.5;
 const ELLIPSE_CORNERS = 48;
 
-const distance = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y);
-
-export const pointIn = (frame: Frame, at: Point): Point => ({
+const pointIn = (frame: Frame, at: Point): Point => ({
   x: frame.x + at.x * frame.w,
   y: frame.y + at.y * frame.h,
 });

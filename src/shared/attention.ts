@@ -1,6 +1,6 @@
 // Which cards wait for the person or work, and what the engine asks the window to do about it.
 
-import { arr, groupMap, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
+import { arr, fieldsOf, groupMap, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 
 /** A card that waits for the person, or has finished. */
 export interface AttentionItem {
@@ -70,8 +70,7 @@ export function parseAttention(value: unknown, path = 'attention'): AttentionIte
 }
 
 function parseWorkStatus(value: unknown): WorkStatus | null {
-  if (typeof value !== 'object' || value === null) return null;
-  const { kind, text, done, total, count } = value as Readonly<Record<string, unknown>>;
+  const { kind, text, done, total, count } = fieldsOf(value);
   if (typeof kind !== 'string') return null;
   return {
     kind,

@@ -1,7 +1,7 @@
 // What crosses between the app window's page and the main process: plain records, and the functions of `kestNative`
 // that carry them. The bridge script installs that object before the page's own script runs.
 import type { KeyAction } from './keymap.ts';
-import type { EngineReply } from './protocol.ts';
+import type { EngineReply, TerminalExit } from './protocol.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
 
@@ -39,8 +39,7 @@ export interface TerminalPortOffer {
 }
 
 /** What a terminal's port carries to the page, besides the output itself (a byte array). */
-export type TerminalNotice =
-  { t: 'exit'; code: number | null; reason: 'ended' | 'detached' | 'lost' | 'closed' | null } | { t: 'lost' };
+export type TerminalNotice = ({ t: 'exit' } & Omit<TerminalExit, 'channel'>) | { t: 'lost' };
 
 /** What the page posts on a terminal's port, besides input (a byte array). */
 export type TerminalCommand =

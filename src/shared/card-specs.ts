@@ -5,6 +5,10 @@ import { parsePoint, type Point } from './frame.ts';
 import { LOCAL, parseTarget, type Target } from './target.ts';
 import { arr, bool, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 
+/** What agents may do with a card by themselves. */
+export const POLICIES = ['free', 'ask', 'blocked'] as const;
+export type AgentPolicy = (typeof POLICIES)[number];
+
 export interface FileTree {
   readonly target: Target;
   readonly root: string;
@@ -27,7 +31,7 @@ export interface BrowserInfo {
   /** Absent: no choice was made yet. */
   readonly profile?: string | null;
   readonly whatsapp?: true;
-  readonly agentSend?: 'free' | 'ask' | 'blocked';
+  readonly agentSend?: AgentPolicy;
 }
 
 export interface FileInfo {
@@ -103,8 +107,7 @@ function parseBrowserTarget(value: unknown, path: string): Target {
   throw new ProtocolError(`${path}: destino desconhecido`);
 }
 
-export const isAgentPolicy = (value: unknown): value is 'free' | 'ask' | 'blocked' =>
-  value === 'free' || value === 'ask' || value === 'blocked';
+export const isAgentPolicy = (value: unknown): value is AgentPolicy => (POLICIES as readonly unknown[]).includes(value);
 
 export function parseBrowser(value: unknown, path = 'browser'): BrowserInfo {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) {

@@ -1,5 +1,7 @@
 // The conversations that a coding agent keeps for a folder, as the engine lists them.
 
+import { fieldsOf } from './validate.ts';
+
 export interface ConversationOwner {
   readonly title: string;
   readonly workspace: string;
@@ -25,27 +27,25 @@ export interface ConversationLocation {
   readonly inFolder: boolean;
 }
 
-type Loose = Readonly<Record<string, unknown>>;
-const loose = (value: unknown): Loose => (typeof value === 'object' && value !== null ? (value as Loose) : {});
 const allTexts = (...values: unknown[]) => values.every((value) => typeof value === 'string');
 
 function readOwner(value: unknown): { owner?: ConversationOwner } {
-  const { title, workspace, node } = loose(value);
+  const { title, workspace, node } = fieldsOf(value);
   return allTexts(title, workspace, node) ? { owner: { title, workspace, node } as ConversationOwner } : {};
 }
 
 /** Rows that cannot be shown are left out; anything else than a list is none. */
 export function parseConversations(answer: unknown): SavedConversation[] {
-  const { conversations } = loose(answer);
+  const { conversations } = fieldsOf(answer);
   if (!Array.isArray(conversations)) return [];
-  return conversations.map(loose).flatMap(({ id, title, updated, owner }) => {
+  return conversations.map(fieldsOf).flatMap(({ id, title, updated, owner }) => {
     if (typeof id !== 'string' || typeof title !== 'string') return [];
     return [{ id, title, updated: typeof updated === 'string' ? updated : '', ...readOwner(owner) }];
   });
 }
 
 export function parseLocation(answer: unknown): ConversationLocation {
-  const { reached, folder, inFolder } = loose(answer);
+  const { reached, folder, inFolder } = fieldsOf(answer);
   return {
     reached: reached === true,
     ...(typeof folder === 'string' && folder && { folder }),

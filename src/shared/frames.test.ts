@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { randomBelow } from '../../test/random-numbers.ts';
 import { encodeFlow, encodeJSON, encodeTerminal, FrameDecoder, MAX_FRAME, type WireFrame } from './frames.ts';
 import { ProtocolError } from './validate.ts';
 
@@ -70,8 +71,7 @@ test.each(refused)('the decoder refuses %s', (_what, bytes, reason) => {
 });
 
 test('random bytes give frames or a protocol error, nothing else', () => {
-  let seed = 7;
-  const random = (below: number): number => (seed = (seed * 48271) % 2147483647) % below;
+  const random = randomBelow(7);
   for (let round = 0; round < 10_000; round++) {
     const length = random(12);
     const bytes = Uint8Array.from([

@@ -1,7 +1,17 @@
-import type { Frame, Point, Size } from './frame.ts';
-import { containsPoint, GREATEST, inset, intersects, maxX, maxY, midX, midY, rounded, unique } from './rects.ts';
-
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
+import type { Frame, Size } from './frame.ts';
+import {
+  containsPoint,
+  distance,
+  GREATEST,
+  inset,
+  intersects,
+  maxX,
+  maxY,
+  midX,
+  midY,
+  rounded,
+  unique,
+} from './rects.ts';
 
 /** Of the rectangles of this size at one of the x and one of the y values: the first of the cheapest that pass. */
 export function cheapestSpot(

@@ -1,19 +1,19 @@
 // Every change of a workspace is an intent: a record with a `kind` and the fields of that kind. The window applies it
 // to what it shows and sends it; the engine applies it by the same rules (`apply-intent.ts`) and has the last word.
 
-import { parseFileTree } from './card-specs.ts';
+import { parseFileTree, POLICIES } from './card-specs.ts';
 import { parseFrame, parsePoint } from './frame.ts';
 import { listOf, mapOf, oneOf, optional, recordOf, type Parser, type RecordOf } from './record.ts';
 import { parseTarget } from './target.ts';
 import { bool, num, obj, optStr, ProtocolError, str } from './validate.ts';
 import { parseDock } from './workspace.ts';
 
-export { applyIntent, BOARD_INTENTS, PRINCIPAL_ACCOUNT, rootTitle } from './apply-intent.ts';
+export { applyIntent, BOARD_INTENTS, rootTitle } from './apply-intent.ts';
 export { PROVISIONAL } from './provisional.ts';
 export { stillMakesSense } from './still-makes-sense.ts';
 
 const ids = listOf(str);
-const policy = oneOf('free', 'ask', 'blocked');
+const policy = oneOf(...POLICIES);
 const onlyTrue: Parser<true> = (value, path) => {
   if (value === true) return value;
   throw new ProtocolError(`${path}: esperava verdadeiro`);

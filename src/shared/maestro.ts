@@ -6,8 +6,6 @@ import { changeNode, without, type Draft } from './draft.ts';
 import type { IntentOf } from './intents.ts';
 import type { AgentPolicy, Node, Role, TerminalSpec, Workspace } from './workspace.ts';
 
-export const POLICIES: readonly AgentPolicy[] = ['free', 'ask', 'blocked'];
-
 /** In order of choice. */
 export const ROLE_COLORS = ['orange', 'blue', 'red', 'purple', 'green', 'teal', 'pink', 'gray'] as const;
 

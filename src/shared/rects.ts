@@ -17,6 +17,8 @@ export const maxY = (rect: Frame): number => rect.y + rect.h;
 export const midX = (rect: Frame): number => rect.x + rect.w / 2;
 export const midY = (rect: Frame): number => rect.y + rect.h / 2;
 
+export const distance = (one: Point, other: Point): number => Math.hypot(one.x - other.x, one.y - other.y);
+
 export function union(a: Frame | null | undefined, b: Frame): Frame {
   if (!a) return { ...b };
   const x = Math.min(a.x, b.x);

@@ -30,7 +30,7 @@ export interface SessionList {
   readonly sessions: readonly TmuxSession[];
 }
 
-export const CONVERSION_PHASES = ['waiting', 'closing', 'reopening'] as const;
+const CONVERSION_PHASES = ['waiting', 'closing', 'reopening'] as const;
 export type ConversionPhase = (typeof CONVERSION_PHASES)[number];
 
 /** Terminal cards whose agent was started outside, and conversions under way, both by node id. */

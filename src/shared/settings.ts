@@ -1,6 +1,6 @@
 // The person's settings: records, defaults, and the sanitizing that keeps them complete whatever a file or a page gives.
 // A bad value takes the base's: the default when a file is read, the current value when a change is merged.
-import type { Fields } from './validate.ts';
+import { fieldsOf, type Fields } from './validate.ts';
 
 export const APPEARANCES = ['dark', 'light', 'system'] as const;
 export const LANGUAGES = ['system', 'pt-BR', 'en', 'es'] as const;
@@ -160,9 +160,6 @@ export const DEFAULTS: Settings = {
   closeNoticeShown: false,
 };
 
-const fields = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {};
-
 const flag = (value: unknown, base: boolean): boolean => (typeof value === 'boolean' ? value : base);
 
 const oneOf = <T>(allowed: readonly T[], value: unknown, base: T): T =>
@@ -183,7 +180,7 @@ function migratedJudge(value: unknown, base: AlertSettings['judge']): AlertSetti
 }
 
 function sanitizeAlerts(value: unknown, base: AlertSettings): AlertSettings {
-  const raw = fields(value);
+  const raw = fieldsOf(value);
   return {
     notify: flag(raw.notify, base.notify),
     sound: flag(raw.sound, base.sound),
@@ -198,12 +195,12 @@ function sanitizeAlerts(value: unknown, base: AlertSettings): AlertSettings {
 }
 
 function sanitizeTasksAgent(raw: Fields, base: Settings['tasksAgent']): Settings['tasksAgent'] {
-  const judgedByCodex = !('tasksAgent' in raw) && fields(raw.alerts).judge === 'codex';
+  const judgedByCodex = !('tasksAgent' in raw) && fieldsOf(raw.alerts).judge === 'codex';
   return oneOf(TASKS_CHOICES, raw.tasksAgent, judgedByCodex ? 'codex' : (base as TasksChoice));
 }
 
 export function sanitizeGeneral(value: unknown, base: GeneralSettings = GENERAL_DEFAULTS): GeneralSettings {
-  const raw = fields(value);
+  const raw = fieldsOf(value);
   const size = typeof raw.fontSize === 'number' ? Math.round(raw.fontSize) : NaN;
   return {
     terminalSize: oneOf(TERMINAL_SIZES, raw.terminalSize, base.terminalSize),
@@ -214,7 +211,7 @@ export function sanitizeGeneral(value: unknown, base: GeneralSettings = GENERAL_
 }
 
 export function sanitizeVoice(value: unknown, base: VoiceSettings = VOICE_DEFAULTS): VoiceSettings {
-  const raw = fields(value);
+  const raw = fieldsOf(value);
   return {
     autoPolish: flag(raw.autoPolish, base.autoPolish),
     language: oneOf(VOICE_LANGUAGES, raw.language, base.language),
@@ -235,7 +232,7 @@ export function sanitizeVoice(value: unknown, base: VoiceSettings = VOICE_DEFAUL
 }
 
 export function sanitizeKeepAwake(value: unknown, base: KeepAwakeSettings = KEEP_AWAKE_DEFAULTS): KeepAwakeSettings {
-  const raw = fields(value);
+  const raw = fieldsOf(value);
   return {
     mode: oneOf(AWAKE_MODES, raw.mode, base.mode),
     lidClosed: flag(raw.lidClosed, base.lidClosed),
@@ -247,7 +244,7 @@ export function sanitizeKeepAwake(value: unknown, base: KeepAwakeSettings = KEEP
 }
 
 export function sanitizeWhatsAppLimits(value: unknown, base: WhatsAppLimits = WA_STANDARD): WhatsAppLimits {
-  const { interval, perHour, perDay } = fields(value);
+  const { interval, perHour, perDay } = fieldsOf(value);
   return {
     interval: Number.isFinite(interval) ? within(interval as number, 2, 600) : base.interval,
     perHour: Number.isInteger(perHour) ? within(perHour as number, 1, 200) : base.perHour,
@@ -256,7 +253,7 @@ export function sanitizeWhatsAppLimits(value: unknown, base: WhatsAppLimits = WA
 }
 
 export function sanitize(value: unknown, base: Settings = DEFAULTS): Settings {
-  const raw = fields(value);
+  const raw = fieldsOf(value);
   return {
     appearance: oneOf(APPEARANCES, raw.appearance, base.appearance),
     language: oneOf(LANGUAGES, raw.language, base.language),
@@ -276,7 +273,7 @@ const SECTIONS = ['alerts', 'general', 'voice', 'keepAwake', 'whatsapp'] as cons
 
 /** A patch holds only what changes, down to the fields of a section. */
 export function merge(current: Settings, patch: unknown): Settings {
-  const changes = fields(patch);
-  const sections = SECTIONS.map((name) => [name, { ...current[name], ...fields(changes[name]) }]);
+  const changes = fieldsOf(patch);
+  const sections = SECTIONS.map((name) => [name, { ...current[name], ...fieldsOf(changes[name]) }]);
   return sanitize({ ...current, ...changes, ...Object.fromEntries(sections) }, current);
 }

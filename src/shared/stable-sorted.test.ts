@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { randomNumbers } from '../../test/random-intents.ts';
+import { randomBelow } from '../../test/random-numbers.ts';
 import { stableSorted } from './stable-sorted.ts';
 
 test('sorts lists of every length and keeps ties in their order', () => {
-  const random = randomNumbers(7);
+  const random = randomBelow(7);
   for (let count = 0; count < 400; count += 3) {
-    const items = Array.from({ length: count }, (_, place) => ({ place, key: Math.floor(random() * 30) }));
+    const items = Array.from({ length: count }, (_, place) => ({ place, key: random(30) }));
     const sorted = stableSorted(items, (one, other) => one.key < other.key);
     expect(sorted).toEqual(items.toSorted((one, other) => one.key - other.key));
   }

@@ -8,9 +8,6 @@ import { containsPoint, intersects, maxX, maxY, rounded, snap, unionAll } from '
 import { tabGroupSummaries } from './tabs-reading.ts';
 import type { TabPane, Workspace } from './workspace.ts';
 
-export { stableSorted } from './stable-sorted.ts';
-export { snap } from './rects.ts';
-
 export const PANE_GAP = 6;
 export const MINIMUM_PANE: Size = { w: 180, h: 120 };
 

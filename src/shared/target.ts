@@ -13,6 +13,9 @@ export function parseTarget(value: unknown, path = 'target'): Target {
   throw new ProtocolError(`${path}.kind: tipo de destino desconhecido "${kind}"`);
 }
 
+/** Names the machine in maps and stored choices. */
+export const machineKey = (target: Target): string => (target.kind === 'host' ? `host:${target.alias}` : 'local');
+
 export function sameTarget(one: Target, other: Target): boolean {
   return one.kind === 'host' ? other.kind === 'host' && one.alias === other.alias : other.kind === 'local';
 }

@@ -9,8 +9,17 @@ export type Fields = Readonly<Record<string, unknown>>;
 
 const absent = (value: unknown): value is null | undefined => value === undefined || value === null;
 
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** For readers that take what they can use: anything that is no record has no fields. */
+export function fieldsOf(value: unknown): Fields {
+  return isRecord(value) ? value : {};
+}
+
 export function obj(value: unknown, path: string): Fields {
-  if (typeof value === 'object' && value !== null && !Array.isArray(value)) return value as Fields;
+  if (isRecord(value)) return value;
   throw new ProtocolError(`${path}: esperava um objeto`);
 }
 

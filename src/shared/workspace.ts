@@ -11,6 +11,7 @@ import {
   parseFileInfo,
   parseFileTree,
   parseTextInfo,
+  type AgentPolicy,
   type BrowserInfo,
   type DrawInfo,
   type DrawingInfo,
@@ -54,8 +55,6 @@ export interface Role {
   readonly color: string;
   readonly instructions: string;
 }
-
-export type AgentPolicy = 'free' | 'ask' | 'blocked';
 
 export interface TerminalSpec {
   readonly target: Target;

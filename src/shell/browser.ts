@@ -45,7 +45,7 @@ export interface Browser {
   readonly pipe: Pipe;
 }
 
-export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
+function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   if (env.KEST_CHROMIUM) return env.KEST_CHROMIUM;
   for (const name of PROGRAMS) {
     for (const folder of (env.PATH ?? '').split(delimiter)) {

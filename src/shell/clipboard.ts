@@ -66,8 +66,7 @@ class PageClipboard implements SystemClipboard {
   private async run(expression: string): Promise<unknown> {
     const page = this.page();
     if (!page) throw new Error('no window is open to reach the clipboard through');
-    await page.allowClipboard();
-    return page.run(expression);
+    return page.runWithClipboard(expression);
   }
 }
 

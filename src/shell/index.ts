@@ -1,11 +1,11 @@
 // The desktop shell: everything that the main process knows of windows, pages and the desktop around them. Another
 // shell can take this one's place by giving the same names.
 export type { ClipboardFormats, SystemClipboard } from './clipboard.ts';
-export { Desktop, type DesktopOptions } from './desktop.ts';
+export { Desktop } from './desktop.ts';
 export { claimInstance } from './instance.ts';
 export type { SystemNotice } from './notifications.ts';
 export type { PageRequest, PageResponse } from './page-requests.ts';
 export type { PagePort } from './ports.ts';
-export { Shell, type ShellOptions, type WindowOptions } from './shell.ts';
-export type { TrayContent, TrayEntry } from './tray.ts';
-export type { EditCommand, Sender, ShellWindow, WindowHost } from './window.ts';
+export { Shell } from './shell.ts';
+export type { TrayContent } from './tray.ts';
+export type { Sender, ShellWindow, WindowHost } from './window.ts';

@@ -100,10 +100,11 @@ export class Shell {
 
   /** Something opened beside the first window: only what a page asked for and its owner allows stays. */
   private popup(browser: Browser, attached: Attached): void {
-    const { targetId, type, url, openerId = '' } = attached.targetInfo;
+    const { targetId, type, url, openerId = '', openerFrameId } = attached.targetInfo;
     const request = this.asked.get(openerId);
     this.asked.delete(openerId);
-    const host = request && this.windows.get(openerId)?.host.popup(request.windowName, request.url);
+    const byPage = openerFrameId === openerId; // and not by a frame in it
+    const host = request && byPage && this.windows.get(openerId)?.host.popup(request.windowName, request.url);
     if (type === 'page' && host) return void this.adopt(browser, attached, 'popup', host);
     browser.pipe.session(attached.sessionId).tell('Runtime.runIfWaitingForDebugger');
     const tools = url.startsWith('devtools:');

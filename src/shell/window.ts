@@ -61,6 +61,8 @@ export class ShellWindow {
   private windowId: Promise<number>;
   private address = '';
   private leaving = false;
+  /** Scripts under way for which the page has the focus, whatever the desktop says. */
+  private pretending = 0;
   private navigating = false;
   private keys: KeymapState | null = null;
   /** Settles when the document now loading has its bridge. */
@@ -134,10 +136,19 @@ export class ShellWindow {
     return Buffer.from(data, 'base64');
   }
 
-  /** Lets scripts of the shell use the browser's clipboard through this page. */
-  async allowClipboard(): Promise<void> {
+  /** Like `run`, for what uses the browser's clipboard: only a page with the focus has it, and this one may lack it. */
+  async runWithClipboard(expression: string): Promise<unknown> {
     const permissions = ['clipboardReadWrite' as const, 'clipboardSanitizedWrite' as const];
     await this.browser.send('Browser.grantPermissions', { origin: new URL(this.address).origin, permissions });
+    if (this.focused) return this.run(expression);
+    this.pretending++;
+    try {
+      await this.session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+      return await this.run(expression);
+    } finally {
+      if (--this.pretending === 0) this.session.tell('Emulation.setFocusEmulationEnabled', { enabled: false });
+      this.look().catch(() => {}); // the page has gone meanwhile
+    }
   }
 
   /** The page's own editing command on whatever has its focus. */
@@ -244,6 +255,7 @@ export class ShellWindow {
   }
 
   private async look(): Promise<void> {
+    if (this.pretending > 0) return;
     const expression = 'document.hasFocus() && !document.hidden';
     const { result } = await this.session.send('Runtime.evaluate', { expression });
     if (result.value === this.focused) return;

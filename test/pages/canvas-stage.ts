@@ -3,18 +3,16 @@ import type { Connection, Frame, Node, Workspace } from '../../src/shared/worksp
 import { Board } from '../../src/renderer/canvas/board.ts';
 import { Canvas, type CanvasHost } from '../../src/renderer/canvas/canvas.ts';
 import { WorkspaceStore } from '../../src/renderer/store.ts';
+import { card, workspaceOf } from '../cards.ts';
 
 // A real canvas with a real board, without a window around it. Its engine never answers, so the board shows what the
 // intents do at once, and `sent` holds them.
 
-export function node(id: string, frame: Frame, more: Partial<Node> = {}): Node {
-  return { id, kind: 'fileTree', frame, z: 0, title: `Cartão ${id}`, group: null, ...more };
-}
+export const node = (id: string, frame: Frame, more: Partial<Node> = {}): Node =>
+  card(id, { kind: 'fileTree', frame, title: `Cartão ${id}`, ...more });
 
-export function workspace(nodes: readonly Node[], more: Partial<Workspace> = {}): Workspace {
-  const camera = { x: 0, y: 0, zoom: 1 };
-  return { id: 'ws', name: 'Espaço', icon: '', color: null, camera, nodes, connections: [], groups: {}, ...more };
-}
+export const workspace = (nodes: readonly Node[], more: Partial<Workspace> = {}): Workspace =>
+  workspaceOf(nodes, { camera: { x: 0, y: 0, zoom: 1 }, ...more });
 
 const VIEWPORT =
   '<div id="viewport"><canvas id="grid"></canvas><div id="worlds"></div><div id="marquee" hidden></div></div>';

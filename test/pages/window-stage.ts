@@ -23,6 +23,10 @@ export class PageEngine {
     this.workspaces.set(workspace.id, { workspace, rev: 1 });
   }
 
+  delete(workspace: string): void {
+    this.workspaces.delete(workspace);
+  }
+
   /** The changes asked for, in order. */
   get intents(): Intent[] {
     return this.of('workspace.intent').map((params) => params.intent as Intent);
@@ -33,12 +37,16 @@ export class PageEngine {
   }
 
   ready(features: readonly string[]): void {
-    const status = { state: 'ready', socket: '/s', engine: '1', platform: 'linux', dataDir: '/d', features };
-    this.listeners.get('onStatus')!(status);
+    this.tell('onStatus', { state: 'ready', socket: '/s', engine: '1', platform: 'linux', dataDir: '/d', features });
+  }
+
+  /** As the main process does. */
+  tell(stream: string, value: unknown): void {
+    this.listeners.get(stream)!(value);
   }
 
   event(name: string, payload: unknown): void {
-    this.listeners.get('onEvent')!({ name, payload });
+    this.tell('onEvent', { name, payload });
   }
 
   private answer(method: string, params: Params): EngineReply | Promise<EngineReply> {
@@ -84,6 +92,7 @@ export async function openWindow(engine: PageEngine): Promise<App> {
   const body = new DOMParser().parseFromString(page.default, 'text/html').getElementById('app')!;
   document.body.append(document.adoptNode(body));
   Object.assign(window, { kestNative: engine.bridge });
+  localStorage.clear(); // a window remembers where the one before it left off
   const { App: Window } = await import('../../src/renderer/app.ts');
   const app = new Window();
   await app.boot();

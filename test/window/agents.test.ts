@@ -1,32 +1,21 @@
-import { spawnSync } from 'node:child_process';
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { SSHServer } from '../ssh-server.ts';
+import { AgentHome } from '../agent-home.ts';
+import { settingsOf } from '../ssh-server.ts';
 import { WholeApp } from './whole-app.ts';
 
 // From the New terminal sheet to running agents, here and on a server; small programs stand in for the agents.
 
+const agentHome = new AgentHome();
+const { path: home, server } = agentHome;
 let app: WholeApp;
-let server: SSHServer;
-let home: string;
-
-/** The person's own tmux. */
-const personal = () => ({ ...process.env, TMUX: undefined, TMUX_TMPDIR: server.folder, HOME: home });
 
 beforeAll(async () => {
-  server = await new SSHServer().start();
-  home = server.home;
-  for (const folder of ['bin', 'loja']) mkdirSync(join(home, folder));
-  for (const name of ['claude', 'codex']) {
-    symlinkSync(join(import.meta.dirname, '../stand-in-agent.mjs'), join(home, 'bin', name));
-  }
-  writeFileSync(join(home, '.bash_profile'), `PATH=${home}/bin:${process.env.PATH}\n`);
-  app = await WholeApp.start({ env: { HOME: home, TMUX_TMPDIR: server.folder, SHELL: '/bin/bash' } });
+  await agentHome.open();
+  app = await WholeApp.start({ env: agentHome.env });
   await app.firstWorkspace('Loja');
-  const login = { host: server.host, port: server.port, user: server.user, auth: 'key', keyPath: server.keyPath };
   await app.run(`(async () => {
-    await kestNative.request('server.save', { server: { id: 'A', alias: '', name: 'Areia', ...${JSON.stringify(login)} } });
+    await kestNative.request('server.save', { server: ${JSON.stringify(settingsOf(server))} });
     const { ok } = await kestNative.request('server.test', { id: 'A' });
     await kestNative.request('server.trustHost', { alias: 'areia', fingerprint: ok.hostKey.fingerprint });
   })()`);
@@ -37,8 +26,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await app?.stop();
-  spawnSync('tmux', ['kill-server'], { env: personal(), stdio: 'ignore' });
-  await server?.dispose();
+  await agentHome.dispose();
 });
 
 const openSheet = async () => {
@@ -132,8 +120,7 @@ test('an agent started by hand is marked, and converted on its card', async () =
 }, 90_000);
 
 test('a session of the person’s own tmux is brought onto the canvas, and ended from the list', async () => {
-  const start = ['-f', '/dev/null', 'new-session', '-d', '-s', 'fora', '-c', join(home, 'loja'), 'bash --norc -i'];
-  spawnSync('tmux', start, { env: personal() });
+  agentHome.tmux('-f', '/dev/null', 'new-session', '-d', '-s', 'fora', '-c', join(home, 'loja'), 'bash --norc -i');
   await openSheet();
   const row = app.page.locator('[data-session=fora]');
   await row.hover();

@@ -87,6 +87,9 @@ test('the clipboard carries text, and copied cards beside it', async () => {
 test('only the settings window may open', async () => {
   await run(`var refused = [open('/index.html', 'kest-settings'), open('about:blank', 'other')]`);
   await soon('refused.every((window) => !window || window.closed)');
+  await framed().evaluate(`void open('about:blank', 'kest-settings', 'popup')`);
+  await pause(300);
+  assert.equal(await run('kestNative.focusSettings()'), false);
   await run(`var settings = open('about:blank', 'kest-settings', 'popup'); settings.document.title = 'Ajustes'`);
   await soon('kestNative.focusSettings()');
   assert.equal(await run('settings.document.title'), 'Ajustes');

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterAll, beforeAll, test } from 'vitest';
+import type { Intent } from '../../src/shared/intents.ts';
+import { LOCAL } from '../../src/shared/target.ts';
 import { WholeApp } from './whole-app.ts';
 
 // What a person does with cards, in the real window and with the real engine.
@@ -7,19 +9,14 @@ import { WholeApp } from './whole-app.ts';
 let app: WholeApp;
 beforeAll(async () => {
   app = await WholeApp.start();
-  const name = app.page.locator('.sheet input').first(); // a first start asks for a workspace
-  await name.fill('Loja');
-  await name.press('Enter');
-  await app.until(`__kest.current() !== null`);
-  await app.run(`kestNative.request('workspace.create', { name: 'Infra' })`);
-  await app.until('__kest.workspaces().length === 2');
-  for (const [index, title] of ['Login', 'Testes', 'Banco'].entries()) {
+  const workspace = await app.firstWorkspace('Loja');
+  await app.workspace('Infra');
+  const terminals = ['Login', 'Testes', 'Banco'].map((title, index): Intent => {
     const frame = { x: index * 480, y: 0, w: 420, h: 300 };
-    const intent = { kind: 'createTerminal', title, target: { kind: 'local' }, directory: '/usr', frame };
-    await app.run(`kestNative.request('workspace.intent', {
-      id: __kest.current().id, rev: __kest.current().rev, intent: ${JSON.stringify(intent)} })`);
-    await app.until(`__kest.cards().length === ${index + 1}`);
-  }
+    return { kind: 'createTerminal', title, target: LOCAL, directory: '/usr', frame };
+  });
+  await app.send(workspace, terminals);
+  await app.until('__kest.cards().length === 3');
   await app.run(`__kest.action({ kind: 'zoomFit' })`);
 });
 afterAll(() => app?.stop());
@@ -47,9 +44,7 @@ test('a card moves to another workspace with its session, and comes back by Ctrl
   await app.cardMenu('Login', 'Ligar a', 'Testes');
   await app.until('__kest.view().connections.length === 1');
   const { id } = await app.card('Login');
-  await app.run(`__kest.focusCard('${id}')`);
-  await app.page.keyboard.type('X=lembro; clear');
-  await app.page.keyboard.press('Enter');
+  await app.type(id, 'X=lembro; clear');
 
   await app.cardMenu('Login', 'Mover para workspace', 'Infra');
   await app.until(`__kest.cardsToast().text === '“Login” foi para Infra · 1 cabo cortado'`);
@@ -61,9 +56,7 @@ test('a card moves to another workspace with its session, and comes back by Ctrl
   await app.cardMenu('Login', 'Mover para workspace', 'Infra');
   await app.page.getByRole('button', { name: 'Ir para Infra' }).click();
   await app.until(`__kest.cards().length === 1 && __kest.terminal('${id}')?.state === 'live'`);
-  await app.run(`__kest.focusCard('${id}')`);
-  await app.page.keyboard.type('echo "$X em $PWD"');
-  await app.page.keyboard.press('Enter');
+  await app.type(id, 'echo "$X em $PWD"');
   await app.until(`__kest.terminal('${id}').lines.includes('lembro em /usr')`);
 });
 

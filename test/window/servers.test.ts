@@ -15,10 +15,7 @@ beforeAll(async () => {
   server = await new SSHServer().start();
   account = new PasswordUser(server.home);
   app = await WholeApp.start();
-  const name = app.page.locator('.sheet input').first(); // a first start asks for a workspace
-  await name.fill('Loja');
-  await name.press('Enter');
-  await app.until(`__kest.current() !== null`);
+  await app.firstWorkspace('Loja');
 });
 
 afterAll(async () => {
@@ -54,7 +51,8 @@ test('a server is added, its key trusted, and a terminal opened on it', async ()
 
   await row().first().click();
   await shot('ssh-new-terminal');
-  await page.locator('.sheet [name=confirm], .sheet [name=create]').first().click();
+  await page.locator('[data-sheet=new-terminal] [name=title]:focus').waitFor();
+  await page.keyboard.press('Shift+Enter'); // a plain shell
   await app.until(`__kest.cards().length === 1 && __kest.terminal(__kest.cards()[0].id)?.state === 'live'`);
   await page.keyboard.type('echo "eu:$(whoami)"');
   await page.keyboard.press('Enter');

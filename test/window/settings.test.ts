@@ -7,10 +7,7 @@ let app: WholeApp;
 
 beforeAll(async () => {
   app = await WholeApp.start();
-  const name = app.page.locator('.sheet input').first(); // a first start asks for a workspace
-  await name.fill('Loja');
-  await name.press('Enter');
-  await app.until('__kest.current() !== null');
+  await app.firstWorkspace('Loja');
 });
 
 afterAll(() => app?.stop());

@@ -9,9 +9,7 @@ let id: string;
 const terminal = (member: string) => `__kest.terminal('${id}').${member}`;
 
 async function run(command: string, shows: string): Promise<void> {
-  await app.run(`__kest.focusCard('${id}')`);
-  await app.page.keyboard.type(`clear; ${command}`);
-  await app.page.keyboard.press('Enter');
+  await app.type(id, `clear; ${command}`);
   await app.until(terminal(`lines.includes('${shows}')`));
 }
 
@@ -26,7 +24,8 @@ beforeAll(async () => {
   app = await WholeApp.start();
   await app.firstWorkspace('Loja');
   await app.run(`__kest.action({ kind: 'newTerminal' })`);
-  await app.page.getByRole('button', { name: 'Criar terminal' }).click();
+  await app.page.locator('[data-sheet=new-terminal] [name=title]:focus').waitFor();
+  await app.page.keyboard.press('Shift+Enter'); // a plain shell
   await app.until('__kest.cards().length === 1');
   ({ id } = (await app.cards())[0]!);
   await app.until(`${terminal('state')} === 'live' && ${terminal('focused')}`);

@@ -1,12 +1,13 @@
 // The whole app as it is built, with its engine, in a folder of its own. It is driven as a person would drive it; what it
 // shows is read from `window.__kest`.
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import { parseRunningEngine } from '../../src/shared/engine-place.ts';
 import type { Intent } from '../../src/shared/intents.ts';
+import type { EngineReply } from '../../src/shared/protocol.ts';
 import { TinyApp } from './tiny-app.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
@@ -17,6 +18,8 @@ export interface AppOptions {
   env?: Record<string, string>;
   /** Without it the engine holds the terminals itself, as on a computer that has no tmux. */
   tmux?: boolean;
+  /** Runs before the first start, with the folder of the person's data. */
+  prepare?(folder: string): void;
 }
 
 export interface ShownCard {
@@ -35,7 +38,7 @@ export class WholeApp {
     this.env = env;
   }
 
-  static async start({ env = {}, tmux = true }: AppOptions = {}): Promise<WholeApp> {
+  static async start({ env = {}, tmux = true, prepare }: AppOptions = {}): Promise<WholeApp> {
     const folder = mkdtempSync('/tmp/kest-');
     const { build } = (await import(join(root, 'scripts/build.mjs'))) as {
       build(to: { out: string }): Promise<unknown>;
@@ -43,7 +46,10 @@ export class WholeApp {
     await build({ out: join(folder, 'dist') });
     symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'));
     const engine = `/usr/bin/env PATH=/nowhere ${process.execPath} ${join(folder, 'dist/engine/kest-engine')}`;
-    const all = { KEST_CHROMIUM_FLAGS: FLAGS, ...(!tmux && { KEST_ENGINE_BIN: engine }), ...env };
+    const home = join(folder, 'home'); // shells start the same way whatever the tester's own profile does
+    mkdirSync(home);
+    const all = { KEST_CHROMIUM_FLAGS: FLAGS, HOME: home, ...(!tmux && { KEST_ENGINE_BIN: engine }), ...env };
+    prepare?.(folder);
     const app = new WholeApp(await TinyApp.launch(folder, all), all);
     await app.ready();
     return app;
@@ -88,11 +94,16 @@ export class WholeApp {
   }
 
   async workspace(name: string): Promise<string> {
-    const { ok } = await this.run<{ ok: { id: string } }>(
-      `kestNative.request('workspace.create', ${JSON.stringify({ name, icon: '', color: null })})`,
-    );
-    await this.until(`__kest.workspaces().some(({ id }) => id === '${ok.id}')`);
-    return ok.id;
+    const { id } = await this.ask<{ id: string }>('workspace.create', { name, icon: '', color: null });
+    await this.until(`__kest.workspaces().some((workspace) => workspace.id === '${id}')`);
+    return id;
+  }
+
+  /** Asks the engine, as the window does. */
+  async ask<T = Record<string, unknown>>(method: string, params: unknown = {}): Promise<T> {
+    const reply = await this.run<EngineReply>(`kestNative.request('${method}', ${JSON.stringify(params)})`);
+    if ('err' in reply) throw new Error(`${method}: ${reply.err.msg}`);
+    return reply.ok as T;
   }
 
   /** Sends intents past the window's own store, as another program would. Answers the cards they made. */
@@ -112,6 +123,14 @@ export class WholeApp {
       }
       return made;
     })()`);
+  }
+
+  /** A new card with a terminal that has its session. */
+  async terminal(workspace: string, title = 'Terminal', frame = { x: 0, y: 0, w: 600, h: 400 }): Promise<string> {
+    const target = { kind: 'local' } as const;
+    const [id] = await this.send(workspace, [{ kind: 'createTerminal', frame, target, title, agent: null }]);
+    await this.until(`__kest.terminal('${id}')?.state === 'live'`);
+    return id!;
   }
 
   cards(): Promise<ShownCard[]> {
@@ -148,6 +167,12 @@ export class WholeApp {
     await this.app.ended;
   }
 
+  /** Leaves the app by its own key. */
+  async quit(): Promise<void> {
+    await this.page.keyboard.press('Control+Shift+KeyQ');
+    await this.app.ended;
+  }
+
   /** Starts the app again on what it left. */
   async again(): Promise<void> {
     rmSync(join(this.folder, 'browser/DevToolsActivePort'), { force: true });
@@ -155,11 +180,13 @@ export class WholeApp {
     await this.ready();
   }
 
-  async stop(): Promise<void> {
+  /** `release` runs when nothing of the app runs any more and its folder still stands. */
+  async stop(release?: () => void): Promise<void> {
     const { enginePid } = this;
     await this.end('SIGTERM');
     end(enginePid);
     spawnSync('tmux', ['-S', join(this.folder, 'engine/tmux.sock'), 'kill-server']);
+    release?.();
     await this.app.stop();
   }
 }

@@ -3,21 +3,22 @@ import {
   ACCOUNT_KINDS,
   accountAgent,
   type AccountAgent,
-  type AccountCandidate,
   type AccountKind,
   type AgentAccount,
-  type VertexProject,
 } from '../../shared/agent-accounts.ts';
+import { listOf, optional, recordOf, type RecordOf } from '../../shared/record.ts';
 import { parseTarget, sameTarget, type Target } from '../../shared/target.ts';
-import { arr, bool, obj, optStr, ProtocolError, str } from '../../shared/validate.ts';
-import { EngineError, method, type EngineArea, type Events } from '../method.ts';
+import { bool, ProtocolError, str } from '../../shared/validate.ts';
+import { EngineError, method, noParams, params, type EngineArea, type Events } from '../method.ts';
+import { StateEvent } from '../state-event.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Vault } from '../vault/index.ts';
-import { isPersonal, makeFolder, realFolder, trashFolder } from './account-folders.ts';
+import { isPersonal, makeFolder, trashFolder } from './account-folders.ts';
 import { searchAccounts } from './account-search.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
 import { API_KEY, ownerOf } from './agent-starts.ts';
+import { MachineFiles } from './machine-files.ts';
 
 export interface AccountAreaOptions {
   readonly accounts: Accounts;
@@ -35,9 +36,6 @@ interface NewAccount extends Omit<StoredAccount, 'id' | 'origin'> {
 
 const LONGEST_KEY = 4096;
 
-const parseId = (value: unknown): string => str(obj(value, 'params').id, 'params.id');
-const parsePlace = (value: unknown): Target => parseTarget(obj(value, 'params').target, 'params.target');
-
 /** Texts that become arguments and variables: nothing in them may end a line. */
 function plain(value: unknown, path: string): string {
   const text = str(value, path).trim();
@@ -51,61 +49,62 @@ function filled(value: unknown, path: string): string {
   return text;
 }
 
+function parseKey(value: unknown, path: string): string {
+  const key = filled(value, path);
+  if (key.length > LONGEST_KEY) throw new ProtocolError(`${path}: chave longa demais`);
+  return key;
+}
+
 function parseAgent(value: unknown, path: string): AccountAgent {
   const agent = accountAgent(value);
   if (agent) return agent;
   throw new ProtocolError(`${path}: este agente não tem contas`);
 }
 
+const parseAccount = params({
+  agent: parseAgent,
+  kind: str,
+  target: parseTarget,
+  name: filled,
+  folder: filled,
+  isDefault: bool,
+});
+
+const parseVertex = params({
+  project: filled,
+  region: filled,
+  credentialPath: (value, path) => plain(value ?? '', path) || null,
+});
+
 function parseNew(value: unknown): NewAccount {
-  const params = obj(value, 'params');
-  const agent = parseAgent(params.agent, 'params.agent');
-  const kind = ACCOUNT_KINDS[agent].find((one) => one === params.kind);
+  const { kind: asked, ...account } = parseAccount(value);
+  const kind = ACCOUNT_KINDS[account.agent].find((one) => one === asked);
   if (!kind || kind === 'unknown') throw new ProtocolError('params.kind: tipo de conta desconhecido');
-  const vertex: VertexProject | null =
-    kind === 'vertex'
-      ? {
-          project: filled(params.project, 'params.project'),
-          region: filled(params.region, 'params.region'),
-          credentialPath: plain(params.credentialPath ?? '', 'params.credentialPath') || null,
-        }
-      : null;
-  return {
-    ...{ agent, kind, target: parsePlace(value), name: filled(params.name, 'params.name') },
-    ...{ folder: filled(params.folder, 'params.folder'), isDefault: bool(params.isDefault, 'params.isDefault', false) },
-    ...(vertex && { vertex }),
-  };
+  return { ...account, kind, ...(kind === 'vertex' && { vertex: parseVertex(value) }) };
 }
 
-function parseCandidate(value: unknown, path: string): AccountCandidate & { agent: AccountAgent } {
-  const { agent, kind, name, folder, project, region } = obj(value, path);
-  return {
-    ...{ agent: parseAgent(agent, `${path}.agent`), kind: str(kind, `${path}.kind`) },
-    ...{ name: filled(name, `${path}.name`), folder: filled(folder, `${path}.folder`), known: false },
-    ...(project != null && {
-      project: plain(project, `${path}.project`),
-      region: optStr(region, `${path}.region`) ?? '',
-    }),
-  };
-}
+const CANDIDATE = {
+  agent: parseAgent,
+  kind: str,
+  name: filled,
+  folder: filled,
+  project: optional(plain),
+  region: optional(plain),
+};
 
 export class AccountArea {
   readonly area: EngineArea;
   private readonly options: AccountAreaOptions;
-  private announced = '';
+  private readonly changed: StateEvent;
 
   constructor(options: AccountAreaOptions) {
     this.options = options;
-    this.area = { features: ['agentAccounts'], methods: this.methods(), greet: () => (this.announced = '') };
+    this.changed = new StateEvent(options.events, 'agents.accounts.changed');
+    this.area = { features: ['agentAccounts'], methods: this.methods(), greet: () => this.changed.forget() };
   }
 
-  /** Tells the window, if anything in the list differs from what it was told last. */
   announce(): void {
-    const accounts = this.list();
-    const text = JSON.stringify(accounts);
-    if (text === this.announced) return;
-    this.announced = text;
-    this.options.events.send('agents.accounts.changed', { accounts });
+    this.changed.tell({ accounts: this.list() });
   }
 
   private list(): AgentAccount[] {
@@ -122,45 +121,26 @@ export class AccountArea {
   private methods(): EngineArea['methods'] {
     const { accounts, vault, places } = this.options;
     return {
-      'agents.accounts.list': method(
-        () => null,
-        () => ({ accounts: this.list() }),
-      ),
+      'agents.accounts.list': method(noParams, () => ({ accounts: this.list() })),
       'agents.accounts.create': method(parseNew, async (account) => ({ account: await this.create(account) })),
-      'agents.accounts.update': method(
-        (value) => ({ id: parseId(value), isDefault: bool(obj(value, 'params').isDefault, 'params.isDefault') }),
-        ({ id, isDefault }) => {
-          accounts.setDefault(id, isDefault);
-          this.announce();
-        },
+      'agents.accounts.update': method(params({ id: str, isDefault: bool }), ({ id, isDefault }) => {
+        accounts.setDefault(id, isDefault);
+        this.announce();
+      }),
+      'agents.accounts.delete': method(params({ id: str, deleteFolder: bool }), ({ id, deleteFolder }) =>
+        this.delete(id, deleteFolder),
       ),
-      'agents.accounts.delete': method(
-        (value) => ({ id: parseId(value), deleteFolder: obj(value, 'params').deleteFolder === true }),
-        ({ id, deleteFolder }) => this.delete(id, deleteFolder),
-      ),
-      'agents.accounts.detect': method(parsePlace, async (target) => ({
+      'agents.accounts.detect': method(params({ target: parseTarget }), async ({ target }) => ({
         candidates: await searchAccounts(await places.of(target), this.folders(target)),
       })),
       'agents.accounts.import': method(
-        (value) => ({
-          target: parsePlace(value),
-          candidates: arr(obj(value, 'params').candidates, 'params.candidates').map((candidate, index) =>
-            parseCandidate(candidate, `params.candidates[${index}]`),
-          ),
-        }),
+        params({ target: parseTarget, candidates: listOf(recordOf(CANDIDATE)) }),
         async ({ target, candidates }) => ({ problems: await this.import(target, candidates) }),
       ),
-      'agents.accounts.setKey': method(
-        (value) => {
-          const key = filled(obj(value, 'params').key, 'params.key');
-          if (key.length > LONGEST_KEY) throw new ProtocolError('params.key: chave longa demais');
-          return { id: parseId(value), key };
-        },
-        async ({ id, key }) => {
-          await vault.set(ownerOf(accounts.get(id)), API_KEY, key);
-          this.announce();
-        },
-      ),
+      'agents.accounts.setKey': method(params({ id: str, key: parseKey }), async ({ id, key }) => {
+        await vault.set(ownerOf(accounts.get(id)), API_KEY, key);
+        this.announce();
+      }),
     };
   }
 
@@ -193,30 +173,19 @@ export class AccountArea {
   }
 
   /** Answers a sentence for each folder that was not taken. */
-  private async import(
-    target: Target,
-    candidates: readonly (AccountCandidate & { agent: AccountAgent })[],
-  ): Promise<string[]> {
-    const place = await this.options.places.of(target);
+  private async import(target: Target, candidates: readonly RecordOf<typeof CANDIDATE>[]): Promise<string[]> {
+    const { machine, home } = await this.options.places.of(target);
+    const files = new MachineFiles(machine);
     const problems: string[] = [];
-    for (const { agent, kind, name, folder, project, region } of candidates) {
-      const real = await realFolder(place, folder);
+    for (const { agent, kind: found, name, folder, project, region = '' } of candidates) {
+      const real = await files.realPath(folder);
       if (!real) problems.push(`${name}: a pasta ${folder} não existe nesta máquina.`);
-      else if (isPersonal(real, place.home)) problems.push(`${name}: ${folder} já é da conta Principal.`);
+      else if (isPersonal(real, home)) problems.push(`${name}: ${folder} já é da conta Principal.`);
       else if (this.folders(target).includes(real)) problems.push(`${name}: a pasta ${folder} já é de uma conta.`);
       else {
-        const vertex =
-          kind === 'vertex' && project ? { vertex: { project, region: region ?? '', credentialPath: null } } : null;
-        const known = vertex || kind === 'subscription' ? (kind as AccountKind) : 'unknown';
-        const account = {
-          agent,
-          target,
-          name,
-          folder: real,
-          origin: 'imported',
-          isDefault: false,
-          kind: known,
-        } as const;
+        const vertex = found === 'vertex' && project && { vertex: { project, region, credentialPath: null } };
+        const kind = vertex ? 'vertex' : found === 'subscription' ? found : 'unknown';
+        const account = { agent, target, name, folder: real, kind, origin: 'imported', isDefault: false } as const;
         this.options.accounts.add({ ...account, ...vertex });
       }
     }

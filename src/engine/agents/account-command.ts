@@ -1,5 +1,7 @@
 // How an agent is told which account it runs in.
+import type { VertexProject } from '../../shared/agent-accounts.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
+import { FOLDER_VARIABLE } from './account-folders.ts';
 import type { StoredAccount } from './accounts.ts';
 import { agentCommand } from './agent-arguments.ts';
 import { KEY_VARIABLE } from './key-hand-over.ts';
@@ -16,20 +18,18 @@ const WITH_KEY: Readonly<Record<StoredAccount['agent'], readonly string[]>> = {
   ],
 };
 
+const inProject = ({ project, region, credentialPath }: VertexProject): string[] => [
+  'CLAUDE_CODE_USE_VERTEX=1',
+  `ANTHROPIC_VERTEX_PROJECT_ID=${project}`,
+  `CLOUD_ML_REGION=${region}`,
+  ...(credentialPath ? [`GOOGLE_APPLICATION_CREDENTIALS=${credentialPath}`] : []),
+];
+
 function variables({ agent, folder, kind, vertex }: StoredAccount): string[] {
-  if (agent === 'codex') return [`CODEX_HOME=${folder}`];
+  const ownFolder = `${FOLDER_VARIABLE[agent]}=${folder}`;
+  if (agent === 'codex') return [ownFolder];
   const unset = kind === 'subscription' || kind === 'apiKey' ? RIVALS.flatMap((name) => ['-u', name]) : [];
-  const project = vertex
-    ? [
-        ...[
-          'CLAUDE_CODE_USE_VERTEX=1',
-          `ANTHROPIC_VERTEX_PROJECT_ID=${vertex.project}`,
-          `CLOUD_ML_REGION=${vertex.region}`,
-        ],
-        ...(vertex.credentialPath ? [`GOOGLE_APPLICATION_CREDENTIALS=${vertex.credentialPath}`] : []),
-      ]
-    : [];
-  return [...unset, `CLAUDE_CONFIG_DIR=${folder}`, ...project];
+  return [...unset, ownFolder, ...(vertex ? inProject(vertex) : [])];
 }
 
 /** The variables are set after the shell's start-up files, which may set them too. */

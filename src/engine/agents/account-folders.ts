@@ -1,12 +1,20 @@
 // The folders of agents' accounts on their machines.
 import { posix } from 'node:path';
 import type { AccountAgent } from '../../shared/agent-accounts.ts';
+import { fullPath } from '../full-path.ts';
 import { EngineError } from '../method.ts';
 import type { Place } from '../terminals/places.ts';
 
 type There = Pick<Place, 'machine' | 'home'>;
 
+/** The main account's, in the home folder. */
 export const STANDARD_FOLDER: Readonly<Record<AccountAgent, string>> = { claude: '.claude', codex: '.codex' };
+
+/** What an agent is told another folder by. */
+export const FOLDER_VARIABLE: Readonly<Record<AccountAgent, string>> = {
+  claude: 'CLAUDE_CONFIG_DIR',
+  codex: 'CODEX_HOME',
+};
 
 /** Prints a sign for what the folder is, and then its own path, free of links. */
 const MAKE = `
@@ -14,8 +22,6 @@ if test -e "$1" && ! test -d "$1"; then echo file; exit 0; fi
 if test -d "$1" && test -n "$(ls -A -- "$1")"; then echo full; exit 0; fi
 mkdir -p -- "$1" && chmod 700 -- "$1" && cd -- "$1" && echo made && pwd -P
 `;
-
-const REAL = 'cd -- "$1" 2>/dev/null && pwd -P; exit 0';
 
 /** As the desktops agree on it: the folder goes to the home's trash, with a note of where it was and when. */
 const TRASH = `
@@ -35,25 +41,15 @@ done 2>/dev/null
 mv -- "$folder" "$trash/files/$free" || { rm -f -- "$trash/info/$free.trashinfo"; exit 1; }
 `;
 
-/** A folder as a person types it. */
-export function absolute(folder: string, home: string): string {
-  const path = folder.startsWith('/') ? folder : posix.join(home, folder.replace(/^~(?=\/|$)/, '.'));
-  return posix.normalize(path).replace(/(?<=.)\/$/, '');
-}
-
 /** The agents' standard folders, the home folder, and whatever holds it. */
 export function isPersonal(folder: string, home: string): boolean {
   const standard = Object.values(STANDARD_FOLDER).map((name) => posix.join(home, name));
   return standard.includes(folder) || `${home}/`.startsWith(folder === '/' ? '/' : `${folder}/`);
 }
 
-export async function realFolder({ machine }: There, folder: string): Promise<string | null> {
-  return (await machine.run(['sh', '-c', REAL, 'sh', folder])).stdout.replace(/\n$/, '') || null;
-}
-
 /** Makes an empty folder for a new account, and answers its path. */
 export async function makeFolder(there: There, typed: string): Promise<string> {
-  const folder = absolute(typed, there.home);
+  const folder = fullPath(typed, there.home);
   if (isPersonal(folder, there.home))
     throw new EngineError('refused', `Escolha outra pasta: ${typed} já tem outro uso.`);
   const { stdout, stderr } = await there.machine.run(['sh', '-c', MAKE, 'sh', folder]);

@@ -2,11 +2,11 @@
 // aliases of the person's shell start an agent in.
 import { basename } from 'node:path';
 import type { AccountAgent, AccountCandidate } from '../../shared/agent-accounts.ts';
+import { fullPath } from '../full-path.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import type { Place } from '../terminals/places.ts';
-import { absolute, isPersonal, realFolder } from './account-folders.ts';
-
-const VARIABLES: Readonly<Record<string, AccountAgent>> = { CLAUDE_CONFIG_DIR: 'claude', CODEX_HOME: 'codex' };
+import { FOLDER_VARIABLE, isPersonal } from './account-folders.ts';
+import { MachineFiles } from './machine-files.ts';
 
 const FOLDERS = `
 cd || exit 0
@@ -36,9 +36,10 @@ export async function searchAccounts(place: Place, known: readonly string[]): Pr
     machine.run(startCommand(shell, basename(shell) === 'fish' ? FISH_DEFINITIONS : DEFINITIONS)),
   ]);
   const found = [...inDefinitions(definitions.stdout, home), ...folders.stdout.split('\n').flatMap(named)];
+  const files = new MachineFiles(machine);
   const candidates = new Map<string, AccountCandidate>();
   for (const { agent, name, folder, vertex } of found) {
-    const real = await realFolder(place, folder);
+    const real = await files.realPath(folder);
     if (!real || isPersonal(real, home) || candidates.has(real)) continue;
     const loggedIn = !vertex && (await machine.run(['sh', '-c', LOGGED_IN, 'sh', real])).code === 0;
     const kind = vertex ? 'vertex' : loggedIn ? 'subscription' : 'unknown';
@@ -59,13 +60,13 @@ export function inDefinitions(text: string, home: string): Found[] {
   let name = '';
   let body = '';
   const close = (): void => {
-    for (const [variable, agent] of Object.entries(VARIABLES)) {
-      const folder = valueOf(body, variable, home);
+    for (const agent of ['claude', 'codex'] as const) {
+      const folder = valueOf(body, FOLDER_VARIABLE[agent], home);
       if (folder === null || !name) continue;
       const project =
         agent === 'claude' && /CLAUDE_CODE_USE_VERTEX/.test(body) && valueOf(body, 'ANTHROPIC_VERTEX_PROJECT_ID', home);
       const vertex = project && { vertex: { project, region: valueOf(body, 'CLOUD_ML_REGION', home) ?? '' } };
-      found.push({ agent, name, folder: absolute(folder, home), ...vertex });
+      found.push({ agent, name, folder: fullPath(folder, home), ...vertex });
     }
   };
   for (const line of text.split('\n')) {

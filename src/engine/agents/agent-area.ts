@@ -4,9 +4,10 @@ import { PRINCIPAL } from '../../shared/agent-accounts.ts';
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { ConversationLocation, SavedConversation } from '../../shared/conversations.ts';
 import { changeNode, without } from '../../shared/draft.ts';
-import { parseTarget, type Target } from '../../shared/target.ts';
-import { bool, obj, optStr, ProtocolError, str } from '../../shared/validate.ts';
-import { EngineError, method, type EngineArea } from '../method.ts';
+import type { RecordOf } from '../../shared/record.ts';
+import { parseTarget } from '../../shared/target.ts';
+import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
+import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -31,27 +32,27 @@ export interface AgentAreaOptions {
   title(prompts: readonly string[]): Promise<string>;
 }
 
-interface Asked {
-  readonly agent: CodingAgent;
-  readonly target: Target;
-  readonly directory: string;
-  readonly account: string | null;
-}
-
 const FEATURES = ['agents', 'moreAgents', 'terminalOptions', 'resumeSessions', 'convert', 'chatNaming'];
 
 /** The window knows this sentence. */
 const NOTHING_SAID = 'Ainda não há mensagens suas neste cartão para dar um nome.';
 
-const parseCard = (value: unknown): string => str(obj(value, 'params').node, 'params.node');
-
-function parseAsked(value: unknown): Asked {
-  const { agent: name, target, directory, account } = obj(value, 'params');
-  const agent = codingAgent(name);
-  if (!agent) throw new ProtocolError('params.agent: agente desconhecido');
-  const place = { target: parseTarget(target, 'params.target'), directory: str(directory, 'params.directory') };
-  return { agent, ...place, account: optStr(account, 'params.account') };
+function parseAgent(value: unknown, path: string): CodingAgent {
+  const agent = codingAgent(value);
+  if (agent) return agent;
+  throw new ProtocolError(`${path}: agente desconhecido`);
 }
+
+function parseConversation(value: unknown, path: string): string {
+  const id = conversationID(str(value, path));
+  if (id) return id;
+  throw new ProtocolError(`${path}: não é o id de uma conversa`);
+}
+
+/** Where conversations are looked for. */
+const PLACE = { agent: parseAgent, target: parseTarget, directory: str, account: optStr };
+
+type Asked = RecordOf<typeof PLACE>;
 
 export class AgentArea {
   readonly area: EngineArea;
@@ -92,31 +93,18 @@ export class AgentArea {
   private methods(): EngineArea['methods'] {
     const { watch, conversions } = this.options;
     return {
-      'conversations.list': method(
-        (value) => ({ ...parseAsked(value), untitled: obj(value, 'params').untitled === true }),
-        async (asked) => ({ conversations: await this.list(asked, asked.untitled) }),
+      'conversations.list': method(params({ ...PLACE, untitled: bool }), async (asked) => ({
+        conversations: await this.list(asked, asked.untitled),
+      })),
+      'conversations.locate': method(params({ ...PLACE, id: parseConversation }), (asked) =>
+        this.locate(asked, asked.id),
       ),
-      'conversations.locate': method(
-        (value) => {
-          const id = conversationID(str(obj(value, 'params').id, 'params.id'));
-          if (!id) throw new ProtocolError('params.id: não é o id de uma conversa');
-          return { ...parseAsked(value), id };
-        },
-        (asked) => this.locate(asked, asked.id),
+      'agents.external': method(noParams, () => watch.state),
+      'terminal.external': method(params({ node: str }), ({ node }) => conversions.look(node)),
+      'terminal.convert': method(params({ node: str, waitForIdle: bool }), ({ node, waitForIdle }) =>
+        conversions.start(node, waitForIdle),
       ),
-      'agents.external': method(
-        () => null,
-        () => watch.state,
-      ),
-      'terminal.external': method(parseCard, (card) => conversions.look(card)),
-      'terminal.convert': method(
-        (value) => ({
-          card: parseCard(value),
-          waitForIdle: bool(obj(value, 'params').waitForIdle, 'params.waitForIdle'),
-        }),
-        ({ card, waitForIdle }) => conversions.start(card, waitForIdle),
-      ),
-      'terminal.name': method(parseCard, async (id) => {
+      'terminal.name': method(params({ node: str }), async ({ node: id }) => {
         const card = this.options.cards.get(id);
         const title = card && (await this.titleOf(id));
         if (!title) throw new EngineError('refused', NOTHING_SAID);

@@ -3,8 +3,9 @@
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
 import type { ConversionPhase } from '../../shared/running-sessions.ts';
-import type { Target } from '../../shared/target.ts';
+import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
 import type { Events } from '../method.ts';
+import { StateEvent } from '../state-event.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { AgentInCard, RunningAgents } from './running-agents.ts';
@@ -26,14 +27,15 @@ const CONVERSATIONS_EVERY = 5;
 
 export class AgentWatch {
   private readonly options: AgentWatchOptions;
+  private readonly changed: StateEvent;
   private readonly outside = new Map<string, CodingAgent>();
   private readonly busy = new Set<string>();
   private timer: NodeJS.Timeout | undefined;
   private turn = 0;
-  private told = '';
 
   constructor(options: AgentWatchOptions) {
     this.options = options;
+    this.changed = new StateEvent(options.events, 'agents.external');
   }
 
   /** As it goes to the window. */
@@ -45,7 +47,7 @@ export class AgentWatch {
   }
 
   start(): void {
-    this.told = '';
+    this.changed.forget();
     this.turn = 0;
     this.timer ??= setInterval(() => this.look(), TURN_MS).unref();
   }
@@ -55,24 +57,20 @@ export class AgentWatch {
     this.timer = undefined;
   }
 
-  /** Tells the window, if anything differs from what it was told last. */
   announce(): void {
-    const text = JSON.stringify(this.state);
-    if (text === this.told) return;
-    this.told = text;
-    this.options.events.send('agents.external', this.state);
+    this.changed.tell(this.state);
   }
 
   private look(): void {
     const turn = this.turn++;
     const targets = new Map(
-      [...this.options.cards.all()].map(({ terminal: { target } }) => [JSON.stringify(target), target]),
+      [...this.options.cards.all()].map(({ terminal: { target } }) => [machineKey(target), target]),
     );
     for (const [key, target] of targets) {
       const every = target.kind === 'local' ? 1 : SERVER_EVERY;
       if (turn % every !== 0 || this.busy.has(key) || !this.options.places.isConnected(target)) continue;
       this.busy.add(key);
-      this.lookAt(target, key, turn % (every * CONVERSATIONS_EVERY) === 0)
+      this.lookAt(target, turn % (every * CONVERSATIONS_EVERY) === 0)
         .catch(report)
         .finally(() => this.busy.delete(key));
     }
@@ -80,14 +78,14 @@ export class AgentWatch {
     this.announce();
   }
 
-  private async lookAt(target: Target, key: string, withConversations: boolean): Promise<void> {
+  private async lookAt(target: Target, withConversations: boolean): Promise<void> {
     const { cards, running } = this.options;
     const agents = await running.on(target);
     const outside = new Map(
       agents.filter((one) => one.outside).map(({ card, running: { agent } }) => [card.id, agent]),
     );
     for (const { id, terminal } of cards.all()) {
-      if (JSON.stringify(terminal.target) !== key) continue;
+      if (!sameTarget(terminal.target, target)) continue;
       const agent = outside.get(id);
       if (agent) this.outside.set(id, agent);
       else this.outside.delete(id);

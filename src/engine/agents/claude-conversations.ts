@@ -2,7 +2,7 @@
 // FOLDER is the working folder's path with every character but letters and digits written as a hyphen. Titles are lines of
 // their own: the last one holds, a person's before one that the agent made.
 import { textIn, titleOf } from './json-text.ts';
-import { FileCache, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
+import { FileCache, promptsAround, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
 import type { FileFacts, MachineFiles } from './machine-files.ts';
 
 const EDGE = 65_536;
@@ -30,7 +30,6 @@ export interface RunningClaude {
 type Facts = Omit<KeptConversation, 'id' | 'updated'> & { readonly helper: boolean };
 
 export class ClaudeConversations implements ConversationReader {
-  readonly home = '.claude';
   private readonly cache = new FileCache<Facts>();
 
   async list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
@@ -52,12 +51,7 @@ export class ClaudeConversations implements ConversationReader {
 
   async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
     const path = await this.pathOf(files, account, id);
-    if (!path) return [];
-    const read = async (from: 'start' | 'end') =>
-      (await files.lines([path], { from, bytes: 4 * EDGE, lines: USER }))
-        .get(path)!
-        .flatMap((line) => promptIn(line) ?? []);
-    return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
+    return path ? promptsAround(files, path, { bytes: 4 * EDGE, lines: USER }, promptIn) : [];
   }
 
   /** Each running Claude Code writes about itself into sessions/PID.json. Answers by process what they tell. */

@@ -1,7 +1,7 @@
 // Codex keeps a conversation as sessions/YYYY/MM/DD/rollout-TIME-ID.jsonl below the account's folder. The first line tells
 // the working folder; names stand in session_index.jsonl, the latest line of a conversation last.
 import { textIn, titleOf } from './json-text.ts';
-import { FileCache, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
+import { FileCache, promptsAround, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
 import type { FileFacts, MachineFiles } from './machine-files.ts';
 
 /** The files of all folders lie together, so more of them must be looked at than are listed. */
@@ -19,7 +19,6 @@ interface Meta {
 }
 
 export class CodexConversations implements ConversationReader {
-  readonly home = '.codex';
   private readonly metas = new FileCache<Meta>();
   private readonly titles = new FileCache<string>();
 
@@ -45,12 +44,7 @@ export class CodexConversations implements ConversationReader {
 
   async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
     const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
-    if (!found) return [];
-    const read = async (from: 'start' | 'end') =>
-      (await files.lines([found.path], { from, bytes: EDGE, lines: PROMPT }))
-        .get(found.path)!
-        .flatMap((line) => promptIn(line) ?? []);
-    return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
+    return found ? promptsAround(files, found.path, { bytes: EDGE, lines: PROMPT }, promptIn) : [];
   }
 
   /** Its turns' beginnings and ends stand in the conversation. */

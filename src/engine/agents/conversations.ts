@@ -1,16 +1,18 @@
 // The conversations that agents keep, wherever their files lie. Only Claude Code and Codex publish what tells their form;
 // the other agents' conversations are known to themselves alone.
+import { accountAgent, type AccountAgent } from '../../shared/agent-accounts.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import type { Machine } from '../terminals/machine.ts';
 import type { Place } from '../terminals/places.ts';
 import { startCommand } from '../terminals/start-command.ts';
+import { FOLDER_VARIABLE, STANDARD_FOLDER } from './account-folders.ts';
 import { ClaudeConversations, type RunningClaude } from './claude-conversations.ts';
 import { CodexConversations } from './codex-conversations.ts';
 import type { ConversationReader, KeptConversation } from './kept-conversation.ts';
 import { MachineFiles } from './machine-files.ts';
 
 /** The person's shell may have moved the main account. Their start-up files may print something before it. */
-const MOVED = `printf '\\nkestrun:%s\\nkestrun:%s\\n' "$CLAUDE_CONFIG_DIR" "$CODEX_HOME"`;
+const MOVED = `printf '\\nkestrun:%s\\nkestrun:%s\\n' "$${FOLDER_VARIABLE.claude}" "$${FOLDER_VARIABLE.codex}"`;
 
 /** undefined: the main account. */
 export type Account = { readonly folder: string } | undefined;
@@ -26,8 +28,8 @@ export class Conversations {
   private readonly machines = new WeakMap<Machine, MachineReaders>();
 
   /** Whether anything but the agent itself can read them. */
-  canRead(agent: CodingAgent): agent is 'claude' | 'codex' {
-    return agent === 'claude' || agent === 'codex';
+  canRead(agent: CodingAgent): agent is AccountAgent {
+    return accountAgent(agent) !== null;
   }
 
   /** Newest first. */
@@ -70,7 +72,7 @@ export class Conversations {
   }
 
   /** The folder that an account's agent keeps everything in. */
-  async rootOf(place: Place, agent: 'claude' | 'codex', account: Account): Promise<string> {
+  async rootOf(place: Place, agent: AccountAgent, account: Account): Promise<string> {
     if (account) return account.folder;
     const readers = this.at(place);
     readers.moved ??= place.machine
@@ -80,7 +82,7 @@ export class Conversations {
       delete readers.moved;
       return [];
     });
-    return (agent === 'claude' ? claude : codex) || `${place.home}/${readers[agent].home}`;
+    return (agent === 'claude' ? claude : codex) || `${place.home}/${STANDARD_FOLDER[agent]}`;
   }
 
   private async read<T>(

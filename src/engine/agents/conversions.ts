@@ -1,21 +1,24 @@
 // Takes over an agent that was started by hand: closes it and opens the same conversation again as an agent of the app. The
 // person's shell, its variables and what else runs in it stay.
+import { setTimeout as pause } from 'node:timers/promises';
+import { accountAgent } from '../../shared/agent-accounts.ts';
 import { pastedConversation } from '../../shared/agent-command.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import type { ConversionPhase, ExternalLook } from '../../shared/running-sessions.ts';
 import { EngineError, type Events } from '../method.ts';
-import { quoted } from '../machines/remote-command.ts';
+import { quoted } from '../quoted.ts';
 import { Pane } from '../sessions/pane.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Workspaces } from '../workspaces/index.ts';
+import { FOLDER_VARIABLE } from './account-folders.ts';
 import { agentCommand } from './agent-arguments.ts';
 import type { AgentStarts } from './agent-starts.ts';
 import type { Accounts } from './accounts.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Account, Conversations } from './conversations.ts';
-import { FOLDERS, type AgentInCard, type RunningAgents } from './running-agents.ts';
+import type { AgentInCard, RunningAgents } from './running-agents.ts';
 
 export interface ConversionsOptions {
   readonly workspaces: Pick<Workspaces, 'change'>;
@@ -29,8 +32,6 @@ export interface ConversionsOptions {
   /** The phases have changed. */
   changed(): void;
 }
-
-const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
 const IDLE_CHECK_MS = 2000;
 /** An agent asks to press again, and takes some time to write down where it was. */
@@ -187,9 +188,9 @@ export class Conversions {
 
 /** For the person's own shell. A folder that was given for one start only must be given again. */
 function lineFor(agent: CodingAgent, conversation: string | null, account: Account, shell: string): string {
-  const variable = FOLDERS[agent];
+  const own = accountAgent(agent);
   const command = agentCommand(agent, conversation).join(' ');
-  return account && variable ? `env ${variable}=${quoted(account.folder, shell)} ${command}` : command;
+  return account && own ? `env ${FOLDER_VARIABLE[own]}=${quoted(account.folder, shell)} ${command}` : command;
 }
 
 function lastPrinted(screen: string, agent: CodingAgent): string | null {

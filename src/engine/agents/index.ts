@@ -65,7 +65,9 @@ export class Agents {
     const restarts = new Restarts({ ...shared, running });
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
     const watch: AgentWatch = new AgentWatch({
-      ...{ ...shared, running, converting: conversions.phases },
+      ...shared,
+      running,
+      converting: conversions.phases,
       inConversation: (card) => void agents.nameByItself(card).catch(report),
     });
     const title = async (prompts: readonly string[]): Promise<string> => {

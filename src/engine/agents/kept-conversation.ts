@@ -1,4 +1,4 @@
-import type { FileFacts, MachineFiles } from './machine-files.ts';
+import type { Cut, FileFacts, MachineFiles } from './machine-files.ts';
 
 /** A conversation as its agent keeps it. */
 export interface KeptConversation {
@@ -13,14 +13,24 @@ export interface KeptConversation {
 
 /** Reads the conversations of one agent below an account's folder. */
 export interface ConversationReader {
-  /** The account's folder in the person's home, where the main account is. */
-  readonly home: string;
   /** Those of a folder, newest first. */
   list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]>;
   /** The folder to which a conversation belongs; null when there is no such conversation. */
   folderOf(files: MachineFiles, account: string, id: string): Promise<string | null>;
   /** What the person wrote first and last. */
   prompts(files: MachineFiles, account: string, id: string): Promise<string[]>;
+}
+
+/** The first and the last of the prompts that such lines of a conversation's file hold. */
+export async function promptsAround(
+  files: MachineFiles,
+  path: string,
+  cut: Pick<Cut, 'bytes' | 'lines'>,
+  promptIn: (line: string) => string | null,
+): Promise<string[]> {
+  const read = async (from: Cut['from']): Promise<string[]> =>
+    (await files.lines([path], { from, ...cut })).get(path)!.flatMap((line) => promptIn(line) ?? []);
+  return [...new Set([...(await read('start')).slice(0, 3), ...(await read('end')).slice(-3)])];
 }
 
 /** What was read of files that have not changed since. */

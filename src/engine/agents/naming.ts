@@ -1,7 +1,7 @@
 // Short titles for cards, made by a coding agent of this computer from what the person wrote.
-import { execFile } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { EngineError } from '../method.ts';
+import { runProgram } from '../run-program.ts';
 import { startCommand } from '../terminals/start-command.ts';
 
 const PATIENCE_MS = 28_000;
@@ -35,29 +35,15 @@ export async function titleFor(prompts: readonly string[], { shell, env, folder 
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const question = `${TASK}\n\n<mensagens>\n${prompts.join('\n\n').slice(0, MOST_TEXT)}\n</mensagens>\n`;
   for (const writer of WRITERS) {
-    const [file = '', ...args] = startCommand(shell, writer);
-    const title = titleIn(await answer(file, args, question, { env, cwd: folder }));
+    const run = runProgram(startCommand(shell, writer), { env, cwd: folder, timeout: PATIENCE_MS, input: question });
+    const answer = await run.catch(() => null); // it took too long
+    const title = answer?.code === 0 && titleIn(answer.stdout);
     if (title) return title;
   }
   throw new EngineError(
     'failed',
     'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
   );
-}
-
-function answer(
-  file: string,
-  args: string[],
-  question: string,
-  place: { env: NodeJS.ProcessEnv; cwd: string },
-): Promise<string> {
-  return new Promise((resolve) => {
-    const { stdin } = execFile(file, args, { ...place, timeout: PATIENCE_MS }, (error, stdout) =>
-      resolve(error ? '' : stdout),
-    );
-    stdin?.on('error', () => {}); // it is not installed
-    stdin?.end(question);
-  });
 }
 
 /** The last line: the shell's start-up files may have printed something before it. */

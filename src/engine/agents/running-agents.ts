@@ -1,11 +1,13 @@
 // The coding agents that run in cards now, and the conversations that they are in.
+import { accountAgent } from '../../shared/agent-accounts.ts';
 import { parseAgentLine } from '../../shared/agent-command.ts';
-import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { codingAgent } from '../../shared/coding-agents.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import type { RunningAgent, RunningSession } from '../sessions/running.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Place, Places } from '../terminals/places.ts';
+import { FOLDER_VARIABLE } from './account-folders.ts';
 import type { Accounts } from './accounts.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Account, Conversations } from './conversations.ts';
@@ -21,8 +23,6 @@ export interface AgentInCard {
 
 /** A conversation's file may be stamped a moment before its agent's start, which is known to the second. */
 const TOLERANCE_MS = 2000;
-
-export const FOLDERS: Partial<Record<CodingAgent, string>> = { claude: 'CLAUDE_CONFIG_DIR', codex: 'CODEX_HOME' };
 
 const ENVIRONMENT = `tr '\\0' '\\n' <"/proc/$1/environ" 2>/dev/null | sed -n "s/^$2=//p"; exit 0`;
 
@@ -72,8 +72,9 @@ export class RunningAgents {
   /** The account that an agent runs in; one that was started by hand tells by its environment. */
   async accountOf({ card, place, running, outside }: AgentInCard): Promise<Account> {
     const { accounts } = this.options;
-    const variable = FOLDERS[running.agent];
-    if (!outside || !variable) return accounts.find(card.terminal.account);
+    const agent = accountAgent(running.agent);
+    if (!outside || !agent) return accounts.find(card.terminal.account);
+    const variable = FOLDER_VARIABLE[agent];
     const { stdout } = await place.machine.run(['sh', '-c', ENVIRONMENT, 'sh', String(running.pids[0]), variable]);
     const folder = stdout.replace(/\n[^]*$/, '');
     if (!folder) return undefined;

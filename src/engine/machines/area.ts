@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import { parseServer } from '../../shared/machine-records.ts';
-import { arr, obj, optStr, ProtocolError, str, strings } from '../../shared/validate.ts';
+import { listOf, oneOf, recordOf } from '../../shared/record.ts';
+import { bool, obj, optStr, ProtocolError, str, strings } from '../../shared/validate.ts';
 import type { Node } from '../../shared/workspace.ts';
-import { EngineError, method, type EngineArea } from '../method.ts';
+import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
 import type { Owner, Vault } from '../vault/index.ts';
 import type { Machines, SavedServer } from './machines.ts';
 import { publicKey } from './public-key.ts';
-import { ownerOf, SECRET_KINDS, type SecretKind, type Secrets } from './secrets.ts';
-import type { Place } from './server-book.ts';
+import { ownerOf, SECRET_KINDS, type Secrets } from './secrets.ts';
 import { parseUpload, storeHere, storeThere, type Upload } from './uploads.ts';
 
 export interface MachineAreaOptions {
@@ -25,42 +25,18 @@ export interface MachineAreaOptions {
 const FEATURES =
   process.platform === 'win32' ? ['files.upload'] : ['servers', 'serverGroups', 'serverSecrets', 'files.upload'];
 
-const parseNothing = (): null => null;
-const parseId = (value: unknown): string => str(obj(value, 'params').id, 'params.id');
-
-function parseKind(value: unknown, path: string): SecretKind {
-  const kind = SECRET_KINDS.find((name) => name === value);
-  if (kind) return kind;
-  throw new ProtocolError(`${path}: segredo desconhecido`);
-}
+const parseId = params({ id: str });
 
 function parseSave(value: unknown): { server: SavedServer; secret: Partial<Secrets> } {
-  const params = obj(value, 'params');
-  const { hasSecret: _, keyInVault, ...server } = parseServer(params.server, 'params.server');
-  const secret = params.secret == null ? {} : obj(params.secret, 'params.secret');
+  const given = obj(value, 'params');
+  const { hasSecret: _, keyInVault, ...server } = parseServer(given.server, 'params.server');
+  const secret = given.secret == null ? {} : obj(given.secret, 'params.secret');
   const typed = SECRET_KINDS.flatMap((kind) => {
     const text = optStr(secret[kind], `params.secret.${kind}`);
     return text ? [[kind, text] as const] : [];
   });
-  const knowsKey = obj(params.server, 'params.server').keyInVault != null;
+  const knowsKey = obj(given.server, 'params.server').keyInVault != null;
   return { server: knowsKey ? { ...server, keyInVault } : server, secret: Object.fromEntries(typed) };
-}
-
-function parseOrder(value: unknown): { servers: Place[]; groups: string[] } {
-  const { servers, groups } = obj(value, 'params');
-  return {
-    servers: arr(servers, 'params.servers').map((server, index) => {
-      const path = `params.servers[${index}]`;
-      const { id, group } = obj(server, path);
-      return { id: str(id, `${path}.id`), group: optStr(group, `${path}.group`) || null };
-    }),
-    groups: strings(groups, 'params.groups'),
-  };
-}
-
-function parseGroupChange(value: unknown): { action: string; name: string; to: string | null } {
-  const { action, name, to } = obj(value, 'params');
-  return { action: str(action, 'params.action'), name: groupName(name, 'params.name'), to: optStr(to, 'params.to') };
 }
 
 function groupName(value: unknown, path: string): string {
@@ -69,69 +45,61 @@ function groupName(value: unknown, path: string): string {
   return name;
 }
 
+/** Where a server stands; an empty name is no group. */
+const parsePlace = recordOf({ id: str, group: (value, path) => optStr(value, path) || null });
+
 export function machineArea(options: MachineAreaOptions): EngineArea {
   const { machines, vault, owner } = options;
   const { book } = machines;
   return {
     features: FEATURES,
     methods: {
-      'server.list': method(parseNothing, () => {
+      'server.list': method(noParams, () => {
         options.announceSessions();
         setImmediate(() => machines.announce()); // after the answer
         return machines.list();
       }),
       'server.save': method(parseSave, async ({ server, secret }) => ({ id: await machines.save(server, secret) })),
-      'server.remove': method(parseId, (id) => machines.remove(id)),
-      'server.duplicate': method(
-        (value) => ({ id: parseId(value), name: str(obj(value, 'params').name, 'params.name') }),
-        async ({ id, name }) => ({ id: await machines.duplicate(id, name) }),
+      'server.remove': method(parseId, ({ id }) => machines.remove(id)),
+      'server.duplicate': method(params({ id: str, name: str }), async ({ id, name }) => ({
+        id: await machines.duplicate(id, name),
+      })),
+      'server.order': method(params({ servers: listOf(parsePlace), groups: strings }), ({ servers, groups }) =>
+        book.order(servers, groups),
       ),
-      'server.order': method(parseOrder, ({ servers, groups }) => book.order(servers, groups)),
-      'server.group': method(parseGroupChange, ({ action, name, to }) => {
+      'server.group': method(params({ action: str, name: groupName, to: optStr }), ({ action, name, to }) => {
         if (action === 'add') book.addGroup(name);
         else if (action === 'delete') book.deleteGroup(name);
         else if (action === 'rename') book.renameGroup(name, groupName(to, 'params.to'));
         else throw new EngineError('bad_request', `params.action: ação desconhecida "${action}"`);
       }),
-      'server.import': method(
-        (value) => groupName(obj(value, 'params').group, 'params.group'),
-        async (group) => ({ count: await machines.importPersonal(group) }),
+      'server.import': method(params({ group: groupName }), async ({ group }) => ({
+        count: await machines.importPersonal(group),
+      })),
+      'server.connect': method(parseId, ({ id }) => machines.connect(id)),
+      'server.test': method(parseId, ({ id }) => machines.test(id)),
+      'server.trustHost': method(params({ alias: str, fingerprint: str }), ({ alias, fingerprint }) =>
+        machines.trust(alias, fingerprint),
       ),
-      'server.connect': method(parseId, (id) => machines.connect(id)),
-      'server.test': method(parseId, (id) => machines.test(id)),
-      'server.trustHost': method(
-        (value) => {
-          const { alias, fingerprint } = obj(value, 'params');
-          return { alias: str(alias, 'params.alias'), fingerprint: str(fingerprint, 'params.fingerprint') };
-        },
-        ({ alias, fingerprint }) => machines.trust(alias, fingerprint),
-      ),
-      'server.secrets': method(parseId, (id) => {
+      'server.secrets': method(parseId, ({ id }) => {
         const kinds = vault.kinds(ownerOf({ id }));
         return Object.fromEntries(SECRET_KINDS.map((kind) => [kind, kinds.includes(kind)]));
       }),
-      'server.publicKey': method(parseId, async (id) => {
+      'server.publicKey': method(parseId, async ({ id }) => {
         const key = await vault.get(ownerOf({ id }), 'privateKey');
         if (key === null) return { key };
         return { key: await publicKey(options.folder, key, await vault.get(ownerOf({ id }), 'passphrase')) };
       }),
       'secret.reveal': method(
-        (value) => {
-          const { scope, kind } = obj(value, 'params');
-          if (scope !== 'server') throw new ProtocolError('params.scope: escopo desconhecido');
-          return { id: parseId(value), kind: parseKind(kind, 'params.kind') };
-        },
+        params({ scope: oneOf('server'), id: str, kind: oneOf(...SECRET_KINDS) }),
         async ({ id, kind }) => {
           if (!owner.isConfirmed) throw new EngineError('refused', 'Confirme primeiro que é você.');
           return { value: await vault.get(ownerOf({ id }), kind) };
         },
       ),
-      'owner.verify': method(
-        (value) => obj(value, 'params').inApp === true,
-        (inApp) => owner.verify(inApp),
-      ),
-      'owner.forget': method(parseNothing, () => owner.forget()),
-      'network.changed': method(parseNothing, () => machines.networkChanged()),
+      'owner.verify': method(params({ inApp: bool }), ({ inApp }) => owner.verify(inApp)),
+      'owner.forget': method(noParams, () => owner.forget()),
+      'network.changed': method(noParams, () => machines.networkChanged()),
       'files.upload': method(parseUpload, async (upload) => ({ paths: await store(upload, options) })),
     },
     clientGone: () => owner.forget(),

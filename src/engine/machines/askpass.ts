@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { report } from '../../shared/report.ts';
 
+// Servers word questions too: without the two dashes one could become an option of the interpreter.
 const PROGRAM = `#!/bin/sh
 exec "$KEST_ASKPASS_NODE" -e '
 const socket = require("node:net").connect(process.env.KEST_ASKPASS_SOCKET);
@@ -16,7 +17,7 @@ socket.on("data", (answer) => {
 });
 socket.on("error", () => {});
 socket.end(process.argv[1]);
-' "$1"
+' -- "$1"
 `;
 
 const PROGRAM_NAME = 'askpass';

@@ -7,7 +7,8 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
+import { fullPath } from '../full-path.ts';
 import type { ServerSettings } from './server-book.ts';
 
 /** Stands for the server in every command line. */
@@ -22,9 +23,9 @@ const METHODS: Readonly<Record<string, string>> = {
   system: 'publickey',
 };
 
-export function identityFile({ auth, keyInVault, keyPath }: ServerSettings): string | null {
+function identityFile({ auth, keyInVault, keyPath }: ServerSettings): string | null {
   if (auth !== 'key' || keyInVault || !keyPath) return null;
-  return resolve(homedir(), keyPath.replace(/^~(?=\/|$)/, homedir()));
+  return fullPath(keyPath, homedir());
 }
 
 /** `jump` is the alias of the server through which this one is reached; it is connected already. */

@@ -1,11 +1,11 @@
 // The keys of servers that the person trusts, by alias. The person's own `known_hosts` is only read.
-import { execFile } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { HostKey } from '../../shared/machine-records.ts';
 import { EngineError } from '../method.ts';
+import { runProgram } from '../run-program.ts';
 import { serverName } from './failures.ts';
 import type { Offer } from './login.ts';
 import type { ServerSettings } from './server-book.ts';
@@ -65,13 +65,10 @@ export class HostKeys {
 }
 
 /** Whether the person's own ssh knows this key for the address, or another one. */
-function inPersonalFile({ host, port }: ServerSettings, fingerprint: string): Promise<'same' | 'other' | null> {
+async function inPersonalFile({ host, port }: ServerSettings, fingerprint: string): Promise<'same' | 'other' | null> {
   const address = port === 22 ? host : `[${host}]:${port}`;
   const file = join(homedir(), '.ssh', 'known_hosts');
-  return new Promise((resolve) => {
-    execFile('ssh-keygen', ['-l', '-F', address, '-f', file], (_error, stdout) => {
-      if (stdout.includes(fingerprint)) resolve('same');
-      else resolve(stdout.includes('SHA256:') ? 'other' : null);
-    });
-  });
+  const known = await runProgram(['ssh-keygen', '-l', '-F', address, '-f', file]).catch(() => null);
+  if (known?.stdout.includes(fingerprint)) return 'same';
+  return known?.stdout.includes('SHA256:') ? 'other' : null;
 }

@@ -1,10 +1,11 @@
 // One server, as a machine on which sessions run. Everything goes over one shared connection, which the first need opens.
-import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { HostKey, ServerStatus } from '../../shared/machine-records.ts';
 import { EngineError } from '../method.ts';
-import type { Machine, Result } from '../terminals/machine.ts';
+import { runProgram, type Result } from '../run-program.ts';
+import type { Machine } from '../terminals/machine.ts';
 import { Pty, type PtyEvents } from '../terminals/pty.ts';
 import type { Size } from '../terminals/session.ts';
 import { DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
@@ -44,6 +45,8 @@ export interface HostServices {
 
 /** A server takes ten sessions on a connection: six terminals, the one that keeps it open, and these. */
 const MOST_COMMANDS = 3;
+/** A start-up file that waits, or a network drive that is gone, must not hold their places for ever. */
+const COMMAND_PATIENCE = 60_000;
 const PROBE_PATIENCE = 4000;
 const LOST = 255;
 
@@ -99,7 +102,7 @@ export class Host implements RemoteMachine {
   private async dropSilent(): Promise<void> {
     const { session } = this;
     if (!session || !this.connected) return;
-    const silence = new Promise<'silent'>((resolve) => setTimeout(resolve, PROBE_PATIENCE, 'silent').unref());
+    const silence = pause(PROBE_PATIENCE, 'silent', { ref: false });
     if ((await Promise.race([this.runNow(['true']), silence])) !== 'silent') return;
     session.close();
     await session.ended;
@@ -200,25 +203,15 @@ export class Host implements RemoteMachine {
     this.services.status(this.lastStatus);
   }
 
-  private runNow(argv: readonly string[], input?: Uint8Array): Promise<Result> {
+  private async runNow(argv: readonly string[], input?: Uint8Array): Promise<Result> {
     const marked = ['sh', '-c', `printf '\\036'; exec "$@"`, 'sh', ...argv];
-    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(marked, this.shell)], {
-      cwd: this.services.folder,
-      env: clientEnvironment(),
+    const program = ['ssh', ...SHARED, DESTINATION, remoteCommand(marked, this.shell)];
+    const place = { cwd: this.services.folder, env: clientEnvironment(), timeout: COMMAND_PATIENCE };
+    const { code, stdout, stderr } = await runProgram(program, { ...place, ...(input && { input }) }).catch(() => {
+      throw new EngineError('timeout', `“${serverName(this.services.settings())}” não respondeu a tempo.`);
     });
-    const output = { stdout: [] as Buffer[], stderr: [] as Buffer[] };
-    child.stdout.on('data', (bytes: Buffer) => output.stdout.push(bytes));
-    child.stderr.on('data', (bytes: Buffer) => output.stderr.push(bytes));
-    child.stdin.on('error', () => {}); // the program there did not read to the end
-    child.stdin.end(input);
-    return new Promise((resolve, reject) => {
-      child.on('error', reject);
-      child.on('close', (code) => {
-        const [stdout = '', stderr = ''] = [output.stdout, output.stderr].map((part) => Buffer.concat(part).toString());
-        // start-up files of the shell there may have printed something first
-        resolve({ code: code ?? LOST, stdout: stdout.slice(stdout.indexOf('\x1e') + 1), stderr });
-      });
-    });
+    // start-up files of the shell there may have printed something first
+    return { code, stdout: stdout.slice(stdout.indexOf('\x1e') + 1), stderr };
   }
 }
 

@@ -3,10 +3,12 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 import { EngineError } from '../method.ts';
 
 const PATIENCE = 5000;
+/** In seconds, more than any log-in takes: the agent outlives an engine that is killed, but then forgets the key. */
+const KEPT = 60;
 
 export interface KeyAgent {
   /** Its socket, in the folder. */
@@ -42,7 +44,7 @@ export async function openKeyAgent(folder: string, key: string, env: NodeJS.Proc
 async function appears(socket: string, agent: ChildProcess): Promise<void> {
   let failure: Error | null = null;
   agent.on('error', (error) => (failure = error));
-  for (const end = Date.now() + PATIENCE; Date.now() < end; await wait(10)) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(10)) {
     if (failure) throw failure;
     if (existsSync(socket)) return;
   }
@@ -51,7 +53,7 @@ async function appears(socket: string, agent: ChildProcess): Promise<void> {
 
 function add(folder: string, key: string, env: NodeJS.ProcessEnv): Promise<number | null> {
   return new Promise((resolve, reject) => {
-    const child = spawn('ssh-add', ['-q', '-'], {
+    const child = spawn('ssh-add', ['-q', '-t', String(KEPT), '-'], {
       cwd: folder,
       env,
       stdio: ['pipe', 'ignore', 'ignore'],

@@ -3,11 +3,12 @@ import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { EngineError } from '../method.ts';
+import { quoted } from '../quoted.ts';
 import { openAskpass } from './askpass.ts';
 import { DESTINATION } from './client-config.ts';
 import { loginFailure, serverName } from './failures.ts';
 import { openKeyAgent, type KeyAgent } from './key-agent.ts';
-import { quoted, WIDER_PATH } from './remote-command.ts';
+import { WIDER_PATH } from './remote-command.ts';
 import type { Secrets } from './secrets.ts';
 import type { ServerSettings } from './server-book.ts';
 

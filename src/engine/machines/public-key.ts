@@ -1,7 +1,7 @@
-import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { runProgram } from '../run-program.ts';
 import { openAskpass } from './askpass.ts';
 import { openKeyAgent } from './key-agent.ts';
 
@@ -16,20 +16,13 @@ export async function publicKey(programs: string, key: string, passphrase: strin
   });
   try {
     const agent = await openKeyAgent(folder, key, { ...process.env, ...askpass.env });
-    const line = await firstKey(folder, agent.name);
-    agent.close();
-    return line;
+    const env = { ...process.env, SSH_AUTH_SOCK: agent.name };
+    const { code, stdout } = await runProgram(['ssh-add', '-L'], { cwd: folder, env }).finally(() => agent.close());
+    return code === 0 ? stdout.split('\n')[0]! : null;
   } catch {
     return null; // the log-in tells what is wrong with it
   } finally {
     askpass.close();
     rmSync(folder, { recursive: true, force: true });
   }
-}
-
-function firstKey(folder: string, agent: string): Promise<string | null> {
-  return new Promise((resolve) => {
-    const options = { cwd: folder, env: { ...process.env, SSH_AUTH_SOCK: agent } };
-    execFile('ssh-add', ['-L'], options, (error, stdout) => resolve(error ? null : (stdout.split('\n')[0] ?? null)));
-  });
 }

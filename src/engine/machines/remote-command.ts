@@ -1,13 +1,5 @@
 // Command lines for the login shell of a server, whichever it is.
-
-/**
- * One argument as one word. Inside single quotes shells agree on every character but these three, which stand outside, each
- * behind a backslash. Only the C shell wants a backslash at the end of a line too.
- */
-export function quoted(argument: string, shell = ''): string {
-  const word = `'${argument.replace(/['\\!]/g, (character) => `'\\${character}'`)}'`;
-  return shell.endsWith('csh') ? word.replaceAll('\n', '\\\n') : word;
-}
+import { quoted } from '../quoted.ts';
 
 /** Programs that people install themselves are on the path of their terminals, but seldom on that of a plain command. */
 export const WIDER_PATH =

@@ -6,11 +6,6 @@ import type { Server } from '../../shared/machine-records.ts';
 /** What is stored of a server. Which secrets there are is for the vault to say. */
 export type ServerSettings = Omit<Server, 'hasSecret'>;
 
-export interface Place {
-  readonly id: string;
-  readonly group: string | null;
-}
-
 const SCHEMA = `
   create table if not exists servers (
     id text primary key,
@@ -95,7 +90,7 @@ export class ServerBook {
   }
 
   /** The order may come from a window that has not yet heard of the latest change. */
-  order(places: readonly Place[], groups: readonly string[]): void {
+  order(places: readonly Pick<ServerSettings, 'id' | 'group'>[], groups: readonly string[]): void {
     const moved = places.flatMap(({ id, group }) => {
       const server = this.byId(id);
       return server ? { ...server, group: group === null || this.hasGroup(group) ? group : server.group } : [];

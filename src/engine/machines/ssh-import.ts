@@ -1,9 +1,9 @@
 // The hosts of the person's own ssh configuration. Their names are read from the file; what each name means is asked of
 // ssh itself, which knows all the rules of that file.
-import { execFile } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
+import { runProgram } from '../run-program.ts';
 import { isAlias } from './alias.ts';
 
 export interface SSHHost {
@@ -68,24 +68,22 @@ function matching(pattern: string): string[] {
   }
 }
 
-function meaning(file: string, alias: string): Promise<SSHHost | null> {
-  return new Promise((done) => {
-    execFile('ssh', ['-F', file, '-G', alias], { timeout: PATIENCE }, (error, stdout) => {
-      if (error) return done(null);
-      const all = (name: string): string[] =>
-        stdout.split('\n').flatMap((line) => (line.startsWith(`${name} `) ? line.slice(name.length + 1) : []));
-      const [host = alias] = all('hostname');
-      const keys = all('identityfile').filter((key) => key !== 'none');
-      const [jump = 'none'] = all('proxyjump');
-      done({
-        alias,
-        host,
-        port: Number(all('port')[0] ?? 22),
-        user: all('user')[0] ?? '',
-        keyPath: keys.every((key) => STANDARD_KEY.test(key)) && keys.length !== 1 ? null : (keys[0] ?? null),
-        forwardAgent: all('forwardagent')[0] !== 'no',
-        jump: jump === 'none' ? null : jump,
-      });
-    });
-  });
+async function meaning(file: string, alias: string): Promise<SSHHost | null> {
+  const read = await runProgram(['ssh', '-F', file, '-G', alias], { timeout: PATIENCE }).catch(() => null);
+  if (read?.code !== 0) return null;
+  const settings = read.stdout.split('\n');
+  const all = (name: string): string[] =>
+    settings.flatMap((line) => (line.startsWith(`${name} `) ? line.slice(name.length + 1) : []));
+  const [host = alias] = all('hostname');
+  const keys = all('identityfile').filter((key) => key !== 'none');
+  const [jump = 'none'] = all('proxyjump');
+  return {
+    alias,
+    host,
+    port: Number(all('port')[0] ?? 22),
+    user: all('user')[0] ?? '',
+    keyPath: keys.every((key) => STANDARD_KEY.test(key)) && keys.length !== 1 ? null : (keys[0] ?? null),
+    forwardAgent: all('forwardagent')[0] !== 'no',
+    jump: jump === 'none' ? null : jump,
+  };
 }

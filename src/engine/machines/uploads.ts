@@ -36,7 +36,7 @@ export function parseUpload(value: unknown): Upload {
 }
 
 /** The last part of a name that comes from outside, without what could lead elsewhere. */
-export function safeName(name: string): string {
+function safeName(name: string): string {
   const last = name
     .split(/[/\\]/)
     .at(-1)!

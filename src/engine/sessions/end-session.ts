@@ -1,14 +1,15 @@
 // Ends a tmux session with all that runs in its terminals, also what ignores the loss of its terminal. What has left the
 // terminal for a session of its own stays: such programs (a shared server of an agent, another tmux) serve others too.
-import type { Machine } from '../terminals/machine.ts';
 import { EngineError } from '../method.ts';
-import { socketOf, type RunningSession, type TmuxServers } from './running.ts';
+import type { Machine } from '../terminals/machine.ts';
+import { socketOf, type TmuxServers } from '../terminals/tmux-servers.ts';
+import { OPEN_TTY, type RunningSession } from './running.ts';
 
 /** A process is known by its number and its start, since numbers are given again. */
 const END = `
 session=$1
 shift
-ttys=$(tmux "$@" list-panes -s -t "$session" -F '#{pane_tty}' | sed 's,^/dev/,,' | sort -u | paste -sd , -)
+ttys=$(tmux "$@" list-panes -s -t "$session" -F '${OPEN_TTY}' | sed 's,^/dev/,,' | grep . | sort -u | paste -sd , -)
 started() { ps "$@" -o pid= -o lstart= 2>/dev/null | sed 's/^ *//; s/  */ /g'; }
 before=$(test -n "$ttys" && started -t "$ttys")
 tmux "$@" kill-session -t "$session" || exit 1

@@ -1,10 +1,12 @@
 // What is done to a terminal of tmux while a card shows it.
+import { EngineError } from '../method.ts';
+import type { Result } from '../run-program.ts';
+import { drainedInFolder } from '../terminals/in-folder.ts';
 import type { Machine } from '../terminals/machine.ts';
 import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
-import { drainedInFolder } from '../terminals/in-folder.ts';
-import { EngineError } from '../method.ts';
-import { socketOf, type ServerName } from './running.ts';
+import { joined } from '../terminals/tmux.ts';
+import { socketOf, type ServerName } from '../terminals/tmux-servers.ts';
 
 export class Pane {
   private readonly machine: Machine;
@@ -20,7 +22,7 @@ export class Pane {
 
   /** Puts another program in the place of the one that runs. Whoever looks at the pane keeps looking. */
   async restart(start: Start): Promise<void> {
-    const { code, stderr } = await this.run('respawn-pane', ['-k'], drainedInFolder(start));
+    const { code, stderr } = await this.run('respawn-pane', ['-k'], await drainedInFolder(this.machine, start));
     if (code !== 0) throw new EngineError('failed', `O agente não recomeçou: ${stderr.trim()}`);
   }
 
@@ -40,9 +42,8 @@ export class Pane {
     return (await this.run('capture-pane', ['-p', '-J', '-S', String(-above)], [])).stdout;
   }
 
-  /** A semicolon at an argument's end would begin tmux's next command. */
-  private run(command: string, options: readonly string[], rest: readonly string[]) {
-    const words = rest.map((word) => word.replace(/;$/, '\\;'));
-    return this.machine.run(['tmux', '-u', ...this.socket, command, ...options, '-t', this.target, ...words]);
+  private run(command: string, options: readonly string[], rest: readonly string[]): Promise<Result> {
+    const line = joined([[command, ...options, '-t', this.target, ...rest]]);
+    return this.machine.run(['tmux', '-u', ...this.socket, ...line]);
   }
 }

@@ -1,23 +1,8 @@
 // The tmux sessions that run on a machine, in the app's own tmux server and in the person's, with the coding agents in them.
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import type { Machine } from '../terminals/machine.ts';
+import type { ServerName, TmuxServers } from '../terminals/tmux-servers.ts';
 import { agentIn, isPrompting, parseProcesses, type Process } from './agent-process.ts';
-
-/** Where the two tmux servers of a machine are found. */
-export interface TmuxServers {
-  /** The options that name the app's own socket. */
-  readonly socket: readonly string[];
-  /** The person's socket, where it is not at the usual place. */
-  readonly personal?: string;
-}
-
-export type ServerName = 'ours' | 'theirs';
-
-/** The options that name a server's socket. */
-export function socketOf({ socket, personal }: TmuxServers, server: ServerName): readonly string[] {
-  if (server === 'ours') return socket;
-  return personal ? ['-S', personal] : [];
-}
 
 export interface RunningAgent {
   readonly agent: CodingAgent;
@@ -51,20 +36,29 @@ interface Pane {
   readonly session: Omit<RunningSession, 'agent'>;
 }
 
+/** The terminal of a pane whose program has ended is closed already, though tmux still names it. */
+export const OPEN_TTY = '#{?pane_dead,,#{pane_tty}}';
+
 const FORMAT = [
-  ...['', '#{window_active}#{pane_active}', '#{pane_tty}', '#{pane_dead}', '#{pane_id}', '#{session_id}'],
-  ...['#{session_created}', '#{session_name}', '#{pane_current_command}', '#{pane_current_path}'],
+  ...['', '#{window_active}#{pane_active}', OPEN_TTY, '#{pane_id}', '#{session_id}', '#{session_created}'],
+  ...['#{session_name}', '#{pane_current_command}', '#{pane_current_path}'],
 ].join('\t');
 
-/** Reads only the processes of these terminals, since a machine may have thousands. */
+/**
+ * Reads only the processes of these terminals, since a machine may have thousands. If one of them closes in between, ps
+ * lists nothing at all, and is asked again.
+ */
 const LOOK = `
 format=$1 personal=$2
 shift 2
-panes=$(tmux -u "$@" list-panes -a -F "ours$format" 2>/dev/null
-  tmux -u \${personal:+-S "$personal"} list-panes -a -F "theirs$format" 2>/dev/null)
-ttys=$(printf '%s\\n' "$panes" | cut -f 3 | sed 's,^/dev/,,' | sort -u | paste -sd , -)
-printf '%s\\n\\n' "$panes"
-test -n "$ttys" && ps -ww -o pid= -o ppid= -o stat= -o etime= -o tty= -o args= -t "$ttys" 2>/dev/null
+for turn in 1 2 3; do
+  panes=$(tmux -u "$@" list-panes -a -F "ours$format" 2>/dev/null
+    tmux -u \${personal:+-S "$personal"} list-panes -a -F "theirs$format" 2>/dev/null)
+  ttys=$(printf '%s\\n' "$panes" | cut -f 3 | sed 's,^/dev/,,' | grep . | sort -u | paste -sd , -)
+  test -n "$ttys" || break
+  processes=$(ps -ww -o pid= -o ppid= -o stat= -o etime= -o tty= -o args= -t "$ttys" 2>/dev/null) && break
+done
+printf '%s\\n\\n%s\\n' "$panes" "$processes"
 exit 0
 `;
 
@@ -75,10 +69,10 @@ export async function runningSessions(machine: Machine, servers: TmuxServers): P
 }
 
 function parsePane(line: string): Pane[] {
-  const [server, shown, tty, dead, id, session, created, name, command, ...path] = line.split('\t');
-  if ((server !== 'ours' && server !== 'theirs') || name === undefined || dead === '1') return [];
+  const [server, shown, tty, id, session, created, name, command, ...path] = line.split('\t');
+  if ((server !== 'ours' && server !== 'theirs') || !tty || name === undefined) return [];
   const facts = { id: session!, name, created: Number(created), command: command ?? '', path: path.join('\t') };
-  return [{ shown: shown === '11', id: id!, tty: tty!.replace('/dev/', ''), session: { server, ...facts } }];
+  return [{ shown: shown === '11', id: id!, tty: tty.replace('/dev/', ''), session: { server, ...facts } }];
 }
 
 /** A session is told by the pane that it shows; its agent may run in another one. */
@@ -101,10 +95,13 @@ function agentOf({ id: pane, tty }: Pane, processes: readonly Process[]): Runnin
   const agent = first && agentIn(first.args);
   if (!agent) return null;
   const started = Math.floor(Date.now() / 1000 - first.age) * 1000;
-  const pids = running.filter((process) => process === first || ancestors(process, there).includes(first));
   return {
-    ...{ agent, pids: [first.pid, ...pids.filter(({ pid }) => pid !== first.pid).map(({ pid }) => pid)] },
-    ...{ args: first.args, started, pane, inShell: ancestors(first, there).some(isPrompting) },
+    agent,
+    pids: [first, ...running.filter((process) => ancestors(process, there).includes(first))].map(({ pid }) => pid),
+    args: first.args,
+    started,
+    pane,
+    inShell: ancestors(first, there).some(isPrompting),
   };
 }
 

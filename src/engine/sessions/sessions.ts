@@ -1,7 +1,7 @@
 // The running sessions of a machine, and the cards that show them.
 import type { SessionList, TmuxSession } from '../../shared/running-sessions.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
-import { sameTarget, type Target } from '../../shared/target.ts';
+import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
 import { EngineError } from '../method.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { AdoptedSession, Launch } from '../workspaces/index.ts';
@@ -22,7 +22,7 @@ const isAdopted = ({ server, name, created }: RunningSession, adopted: AdoptedSe
 
 export class Sessions {
   private readonly options: SessionsOptions;
-  /** As each machine was last seen, by the text of its target. */
+  /** As each machine was last seen. */
   private readonly seen = new Map<string, readonly RunningSession[]>();
 
   constructor(options: SessionsOptions) {
@@ -31,7 +31,7 @@ export class Sessions {
 
   async at(place: Place, target: Target): Promise<readonly RunningSession[]> {
     const sessions = place.tmux ? await runningSessions(place.machine, place.tmux) : [];
-    const key = JSON.stringify(target);
+    const key = machineKey(target);
     if (this.seen.get(key)?.length !== sessions.length) this.options.changed();
     this.seen.set(key, sessions);
     return sessions;
@@ -53,7 +53,7 @@ export class Sessions {
 
   /** What a new card must know to show a session that was listed a moment ago. */
   adoption(target: Target, name: string): { session: AdoptedSession; agent: string; directory: string } {
-    const session = this.seen.get(JSON.stringify(target))?.find((one) => one.name === name);
+    const session = this.seen.get(machineKey(target))?.find((one) => one.name === name);
     if (!session) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
     const { server, created, agent, path } = session;
     const ownAgent = agent && !isOutside(session, []) ? agent.agent : 'shell';
@@ -79,8 +79,14 @@ export class Sessions {
   private described(session: RunningSession, cards: readonly TerminalCard[]): TmuxSession {
     const { name, command, path, agent, server } = session;
     return {
-      ...{ name, title: cards[0]?.title || null, command, path, kestrun: server === 'ours' },
-      ...{ agent: agent?.agent ?? null, external: isOutside(session, cards), adoptable: cards.length === 0 },
+      name,
+      title: cards[0]?.title || null,
+      command,
+      path,
+      kestrun: server === 'ours',
+      agent: agent?.agent ?? null,
+      external: isOutside(session, cards),
+      adoptable: cards.length === 0,
       cards: cards.map(({ workspace, id }) => ({ workspace, node: id })),
     };
   }

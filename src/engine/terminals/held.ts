@@ -24,14 +24,14 @@ export class Held implements Keeper {
 
   async view(id: string, start: () => Promise<Start>, size: Size, viewer: Viewer): Promise<View> {
     if (!this.sessions.has(id)) {
-      const program = await start();
+      const program = await inFolder(this.machine, await start());
       // another viewer may have come meanwhile
       if (!this.sessions.has(id)) this.sessions.set(id, this.open(id, program, size));
     }
     return this.sessions.get(id)!.view(size, viewer);
   }
 
-  private open(id: string, program: Start, size: Size): HeldSession {
+  private open(id: string, program: readonly string[], size: Size): HeldSession {
     return new HeldSession(this.machine, program, size, () => this.sessions.delete(id));
   }
 
@@ -77,9 +77,9 @@ class HeldSession {
   private exit: Exit | null = null;
 
   /** `seen` is called when a viewer has got the session's end. */
-  constructor(machine: Machine, start: Start, size: Size, seen: () => void) {
+  constructor(machine: Machine, program: readonly string[], size: Size, seen: () => void) {
     this.seen = seen;
-    this.pty = machine.open(inFolder(start), size, {
+    this.pty = machine.open(program, size, {
       data: (bytes) => {
         this.recording.push(bytes);
         this.viewer?.data(bytes);

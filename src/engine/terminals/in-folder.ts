@@ -5,6 +5,8 @@
 // Once in some hundred times tmux (seen with 3.3a) also misses the signal that its child has ended, and would show the ended
 // program for ever. It gets the signal again a little later.
 
+import type { Machine } from './machine.ts';
+import { withVariables } from './private-variables.ts';
 import type { Start } from './session.ts';
 
 /** Any folder's name is data here: it never becomes part of the script. */
@@ -34,11 +36,11 @@ trap '' HUP INT QUIT TTIN TTOU
 exit $code
 `;
 
-function shell(script: string, { directory, argv, env }: Start): string[] {
-  const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`);
-  const command = variables.length > 0 ? ['env', ...variables, ...argv] : argv;
+async function shell(script: string, machine: Machine, { directory, argv, env }: Start): Promise<string[]> {
+  const command = await withVariables(machine, env, argv);
   return ['/bin/sh', '-c', GO_TO_FOLDER + script, 'sh', directory || '~', ...command];
 }
 
-export const inFolder = (start: Start): string[] => shell('exec "$@"', start);
-export const drainedInFolder = (start: Start): string[] => shell(RUN_AND_DRAIN, start);
+export const inFolder = (machine: Machine, start: Start): Promise<string[]> => shell('exec "$@"', machine, start);
+export const drainedInFolder = (machine: Machine, start: Start): Promise<string[]> =>
+  shell(RUN_AND_DRAIN, machine, start);

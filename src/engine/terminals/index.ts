@@ -5,12 +5,13 @@ import { join } from 'node:path';
 import type { Environment } from '../../shared/engine-place.ts';
 import { report } from '../../shared/report.ts';
 import type { Signal } from '../../shared/signal.ts';
-import { num, obj, ProtocolError, str } from '../../shared/validate.ts';
+import { bool, num, ProtocolError, str } from '../../shared/validate.ts';
 import type { Node, TerminalSpec } from '../../shared/workspace.ts';
-import { EngineError, method, type EngineArea } from '../method.ts';
+import { EngineError, method, params, type EngineArea } from '../method.ts';
 import type { TerminalStream } from '../server.ts';
-import { adoptedKeeper } from '../sessions/adopted.ts';
+import { StateEvent } from '../state-event.ts';
 import type { Launch } from '../workspaces/index.ts';
+import { adoptedKeeper } from './adopted.ts';
 import { Channels, type Channel, type Connection } from './channels.ts';
 import { loginShell, terminalEnvironment } from './environment.ts';
 import { Held } from './held.ts';
@@ -23,7 +24,7 @@ import { startCommand } from './start-command.ts';
 import { Tmux } from './tmux.ts';
 
 /** What the terminals need to know of the workspaces. */
-export interface TerminalCards {
+export interface CardSource {
   node(workspace: string, node: string): Node | undefined;
   launch(node: string): Launch;
   /** Cards that are no longer anywhere. */
@@ -35,6 +36,8 @@ interface CardPlace {
   node: string;
 }
 
+const GONE = 'Este terminal não existe mais.';
+
 /** No screen is larger, and tmux reserves memory by the size. */
 const LARGEST_SIDE = 2000;
 const MOST_LINES = 20_000;
@@ -45,21 +48,13 @@ function parseSide(value: unknown, path: string): number {
   return side;
 }
 
-function parseCard(value: unknown): CardPlace {
-  const { workspace, node } = obj(value, 'params');
-  return { workspace: str(workspace, 'params.workspace'), node: str(node, 'params.node') };
+function parseLines(value: unknown, path: string): number {
+  return Math.min(Math.max(Math.floor(num(value, path)), 1), MOST_LINES);
 }
 
-function parseSize(value: unknown): Size {
-  const { cols, rows } = obj(value, 'params');
-  return { cols: parseSide(cols, 'params.cols'), rows: parseSide(rows, 'params.rows') };
-}
-
-function parseLines(value: unknown): number {
-  return Math.min(Math.max(Math.floor(num(value, 'params.lines')), 1), MOST_LINES);
-}
-
-const parseChannel = (value: unknown): number => num(obj(value, 'params').channel, 'params.channel');
+const CARD = { workspace: str, node: str };
+const SIZE = { cols: parseSide, rows: parseSide };
+const parseCard = params(CARD);
 
 /** A socket's path holds 107 bytes; for a longer one tmux has a private folder of its own. */
 function tmuxSocket(folder: string): string[] {
@@ -74,7 +69,7 @@ function personalSocket({ TMUX_TMPDIR: folder }: Environment): string {
 }
 
 export interface TerminalOptions {
-  cards: TerminalCards;
+  cards: CardSource;
   connection: Connection;
   env: Environment;
   /** The engine's folder of data. */
@@ -88,7 +83,7 @@ export interface TerminalOptions {
 export class Terminals implements TerminalStream {
   readonly area: EngineArea;
   readonly places: Places;
-  private readonly cards: TerminalCards;
+  private readonly cards: CardSource;
   private readonly agentStart: TerminalOptions['agentStart'];
   private readonly channels: Channels;
   private readonly counts: SessionCounts;
@@ -105,10 +100,7 @@ export class Terminals implements TerminalStream {
     const keeper = held ?? new Tmux(machine, socket);
     const tmux = held ? null : { socket, personal: personalSocket(env) };
     this.places = new Places({ machine, home: homedir(), tmux, keeper, shell: loginShell(env), env: {} }, host);
-    this.counts = new SessionCounts(
-      () => this.places.counted(),
-      (targets) => connection.send('sessions.changed', { targets }),
-    );
+    this.counts = new SessionCounts(() => this.places.counted(), new StateEvent(connection, 'sessions.changed'));
     cards.changed.on(({ gone }) => {
       for (const node of gone) this.end(node).catch(report);
     });
@@ -145,32 +137,29 @@ export class Terminals implements TerminalStream {
 
   private methods(): EngineArea['methods'] {
     return {
-      'terminal.attach': method(
-        (value) => ({ ...parseCard(value), size: parseSize(value), retry: obj(value, 'params').retry === true }),
-        (params) => this.attach(params, params.size, params.retry),
+      'terminal.attach': method(params({ ...CARD, ...SIZE, retry: bool }), ({ cols, rows, retry, ...place }) =>
+        this.attach(place, { cols, rows }, retry),
       ),
-      'terminal.resize': method(
-        (value) => ({ channel: parseChannel(value), size: parseSize(value) }),
-        ({ channel, size }) => this.channels.get(channel)?.resize(size),
+      'terminal.resize': method(params({ channel: num, ...SIZE }), ({ channel, cols, rows }) =>
+        this.channels.get(channel)?.resize({ cols, rows }),
       ),
-      'terminal.detach': method(parseChannel, (channel) => this.channels.get(channel)?.close()),
-      'terminal.history': method(
-        (value) => ({ ...parseCard(value), lines: parseLines(obj(value, 'params').lines) }),
-        async ({ lines, ...card }) => ({ text: await (await this.keeperOf(card)).history(card.node, lines) }),
-      ),
-      'terminal.cwd': method(parseCard, async (card) => ({
-        directory: await (await this.keeperOf(card)).directory(card.node),
+      'terminal.detach': method(params({ channel: num }), ({ channel }) => this.channels.get(channel)?.close()),
+      'terminal.history': method(params({ ...CARD, lines: parseLines }), async ({ lines, ...place }) => ({
+        text: await (await this.keeperOf(place)).history(place.node, lines),
       })),
-      'terminal.resumeCommand': method(parseCard, async (card) => ({
-        line: await (await this.keeperOf(card)).attachLine(card.node),
+      'terminal.cwd': method(parseCard, async (place) => ({
+        directory: await (await this.keeperOf(place)).directory(place.node),
       })),
-      'terminal.clear': method(parseCard, async (card) => (await this.keeperOf(card)).clear(card.node)),
+      'terminal.resumeCommand': method(parseCard, async (place) => ({
+        line: await (await this.keeperOf(place)).attachLine(place.node),
+      })),
+      'terminal.clear': method(parseCard, async (place) => (await this.keeperOf(place)).clear(place.node)),
     };
   }
 
   private specOf({ workspace, node }: CardPlace): TerminalSpec {
     const spec = this.cards.node(workspace, node)?.terminal;
-    if (!spec) throw new EngineError('refused', 'Este terminal não existe mais.');
+    if (!spec) throw new EngineError('refused', GONE);
     return spec;
   }
 
@@ -200,7 +189,16 @@ export class Terminals implements TerminalStream {
     const keeper = await this.keeperAt(place, id);
     const start = (): Promise<Start> => this.start(card, place);
     this.shown.get(id)?.close();
-    const channel = await this.channels.add((viewer) => keeper.view(id, start, size, this.counting(viewer)));
+    let gone = false;
+    const stop = this.cards.changed.on((change) => (gone ||= change.gone.some((node) => node.id === id)));
+    const opened = this.channels.add((viewer) => keeper.view(id, start, size, this.counting(viewer)));
+    const channel = await opened.finally(stop);
+    if (gone) {
+      // its end found no session yet, and nobody else would end this one
+      channel.close();
+      await keeper.end(id);
+      throw new EngineError('refused', GONE);
+    }
     this.shown.set(id, channel);
     this.counts.refresh();
     return { channel: channel.id };

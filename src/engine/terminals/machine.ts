@@ -1,13 +1,7 @@
-import { execFile } from 'node:child_process';
 import { homedir } from 'node:os';
+import { runProgram, type Result } from '../run-program.ts';
 import { Pty, type PtyEvents } from './pty.ts';
 import type { Size } from './session.ts';
-
-export interface Result {
-  code: number;
-  stdout: string;
-  stderr: string;
-}
 
 /** Where sessions run: this computer, or one that is reached over the network. */
 export interface Machine {
@@ -30,15 +24,7 @@ export class LocalMachine implements Machine {
     return new Pty({ argv, cwd: homedir(), env: this.env }, size, events);
   }
 
-  run([file = '', ...args]: readonly string[], input?: Uint8Array): Promise<Result> {
-    const options = { env: this.env, cwd: homedir(), maxBuffer: 64 * 1024 * 1024 };
-    return new Promise((resolve, reject) => {
-      const { stdin } = execFile(file, args, options, (error, stdout, stderr) => {
-        if (error && typeof error.code !== 'number') reject(error);
-        else resolve({ code: error ? Number(error.code) : 0, stdout, stderr });
-      });
-      stdin?.on('error', () => {}); // it did not read to the end
-      stdin?.end(input);
-    });
+  run(argv: readonly string[], input?: Uint8Array): Promise<Result> {
+    return runProgram(argv, { env: this.env, cwd: homedir(), ...(input && { input }) });
   }
 }

@@ -1,11 +1,11 @@
 // Where cards' sessions run: this computer, and each server on which there is a card.
 import { LOCAL, type Target } from '../../shared/target.ts';
-import { socketOf, type TmuxServers } from '../sessions/running.ts';
 import { Held } from './held.ts';
 import type { Machine } from './machine.ts';
 import type { CountedPlace } from './session-counts.ts';
 import type { Keeper } from './session.ts';
 import { Tmux } from './tmux.ts';
+import { socketOf, type TmuxServers } from './tmux-servers.ts';
 
 export interface Place {
   readonly machine: Machine;
@@ -26,13 +26,23 @@ export interface DistantMachine extends Machine {
   readonly environment: Readonly<Record<string, string>>;
 }
 
+interface Distant extends Pick<Place, 'keeper' | 'tmux'> {
+  readonly machine: DistantMachine;
+}
+
 /** tmux has a private folder for the sockets that it names itself; none of ours is known there. */
-const DISTANT_SOCKET = ['-L', 'kestrun'];
+const DISTANT_TMUX: TmuxServers = { socket: ['-L', 'kestrun'] };
+
+function distant(machine: DistantMachine, hasTmux: boolean): Distant {
+  return hasTmux
+    ? { machine, tmux: DISTANT_TMUX, keeper: new Tmux(machine, DISTANT_TMUX.socket) }
+    : { machine, tmux: null, keeper: new Held(machine) };
+}
 
 export class Places {
   private readonly local: Place;
   private readonly host: (alias: string) => DistantMachine;
-  private readonly distant = new Map<string, { machine: DistantMachine; keeper: Keeper }>();
+  private readonly distant = new Map<string, Distant>();
 
   constructor(local: Place, host: (alias: string) => DistantMachine) {
     this.local = local;
@@ -43,14 +53,14 @@ export class Places {
   async of(target: Target, retry = false): Promise<Place> {
     if (target.kind === 'local') return this.local;
     const machine = this.host(target.alias);
-    const { shell, home, tmux } = await machine.connect({ fresh: retry });
+    const { shell, home, tmux: hasTmux } = await machine.connect({ fresh: retry });
     let known = this.distant.get(target.alias);
     if (known?.machine !== machine) {
-      known = { machine, keeper: tmux ? new Tmux(machine, DISTANT_SOCKET) : new Held(machine) };
+      known = distant(machine, hasTmux);
       this.distant.set(target.alias, known);
     }
-    const servers = tmux ? { socket: DISTANT_SOCKET } : null;
-    return { machine, home, tmux: servers, keeper: known.keeper, shell, env: machine.environment };
+    const servers = hasTmux ? DISTANT_TMUX : null; // it may have been installed since the first card
+    return { ...known, tmux: servers, home, shell, env: machine.environment };
   }
 
   isConnected(target: Target): boolean {
@@ -59,20 +69,13 @@ export class Places {
 
   /** Those whose sessions can be counted without connecting first. */
   counted(): CountedPlace[] {
-    const { machine, keeper, tmux } = this.local;
-    const open = [...this.distant].filter(([, distant]) => distant.machine.connected);
-    return [
-      counted(LOCAL, machine, keeper, tmux),
-      ...open.map(([alias, distant]) => {
-        const servers = distant.keeper instanceof Tmux ? { socket: DISTANT_SOCKET } : null;
-        return counted({ kind: 'host', alias }, distant.machine, distant.keeper, servers);
-      }),
-    ];
+    const open = [...this.distant].filter(([, { machine }]) => machine.connected);
+    return [counted(LOCAL, this.local), ...open.map(([alias, place]) => counted({ kind: 'host', alias }, place))];
   }
 }
 
 /** The person's own tmux counts too: its sessions can be brought onto the canvas. */
-function counted(target: Target, machine: Machine, keeper: Keeper, tmux: TmuxServers | null): CountedPlace {
+function counted(target: Target, { machine, keeper, tmux }: Pick<Place, 'machine' | 'keeper' | 'tmux'>): CountedPlace {
   const theirs = tmux && new Tmux(machine, socketOf(tmux, 'theirs'));
   const count = async (): Promise<number> => (await keeper.count()) + ((await theirs?.count()) ?? 0);
   return { target, tmux: tmux !== null, count };

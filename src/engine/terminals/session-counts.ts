@@ -1,7 +1,10 @@
 // How many sessions run on each machine. They are counted again after whatever may have changed their number; a server
 // is never connected for it.
+import { setTimeout as pause } from 'node:timers/promises';
 import { report } from '../../shared/report.ts';
 import type { SessionCount } from '../../shared/machine-records.ts';
+import { machineKey } from '../../shared/target.ts';
+import type { StateEvent } from '../state-event.ts';
 
 /** Several cards that open or end together are one change. */
 const SETTLE_MS = 300;
@@ -18,19 +21,18 @@ export interface CountedPlace {
 
 export class SessionCounts {
   private readonly places: () => readonly CountedPlace[];
-  private readonly send: (targets: readonly SessionCount[]) => void;
+  private readonly event: StateEvent;
   private readonly last = new Map<string, number>();
-  private sent = '';
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(places: () => readonly CountedPlace[], send: (targets: readonly SessionCount[]) => void) {
+  constructor(places: () => readonly CountedPlace[], event: StateEvent) {
     this.places = places;
-    this.send = send;
+    this.event = event;
   }
 
   /** `again`: a client that has just come knows no counts yet. */
   refresh(again = false): void {
-    if (again) this.sent = '';
+    if (again) this.event.forget();
     this.timer ??= setTimeout(() => {
       this.timer = undefined;
       this.tell().catch(report);
@@ -44,16 +46,13 @@ export class SessionCounts {
   private async tell(): Promise<void> {
     const targets = await Promise.all(
       this.places().map(async ({ target, tmux, ...place }): Promise<SessionCount> => {
-        const key = JSON.stringify(target);
-        const silence = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE_MS, null).unref());
+        const key = machineKey(target);
+        const silence = pause(PATIENCE_MS, null, { ref: false });
         const count = await Promise.race([place.count().catch(() => null), silence]);
         if (count !== null) this.last.set(key, count);
         return { target, count: count ?? this.last.get(key) ?? 0, ...(!tmux && { tmux }) };
       }),
     );
-    const text = JSON.stringify(targets);
-    if (text === this.sent) return;
-    this.sent = text;
-    this.send(targets);
+    this.event.tell({ targets });
   }
 }

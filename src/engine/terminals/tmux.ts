@@ -1,10 +1,12 @@
 // Sessions in tmux, on a socket of their own. They outlive this program, and a later one finds them by their names, which
 // are the ids of their cards. A program's ended pane stays until somebody has seen its last lines.
+import { setTimeout as pause } from 'node:timers/promises';
 import { historyFeed } from '../../shared/term-history.ts';
-import { quoted } from '../machines/remote-command.ts';
 import { EngineError } from '../method.ts';
+import { quoted } from '../quoted.ts';
+import type { Result } from '../run-program.ts';
 import { drainedInFolder } from './in-folder.ts';
-import type { Machine, Result } from './machine.ts';
+import type { Machine } from './machine.ts';
 import type { Exit, Keeper, Size, Start, View, Viewer } from './session.ts';
 import { TmuxView } from './tmux-view.ts';
 
@@ -29,7 +31,8 @@ const SETTINGS: readonly (readonly string[])[] = [
   ['set', '-g', 'automatic-rename', 'off'],
   ['set', '-g', 'remain-on-exit', 'on'],
   ['set', '-gq', 'remain-on-exit-format', ''],
-  ['set-hook', '-g', 'pane-died', "detach-client -s ''"], // tells the view that the program has ended
+  // tells the view that the program has ended; without a view tmux would show an error in the next one that opens
+  ['set-hook', '-g', 'pane-died', `if-shell -F '#{session_attached}' "detach-client -s ''"`],
   ['set', '-g', 'prefix', 'None'],
   ['unbind-key', '-a', '-T', 'root'], // every key and click belongs to the program
   ...wheel('WheelUpPane', 'Up'),
@@ -91,14 +94,15 @@ export class Tmux implements Keeper {
   /** The program clears its screen upon Ctrl+L, and tmux keeps what was there as history: that goes last. */
   async clear(id: string): Promise<void> {
     await this.run(['send-keys', '-t', pane(id), 'C-l']);
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await pause(100);
     await this.run(['clear-history', '-t', pane(id)]);
   }
 
   /** The card's shell does not lead its terminal, so nobody else tells it that the terminal closes. */
   async end(id: string): Promise<void> {
     const tell = ['run-shell', '-t', pane(id), 'pkill -HUP -P #{pane_pid} || :'];
-    await this.run(tell, ['kill-session', '-t', session(id)]);
+    // without its target, `run-shell` would take the pane of another card: the first command stops the others then
+    await this.run(['has-session', '-t', session(id)], tell, ['kill-session', '-t', session(id)]);
   }
 
   /** It also works inside another tmux, which would refuse a session within itself. */
@@ -127,7 +131,8 @@ export class Tmux implements Keeper {
 
   private async create(id: string, start: Start, { cols, rows }: Size): Promise<void> {
     const size = ['-x', String(cols), '-y', String(rows)];
-    const session = ['new-session', '-d', '-s', sessionName(id), ...size, ...drainedInFolder(start)];
+    const program = await drainedInFolder(this.machine, start);
+    const session = ['new-session', '-d', '-s', sessionName(id), ...size, ...program];
     const made = await this.run(...SETTINGS, session);
     if (made.code !== 0 && !made.stderr.includes('duplicate session')) {
       throw new EngineError('failed', `O tmux não abriu a sessão: ${made.stderr.trim()}`);
@@ -136,9 +141,14 @@ export class Tmux implements Keeper {
 
   /** Shows what an ended program left, and then forgets the session: the next view starts it anew. */
   private async ending(id: string, viewer: Viewer): Promise<Exit> {
-    if (this.machine.connected === false) return { code: null, reason: 'lost' };
-    const state = await this.state(id);
-    if (!state) return { code: null, reason: 'ended' };
+    const isLost = (): boolean => this.machine.connected === false;
+    if (isLost()) return { code: null, reason: 'lost' };
+    const state = await this.state(id).catch((error: unknown) => {
+      if (isLost()) return null;
+      throw error;
+    });
+    // a connection may end a moment after the sessions on it
+    if (!state) return { code: null, reason: isLost() ? 'lost' : 'ended' };
     if (!state.dead) return { code: null, reason: 'detached' };
     const last = await this.run(['capture-pane', '-p', '-e', '-S', `-${LAST_LINES}`, '-t', pane(id)]);
     viewer.data(Buffer.from(`\x1bc${historyFeed(last.stdout)}`));
@@ -155,8 +165,8 @@ const sessionName = (id: string): string => id.replace(/[^\w-]/g, '_');
 const session = (id: string): string => (/^\$\d+$/.test(id) ? id : `=${sessionName(id)}`);
 const pane = (id: string): string => `${session(id)}:`;
 
-/** Several commands as one call. A semicolon at an argument's end would begin the next command. */
-function joined(commands: readonly (readonly string[])[]): string[] {
+/** Several commands of tmux as one call. A semicolon at an argument's end would begin the next command. */
+export function joined(commands: readonly (readonly string[])[]): string[] {
   return commands.flatMap((command, index) => [
     ...(index > 0 ? [';'] : []),
     ...command.map((argument) => argument.replace(/;$/, '\\;')),

@@ -1,6 +1,6 @@
 // The proof that the person at the machine is its owner, which opens the vault for them until it is revoked.
-import { execFile } from 'node:child_process';
 import { EngineError } from '../method.ts';
+import { runProgram } from '../run-program.ts';
 
 /** Declared to the system by the file `kestrun.policy`, which a package installs. */
 const ACTION = 'app.kestrun.desktop.reveal-secret';
@@ -8,24 +8,22 @@ const PATIENCE = 120_000;
 
 export type Verified = { ok: true; method: string } | { ok: false; available: false };
 
-/** Answers with the exit code; null when the program cannot be started. */
-export type RunProgram = (file: string, args: readonly string[]) => Promise<number | null>;
+/** Answers with the exit code; null when the program cannot be started or the person does not answer it. */
+export type ExitCode = (file: string, args: readonly string[]) => Promise<number | null>;
 
-const runProgram: RunProgram = (file, args) =>
-  new Promise((resolve) => {
-    execFile(file, args, { timeout: PATIENCE }, (error) => {
-      if (!error) resolve(0);
-      else resolve(typeof error.code === 'number' ? error.code : error.killed ? -1 : null);
-    });
-  });
+const exitCode: ExitCode = async (file, args) =>
+  runProgram([file, ...args], { timeout: PATIENCE }).then(
+    ({ code }) => code,
+    () => null,
+  );
 
 export class Owner {
-  private readonly run: RunProgram;
+  private readonly run: ExitCode;
   private confirmed = false;
   /** Raised by each `forget`: a prompt that was on screen then no longer counts. */
   private turn = 0;
 
-  constructor(run = runProgram) {
+  constructor(run = exitCode) {
     this.run = run;
   }
 

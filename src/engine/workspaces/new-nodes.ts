@@ -1,14 +1,16 @@
 // The cards and board items that an intent makes.
 
 import { randomUUID } from 'node:crypto';
+import { PRINCIPAL } from '../../shared/agent-accounts.ts';
 import { isLinear, lineFrame, routedEnds } from '../../shared/arrows.ts';
 import { bindingAt, clampSize, clampWidth, drawingTitle, textTitle } from '../../shared/board-apply.ts';
+import { parseDrawingInfo, parseFileTree, parseTextInfo } from '../../shared/card-specs.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Draft } from '../../shared/draft.ts';
 import { folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folders.ts';
-import { PRINCIPAL_ACCOUNT, rootTitle, type Intent, type IntentOf } from '../../shared/intents.ts';
+import { rootTitle, type Intent, type IntentOf } from '../../shared/intents.ts';
 import { activateTab, resolvedTabs, single, store, tabIndex } from '../../shared/tabs.ts';
-import type { DrawingInfo, Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
+import type { Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
 import type { Target } from '../../shared/target.ts';
 import { sameProgram, type AdoptedSession, type Launch } from './storage.ts';
 
@@ -74,19 +76,9 @@ function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>
         node: { ...blank(draft, 'note', intent.frame, '', intent.group), note: { text: intent.text, color: null } },
       };
     case 'createFileTree': {
-      const { frame, target, root } = intent;
-      const fileTree = {
-        target,
-        root,
-        expanded: [],
-        showsHidden: false,
-        openFile: null,
-        showsDiff: false,
-        treeWidth: null,
-        widthBeforePane: null,
-        viewMode: null,
-      };
-      return { node: { ...blank(draft, 'fileTree', frame, rootTitle(root), intent.group), fileTree } };
+      const { frame, target, root, group } = intent;
+      const fileTree = parseFileTree({ target, root });
+      return { node: { ...blank(draft, 'fileTree', frame, rootTitle(root), group), fileTree } };
     }
     case 'createPortal': {
       const { frame, target, url = null, title = '' } = intent;
@@ -96,9 +88,9 @@ function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>
     case 'createDrawCard':
       return { node: { ...blank(draft, 'draw', intent.frame, '', intent.group), draw: { look: 'sketch' } } };
     case 'addText': {
-      const { frame, text, font = 'sans', size = 22, bold = false, color = 'black' } = intent;
-      const spec = { text, font, size: clampSize(size), bold, color };
-      return { node: { ...blank(draft, 'text', frame, textTitle(text)), text: spec } };
+      const text = parseTextInfo(intent);
+      const title = textTitle(text.text);
+      return { node: { ...blank(draft, 'text', intent.frame, title), text: { ...text, size: clampSize(text.size) } } };
     }
     case 'addShape':
       return { node: newShape(draft, intent) };
@@ -117,7 +109,7 @@ function newTerminal(draft: Draft, intent: IntentOf<'createTerminal'>): NewNode 
     ...(directory !== undefined && { directory }),
     ...(maestro && { maestro }),
     ...(icon && { icon }),
-    ...(account && account !== PRINCIPAL_ACCOUNT && { account }),
+    ...(account && account !== PRINCIPAL && { account }),
     ...(autoName && { autoName }),
   };
   return {
@@ -131,10 +123,9 @@ function newTerminal(draft: Draft, intent: IntentOf<'createTerminal'>): NewNode 
 }
 
 function newShape(draft: Draft, intent: IntentOf<'addShape'>): Node {
-  const { shape, from, to, startTarget, endTarget, color = 'black', background = null } = intent;
-  const { width = 2, fill = 'none', strokeStyle = 'solid' } = intent;
-  const style = { shape, color, background, width: clampWidth(width), fill, strokeStyle, text: '' };
-  const drawing: DrawingInfo = { ...style, points: [], start: null, end: null };
+  const { from, to, startTarget, endTarget } = intent;
+  const plain = parseDrawingInfo(intent);
+  const drawing = { ...plain, width: clampWidth(plain.width) };
   const titled = (frame: Frame) => blank(draft, 'drawing', frame, drawingTitle(drawing));
   if (!isLinear(drawing)) {
     const [x, y] = [Math.min(from.x, to.x), Math.min(from.y, to.y)];

@@ -1,10 +1,11 @@
-import { listOf, mapOf, optional, recordOf, type Parser } from '../../shared/record.ts';
+import { listOf, mapOf, optional, type Parser } from '../../shared/record.ts';
 import { bool, optStr, str } from '../../shared/validate.ts';
 import { parseFrame, type Frame } from '../../shared/workspace.ts';
+import { params } from '../method.ts';
 
 const frameOrNull: Parser<Frame | null> = (value, path) => (value == null ? null : parseFrame(value, path));
 
-const parse = recordOf({
+export const parseViewState = params({
   /** The window has the focus. */
   frontmost: bool,
   workspace: optStr,
@@ -21,6 +22,4 @@ const parse = recordOf({
   resting: optional(mapOf(parseFrame)),
 });
 
-export type ViewState = ReturnType<typeof parse>;
-
-export const parseViewState = (value: unknown): ViewState => parse(value, 'params');
+export type ViewState = ReturnType<typeof parseViewState>;

@@ -33,7 +33,12 @@ function clipboardIn({ focused, terminal }: Scene) {
     copy: async (_: unknown, ids: readonly string[]) => ((clipboard.copied = `cartões ${ids.join(' ')}`), true),
     paste: async () => false,
   };
-  return { routes: new Clipboard(canvas, copies, async (terminal) => terminal.paste(clipboard.text)), clipboard, card, el };
+  return {
+    routes: new Clipboard(canvas, copies, async (terminal) => terminal.paste(clipboard.text)),
+    clipboard,
+    card,
+    el,
+  };
 }
 
 afterEach(() => document.body.replaceChildren());

@@ -41,6 +41,13 @@ function fixed(app: App): Command[] {
     { id: 'shellBeside', label: t('Shell ao Lado'), keys: 'leader S', run: { kind: 'shellBeside' } },
     { id: 'find', label: t('Buscar'), keys: 'Ctrl⇧F', run: { kind: 'find' } },
     { id: 'clearTerminal', label: t('Limpar'), keys: 'leader K', run: { kind: 'clearTerminal' } },
+    {
+      id: 'serverPalette',
+      label: t('Abrir em um servidor…'),
+      keys: 'Ctrl⇧K',
+      run: { kind: 'serverPalette' },
+      feature: 'tabs',
+    },
     { id: 'fontBigger', label: t('Fonte maior'), keys: 'leader =', run: { kind: 'terminalFont', delta: 1 } },
     { id: 'fontSmaller', label: t('Fonte menor'), keys: 'leader -', run: { kind: 'terminalFont', delta: -1 } },
     {

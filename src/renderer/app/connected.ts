@@ -4,7 +4,7 @@ import { newWorkspace } from './workspace-actions.ts';
 
 /** What the window loads when the engine has become ready, in this order. */
 export async function connected(app: App, again: boolean): Promise<void> {
-  const { canvas, engine, servers, switching, workspaces } = app;
+  const { canvas, engine, lastView, servers, switching, workspaces } = app;
   void servers.load().catch(report);
   await workspaces.load();
   const boards = [...canvas.boards.values()];
@@ -12,7 +12,7 @@ export async function connected(app: App, again: boolean): Promise<void> {
   if (again) await Promise.all(boards.map((board) => board.store.reload(true)));
   // The engine may have gone again meanwhile.
   for (const board of boards) board.setEngineReady(engine.ready);
-  const shown = switching.currentId;
+  const shown = switching.currentId ?? lastView.workspace;
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
   else if (!again) newWorkspace(app); // nothing can be done without one

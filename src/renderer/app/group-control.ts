@@ -183,8 +183,10 @@ export class GroupControl {
 
   private space(): BarSpace {
     this.zoomRoom ||= measureZoomBar();
-    const { left, w } = this.canvas.area;
-    return { left, width: w, leftCorner: this.leftCorner, right: ZOOM_BAR_EDGE + this.zoomRoom + CORNER_GAP };
+    const { area, canvasArea } = this.canvas;
+    const left = canvasArea.x; // a column docked on the left reaches down to the bar, one on the right does not
+    const width = area.left + area.w - left;
+    return { left, width, leftCorner: this.leftCorner, right: ZOOM_BAR_EDGE + this.zoomRoom + CORNER_GAP };
   }
 }
 

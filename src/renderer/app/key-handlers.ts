@@ -54,6 +54,7 @@ export function keyHandlers(app: App): KeyHandlers {
     zoomFit: () => canvas.fitAll(),
     zoomActual: () => canvas.zoomTo(1),
     palette: () => app.palette.toggle(commands(app)),
+    serverPalette: () => app.serverPalette.toggle(),
     settings: () => app.settings.open(),
 
     // text

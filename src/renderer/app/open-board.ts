@@ -7,7 +7,7 @@ import { WorkspaceStore } from '../store.ts';
 
 /** Reads a workspace and builds its board, hidden on the canvas. */
 export async function openBoard(id: string, app: App): Promise<Board | null> {
-  const { canvas, engine, intents, toasts } = app;
+  const { canvas, engine, intents, lastView, toasts } = app;
   let store: WorkspaceStore;
   try {
     store = await WorkspaceStore.open(api, id);
@@ -19,7 +19,7 @@ export async function openBoard(id: string, app: App): Promise<Board | null> {
   const other = canvas.boards.get(id);
   if (other) return other;
 
-  const board = new Board(store, fromEngineCamera(store.base.camera, canvas.leftInset));
+  const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.leftInset));
   store.onChange = () => board.render();
   store.onError = ({ code, msg }) => {
     const lost = code === 'lost';

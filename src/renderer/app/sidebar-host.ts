@@ -66,11 +66,16 @@ export class SidebarHost {
   }
 
   toggle(): void {
-    this.workspaceListPanel.close();
-    this.footer.close();
+    this.closePanels();
     this.sidebar.setHidden(!this.sidebar.hidden);
     this.layout();
     this.app.canvas.areaChanged();
+  }
+
+  closePanels(): void {
+    this.workspaceListPanel.close();
+    this.serverAddPanel.close();
+    this.footer.close();
   }
 
   /** The engine's features may have changed. */

@@ -1,6 +1,7 @@
 // What the person does with the terminal that is already there: another one like it, a shell beside it, its find bar, a
 // clean screen, and the font of all of them.
 
+import { accountAgent, PRINCIPAL } from '../../shared/agent-accounts.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { FONT_RANGE } from '../../shared/settings.ts';
@@ -11,6 +12,7 @@ import { centred, visibleRect } from '../canvas/camera.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { groupMembers, islandRect } from '../canvas/links.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
+import type { AgentAccounts } from '../contas/agent-accounts.ts';
 import { has } from '../features.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { spotBeside } from '../geometry/free-spot.ts';
@@ -36,6 +38,7 @@ export interface TerminalCommandsHost {
   readonly api: EngineApi;
   readonly canvas: Canvas;
   readonly preferences: Preferences;
+  readonly accounts: Pick<AgentAccounts, 'enabled' | 'byId'>;
   ready(): boolean;
   readonly toast: Toast;
 }
@@ -67,10 +70,11 @@ export class TerminalCommands {
     const chosen = this.chosen(id);
     if (!chosen || !this.connected()) return;
     const { board, card } = chosen;
-    const { canvas } = this.host;
+    const { accounts, canvas } = this.host;
     const directory = await terminalFolder(this.host.api, card);
     const { node, target } = card;
-    const agent = codingAgent(node.terminal?.agent);
+    const agent = has('agents') ? codingAgent(node.terminal?.agent) : null;
+    const account = accounts.enabled && accountAgent(agent) && (accounts.byId(node.terminal?.account)?.id ?? PRINCIPAL);
     const size = aloneSize('terminal', readingArea(canvas.canvasArea));
     const others = [...board.cards.values()].map(({ frame }) => frame);
     const created = await this.make(board, {
@@ -79,7 +83,8 @@ export class TerminalCommands {
       target,
       title: node.title,
       ...(directory && { directory }),
-      ...(has('agents') && agent && { agent }),
+      ...(agent && { agent }),
+      ...(account && { account }),
     });
     if (created === undefined) return;
     if (node.group !== null && has('groups') && !canvas.tabsMode) {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
+import { card } from '../../../test/cards.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { cablePaths, hitCable, route } from './cables.ts';
 import { decideLink, groupingFor } from './links.ts';
@@ -33,14 +34,7 @@ test('a point hits the nearest cable, among equals the one on top', () => {
   assert.deepEqual(hits, ['b', 'c', null]);
 });
 
-const node = (id: string, kind: string, group: string | null = null): Node => ({
-  id,
-  kind,
-  group,
-  frame: rect(0, 0),
-  z: 0,
-  title: '',
-});
+const node = (id: string, kind: string, group: string | null = null): Node => card(id, { kind, group });
 const terminal = node('t', 'terminal');
 const cloud = 'Uma conta na nuvem só se liga a um terminal.';
 

@@ -6,37 +6,13 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Intent } from '../../shared/intents.ts';
 import type { Folder, Node } from '../../shared/workspace.ts';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
+import { key, point, press } from '../../../test/pages/hand.ts';
 import { setFeatures } from '../features.ts';
 import { cardKinds } from './card-kinds.ts';
 import { CardView } from './card.ts';
 import { motionPrefs } from './motion.ts';
 
 // A person's hand on a real board: presses, moves and keys go to what lies under the pointer, and the intents tell.
-
-const KEYS = { ctrlKey: false, shiftKey: false, altKey: false };
-type Keys = Partial<typeof KEYS>;
-
-function point(type: string, x: number, y: number, more: Keys & { button?: number } = {}): void {
-  const target = document.elementFromPoint(x, y) ?? document.body;
-  const event = { clientX: x, clientY: y, bubbles: true, cancelable: true, composed: true, pointerId: 1, ...more };
-  target.dispatchEvent(new PointerEvent(type, event));
-}
-
-function press(x: number, y: number, keys: Keys & { button?: number } = {}) {
-  point('pointerdown', x, y, keys);
-  const hand = {
-    to(nextX: number, nextY: number, more = keys) {
-      point('pointermove', nextX, nextY, more);
-      [x, y] = [nextX, nextY];
-      return hand;
-    },
-    release: (more = keys) => point('pointerup', x, y, more),
-  };
-  return hand;
-}
-
-const key = (name: string, more: KeyboardEventInit = {}) =>
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));
 
 /** A card of a known kind: the canvas may delete and fold it. */
 const known = (id: string, x: number, y: number, more: Partial<Node> = {}) =>

@@ -1,6 +1,6 @@
 // Where the panel of focus mode and the docked columns stand, in window pixels. Edges are rounded, not sizes: a panel
 // between two pixels blurs its text.
-import type { Frame, Size } from '../../shared/workspace.ts';
+import type { Frame, Point, Size } from '../../shared/workspace.ts';
 import { rounded, roundedToPoints } from '../geometry/rects.ts';
 
 export type DockSide = 'left' | 'right';
@@ -62,8 +62,8 @@ export function snapLength(value: number, standard: number, least: number): numb
   return Math.abs(value - standard) <= 24 ? standard : Math.max(least, rounded(value / 20) * 20);
 }
 
-/** A panel that changed its size stays under the pointer that holds it, at the same share of its width. */
-export function underPointer(pointer: { x: number; y: number }, grab: { x: number; y: number }, old: Size, now: Size) {
-  const along = (grab.x * now.w) / Math.max(1, old.w);
-  return roundedToPoints({ x: pointer.x - along, y: pointer.y - grab.y, ...now });
+/** A panel that takes another size stays under the pointer that holds it, at the same share of its width. */
+export function sizedUnderPointer(panel: Frame, grab: Point, { w, h }: Size): Frame {
+  const x = panel.x + grab.x - (grab.x * w) / Math.max(1, panel.w);
+  return roundedToPoints({ x, y: panel.y, w, h });
 }

@@ -3,7 +3,7 @@ import type { Dock, Frame } from '../../shared/workspace.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
-import { dockSideAt, MIN_PANEL, snapLength, underPointer, type DockSide } from './focus-geometry.ts';
+import { dockSideAt, MIN_PANEL, sizedUnderPointer, snapLength, type DockSide } from './focus-geometry.ts';
 import { arrive } from './motion.ts';
 
 /** What the gestures need of focus mode. */
@@ -27,20 +27,16 @@ export interface PanelGestures {
 const DRAG_START = 4;
 
 /** Follows one pointer over the whole window, ahead of other listeners, until it is released. */
-function follow(
-  press: PointerEvent,
-  move: (event: PointerEvent) => void,
-  release: (event: PointerEvent) => void,
-): void {
+function follow(press: PointerEvent, move: (event: PointerEvent) => void, release: () => void): void {
   const own = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
     if (event.pointerId === press.pointerId) run(event);
   };
   const onMove = own(move);
-  const onEnd = own((event) => {
+  const onEnd = own(() => {
     removeEventListener('pointermove', onMove, true);
     removeEventListener('pointerup', onEnd, true);
     removeEventListener('pointercancel', onEnd, true);
-    release(event);
+    release();
   });
   addEventListener('pointermove', onMove, true);
   addEventListener('pointerup', onEnd, true);
@@ -73,7 +69,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     if (!dockedAt) board.veil.hidden = aim !== undefined;
   };
 
-  const release = (event: PointerEvent): void => {
+  const release = (): void => {
     mode.gesture = null;
     mode.preview.hidden = true;
     card.el.classList.remove('dock-target');
@@ -93,8 +89,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     if (board.liftedId) mode.putBack(false);
     board.clearDocked(dockedAt);
     mode.notifyDock(card, null);
-    const pointer = { x: event.clientX, y: event.clientY };
-    const panel = mode.clamped(underPointer(pointer, grab, dropped, mode.panelRect(card)));
+    const panel = mode.clamped(sizedUnderPointer(dropped, grab, mode.panelRect(card)));
     mode.showPanel(board, card, panel);
     arrive(card.el, dropped, panel, 1 / board.cam.zoom);
     mode.changed();

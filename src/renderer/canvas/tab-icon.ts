@@ -35,6 +35,7 @@ export function kindIcon(kind: string): string {
 }
 
 const LABELS: ReadonlyMap<string, string> = new Map([
+  ['note', 'Nota'],
   ['text', 'Texto'],
   ['drawing', 'Desenho'],
   ['file', 'Arquivo'],

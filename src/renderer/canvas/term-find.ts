@@ -41,7 +41,7 @@ export class TerminalFind {
     this.field.placeholder = 'Find';
     this.field.spellcheck = false;
     this.field.name = 'find';
-    this.clear = this.button(FILLED_CROSS, '', () => this.setText(''));
+    this.clear = this.button(FILLED_CROSS, 'Clear', () => this.setText(''));
     this.clear.classList.add('tf-clear');
     box.append(this.field, this.clear);
     this.el.append(
@@ -52,7 +52,7 @@ export class TerminalFind {
     );
     this.clear.hidden = true;
     listen(this.field, 'input', () => this.changed());
-    listen(this.field, 'keydown', (event) => this.key(event));
+    listen(this.el, 'keydown', (event) => this.key(event));
     for (const type of ['pointerdown', 'mousedown', 'dblclick', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });
     }

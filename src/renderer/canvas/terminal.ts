@@ -14,6 +14,8 @@ import { has } from '../features.ts';
 import { badgesKey, renderBadges, terminalBadges } from '../maestro/badges.ts';
 import { native } from '../native.ts';
 import { h, listen } from '../ui/element.ts';
+import { icon } from '../ui/icons.ts';
+import { markup } from '../ui/markup.ts';
 import { WORKSPACE_COLORS } from '../workspace-colors.ts';
 import { cardHooks, CardView, footerPlace } from './card.ts';
 import { TerminalFind } from './term-find.ts';
@@ -64,7 +66,7 @@ export class TerminalCard extends CardView {
   onTyped?: () => void;
 
   private readonly host = h('div', 'term-host');
-  private readonly footText = h('span', 'term-place');
+  private readonly footText = h('bdi');
   readonly overlay = new TerminalOverlay(() => void this.channel.act());
   private readonly owned = new Disposers();
   readonly term: Terminal;
@@ -86,7 +88,11 @@ export class TerminalCard extends CardView {
     this.workspaceId = workspaceId;
     this.content.classList.add('term');
     this.content.append(this.host);
-    this.foot.append(this.footText);
+    const folder = h('span', 'term-folder');
+    folder.innerHTML = markup(icon('folder', 13));
+    const place = h('span', 'term-place');
+    place.append(this.footText);
+    this.foot.append(folder, place);
     this.body.append(this.overlay.el, this.foot);
     this.showPlace();
 

@@ -20,6 +20,7 @@ export function appReaders(app: App) {
     }),
     toast: () => toasts.shown,
     toasts: () => [...toasts.texts],
+    serverPalette: () => app.serverPalette.state,
     viewState: () => viewReport.read(),
     viewsSent: () => [...viewReport.sent],
     cspViolations: () => [...violations],

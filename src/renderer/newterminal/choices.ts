@@ -2,7 +2,7 @@
 
 import { accountAgent } from '../../shared/agent-accounts.ts';
 import { agentTraits, type AgentTraits, type CodingAgent } from '../../shared/coding-agents.ts';
-import type { Target } from '../../shared/target.ts';
+import { machineKey, type Target } from '../../shared/target.ts';
 import { ICONS } from '../ui/icons.ts';
 
 export type Choice = CodingAgent | 'shell';
@@ -33,9 +33,6 @@ export function choiceInfo(choice: Choice): ChoiceInfo {
   const { label, program, symbol } = agentTraits(choice);
   return { value: choice, label, icon: ICONS[choice], program, symbol };
 }
-
-/** How stored values name a machine. */
-export const machineKey = (target: Target): string => (target.kind === 'host' ? `host:${target.alias}` : 'local');
 
 /** Changes when another agent with accounts, or another machine, is chosen. */
 export const accountKey = (choice: Choice, target: Target): string =>

@@ -5,7 +5,7 @@ import { parseConversations, parseLocation } from '../../shared/conversations.ts
 import { offeredAgents } from '../../shared/coding-agents.ts';
 import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
-import { LOCAL, type Target } from '../../shared/target.ts';
+import { LOCAL, machineKey, type Target } from '../../shared/target.ts';
 import type { EngineApi } from '../api.ts';
 import type { NewTerminalRequest } from '../app/create-terminals.ts';
 import type { AgentAccounts } from '../contas/agent-accounts.ts';
@@ -19,7 +19,7 @@ import { h, listen } from '../ui/element.ts';
 import { button, ICONS } from '../ui/forms.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { AppearanceChoice } from './appearance.ts';
-import { type Choice, machineKey } from './choices.ts';
+import type { Choice } from './choices.ts';
 import { TerminalForm } from './form.ts';
 import { DELAYS, next, open, type SheetEvent } from './model.ts';
 import {
@@ -63,7 +63,7 @@ const CHAT_KEY = 'newSession.chat';
 const folderKey = (target: Target) => `dir.${machineKey(target)}`;
 
 /** Whether a new agent last started as a chat. */
-const rememberedChat = (): boolean => remembered(CHAT_KEY) !== 'false';
+export const rememberedChat = (): boolean => remembered(CHAT_KEY) !== 'false';
 
 export class NewTerminalPanel {
   readonly sheet: Sheet;

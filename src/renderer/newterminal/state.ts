@@ -4,9 +4,9 @@
 import { type AgentAccount, accountAgent, PRINCIPAL } from '../../shared/agent-accounts.ts';
 import type { AgentLine } from '../../shared/agent-command.ts';
 import type { ConversationOwner, SavedConversation } from '../../shared/conversations.ts';
-import { sameTarget, type Target } from '../../shared/target.ts';
+import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
 import { t } from '../i18n.ts';
-import { type Choice, choiceInfo, machineKey, traitsOf } from './choices.ts';
+import { type Choice, choiceInfo, traitsOf } from './choices.ts';
 
 /** What the engine can do; it stays as it was when the sheet opened. */
 export interface Offer {

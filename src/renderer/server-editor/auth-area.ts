@@ -126,6 +126,7 @@ export class AuthArea {
     } else {
       const held = vault.holds(kind, this.way);
       input.placeholder = held ? '•'.repeat(10) : this.placeholders.get(input)!;
+      input.ariaLabel = label;
       box.append(input);
       if (held) {
         const badge = h('span', 'vault-badge');

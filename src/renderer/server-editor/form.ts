@@ -48,7 +48,7 @@ export class ServerForm {
     this.name = textInput({ name: 'name', value: start.name, placeholder: t('Produção API') });
     const inGroup = server ? server.group : group;
     this.group = new Picker(groupChoices(book), inGroup ? GROUP + inGroup : '', 'group');
-    const example = t('%@ ou %@', '203.0.113.10', 'api.exemplo.com');
+    const example = t('%@ ou %@', '203.0.113.10', t('api.exemplo.com'));
     this.host = textInput({ name: 'host', mono: true, value: start.host, placeholder: example });
     this.port = textInput({ name: 'port', value: String(start.port), placeholder: '22' });
     this.user = textInput({ name: 'user', mono: true, value: start.user, placeholder: 'root' });

@@ -23,11 +23,27 @@ export interface Field {
   note: HTMLElement;
 }
 
+const NAMED = 'input:not([type=checkbox]), textarea, [role=radiogroup], .picker';
+
+let captions = 0;
+
+/** Screen readers hear the caption before the control, and a click on it goes to the text. */
+function nameControl(control: HTMLElement, caption: HTMLLabelElement): void {
+  const named = control.matches(NAMED) ? control : control.querySelector<HTMLElement>(NAMED);
+  if (!named) return;
+  caption.id = `caption-${++captions}`;
+  named.id ||= `control-${captions}`;
+  named.setAttribute('aria-labelledby', named.matches('.picker') ? `${caption.id} ${named.id}` : caption.id);
+  if (named.matches('input, textarea')) caption.htmlFor = named.id;
+}
+
 export function field(label: string, control: HTMLElement, note = ''): Field {
   const el = h('div', 'kest-field');
+  const caption = h('label', 'kest-label', label);
+  nameControl(control, caption);
   const line = h('div', 'kest-note', note);
   line.hidden = !note;
-  el.append(h('label', 'kest-label', label), control, line);
+  el.append(caption, control, line);
   return { el, note: line };
 }
 

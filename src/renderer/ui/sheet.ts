@@ -179,7 +179,7 @@ export function message(text: string): HTMLElement {
 
 export interface ConfirmOptions {
   title: string;
-  message?: string | undefined;
+  message?: string | HTMLElement | undefined;
   confirm: string;
   danger?: boolean | undefined;
   icon?: string | undefined;
@@ -201,7 +201,8 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
       onClose: () => answer(false),
     });
     sheet.el.classList.add('wrap-title');
-    if (options.message) sheet.body.append(message(options.message));
+    const { message: said } = options;
+    if (said) sheet.body.append(typeof said === 'string' ? message(said) : said);
     const kind = options.danger ? 'danger' : 'primary';
     const yes = button(options.confirm, `${kind} primary-action`, () => answer(true), 'confirm');
     sheet.footerRight.append(

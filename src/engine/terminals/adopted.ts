@@ -1,9 +1,9 @@
 // A session that ran before its card: the card only looks at it. One of the person's own tmux goes on without the card.
-import type { Place } from '../terminals/places.ts';
-import type { Keeper } from '../terminals/session.ts';
-import { Tmux } from '../terminals/tmux.ts';
 import type { AdoptedSession } from '../workspaces/index.ts';
-import { socketOf } from './running.ts';
+import type { Place } from './places.ts';
+import type { Keeper } from './session.ts';
+import { Tmux } from './tmux.ts';
+import { socketOf } from './tmux-servers.ts';
 
 /** null when it has ended: the card is then like any other. */
 export async function adoptedKeeper({ machine, tmux }: Place, adopted: AdoptedSession): Promise<Keeper | null> {

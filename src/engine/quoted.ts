@@ -1,0 +1,8 @@
+/**
+ * One argument as one word for a shell. Inside single quotes shells agree on every character but these three, which stand
+ * outside, each behind a backslash. Only the C shell wants a backslash at the end of a line too.
+ */
+export function quoted(argument: string, shell = ''): string {
+  const word = `'${argument.replace(/['\\!]/g, (character) => `'\\${character}'`)}'`;
+  return shell.endsWith('csh') ? word.replaceAll('\n', '\\\n') : word;
+}

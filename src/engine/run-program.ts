@@ -1,0 +1,32 @@
+import { execFile } from 'node:child_process';
+
+export interface Result {
+  code: number;
+  stdout: string;
+  stderr: string;
+}
+
+export interface RunOptions {
+  cwd?: string;
+  env?: NodeJS.ProcessEnv;
+  /** In milliseconds. */
+  timeout?: number;
+  input?: string | Uint8Array;
+}
+
+const MOST_OUTPUT = 64 * 1024 * 1024;
+
+/** Runs a program to its end. Any exit code is an answer; one that cannot be started or takes too long is an error. */
+export function runProgram(
+  [file = '', ...args]: readonly string[],
+  { input, ...options }: RunOptions = {},
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const { stdin } = execFile(file, args, { ...options, maxBuffer: MOST_OUTPUT }, (error, stdout, stderr) => {
+      if (error && (error.killed || typeof error.code !== 'number')) reject(error);
+      else resolve({ code: error ? Number(error.code) : 0, stdout, stderr });
+    });
+    stdin?.on('error', () => {}); // it did not read to the end
+    stdin?.end(input);
+  });
+}

@@ -1,0 +1,56 @@
+// What a tool that is attached to this process can read and do, as `kestMain`. No window, page or channel reaches it.
+import type { SystemClipboard } from '../shell/index.ts';
+import type { EngineHandover } from './engine-bundle.ts';
+import type { EngineLink } from './engine-link.ts';
+import type { IpcGuard } from './ipc-guard.ts';
+import type { Notifier } from './notifier.ts';
+import { isExternalURL } from './open-guard.ts';
+import type { Quit } from './quit.ts';
+import type { Services } from './services.ts';
+import type { SettingsStore } from './settings.ts';
+import type { Windows } from './windows.ts';
+
+export interface Inspected {
+  link: EngineLink;
+  handover: EngineHandover;
+  windows: Windows;
+  notifier: Notifier;
+  guard: IpcGuard;
+  services: Services;
+  clipboard: Pick<SystemClipboard, 'readText'>;
+  settings: SettingsStore;
+  setSettings(patch: unknown): unknown;
+  quit: Quit;
+  /** Which copy this is: its variant, product, version and folders. */
+  copy: Readonly<Record<string, unknown>>;
+}
+
+export function inspection(app: Inspected) {
+  const { clipboard, copy, guard, handover, link, notifier, quit, services, settings, windows } = app;
+  const opens = (external: boolean) =>
+    services.guard.attempts.entries.filter(({ target }) => isExternalURL(target) === external);
+  return {
+    status: () => link.status,
+    terminalChannels: () => link.terminals.count,
+    variant: () => ({ ...copy, replaced: [...handover.replaced] }),
+    settings: () => settings.value,
+    setSettings: (patch: unknown) => app.setSettings(patch),
+
+    notifications: () => notifier.history.entries.map((entry) => ({ ...entry })),
+    /** As the person would; a negative number counts from the newest. */
+    clickNotification: (index: number) => notifier.click(index),
+    externalOpens: () => opens(true),
+    pathOpens: () => opens(false),
+    editorOpens: () => [...services.editors.openings.entries],
+    ipcRefusals: () => [...guard.refusals.entries],
+    clipboardText: () => clipboard.readText(),
+
+    frontmost: () => windows.state.frontmost,
+    showWindow: () => windows.bringToFront(),
+    closeWindow: () => windows.app?.close(),
+    settingsWindow: () => windows.settings !== null,
+    closeSettingsWindow: () => windows.settings?.destroy(),
+    /** On the next turn, so that the tool still gets its answer. */
+    quitApp: () => void setImmediate(() => void quit.request()),
+  };
+}

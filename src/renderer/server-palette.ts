@@ -1,0 +1,198 @@
+// “Abrir em um servidor”: a search box from which a shell or an agent opens on any machine, or the person goes to a
+// terminal that runs already.
+
+import { Disposers } from '../shared/disposers.ts';
+import { report } from '../shared/report.ts';
+import type { Target } from '../shared/target.ts';
+import { t } from './i18n.ts';
+import { PaletteList } from './server-palette/list.ts';
+import { type Program, programLabel, PROGRAMS } from './server-palette/programs.ts';
+import { type PaletteData, type PaletteRow, paletteSections } from './server-palette/sections.ts';
+import { h, listen } from './ui/element.ts';
+import { icon } from './ui/icons.ts';
+import { markup } from './ui/markup.ts';
+
+export interface ServerPaletteHost {
+  data(): PaletteData;
+  /** Where a new terminal opens; empty when nowhere. */
+  destination(): string;
+  /** Reads what `data` lacks. */
+  load(): Promise<void>;
+  launch(target: Target, program: Program): void;
+  goTo(workspace: string, card: string): void;
+  /** Every other panel of the window. */
+  closeOthers(): void;
+  /** Gives the keyboard to what the person works in. */
+  restoreKeyboard(): void;
+}
+
+const REFRESH_MS = 1000;
+
+export class ServerPalette {
+  private readonly host: ServerPaletteHost;
+  private readonly parent: HTMLElement;
+  private readonly layer = h('div', 'server-palette-layer');
+  private readonly field = h('input', 'palette-input');
+  private readonly destination = h('span', 'palette-destination cut');
+  private readonly foot = h('div', 'palette-foot');
+  private readonly list = new PaletteList({
+    selected: () => this.selected(),
+    clicked: (row) => this.act(row, 'shell'),
+  });
+  private focusedBefore: Element | null = null;
+  private opened = new Disposers();
+
+  constructor(parent: HTMLElement, host: ServerPaletteHost) {
+    this.parent = parent;
+    this.host = host;
+    this.build();
+  }
+
+  get shown(): boolean {
+    return this.layer.isConnected;
+  }
+
+  /** What the person sees, for inspection. */
+  get state() {
+    const { shown, field, list, foot } = this;
+    return {
+      shown,
+      query: shown ? field.value : '',
+      destination: shown ? this.host.destination() : '',
+      chosen: shown ? (list.selected?.id ?? null) : null,
+      sections: shown ? list.sections : [],
+      footer: shown ? Array.from(foot.children, (hint) => hint.lastChild!.textContent) : [],
+      empty: shown ? (list.el.querySelector('.palette-empty')?.textContent ?? null) : null,
+    };
+  }
+
+  toggle(): void {
+    if (this.shown) this.close();
+    else this.open();
+  }
+
+  private build(): void {
+    const { layer, field, list } = this;
+    const name = t('Servidor, pasta ou cartão');
+    const panel = h('div', 'palette server-palette panel');
+    panel.role = 'dialog';
+    panel.ariaLabel = name;
+    field.placeholder = name;
+    field.ariaLabel = name;
+    field.spellcheck = false;
+    field.role = 'combobox';
+    field.ariaExpanded = 'true';
+    layer.dataset.test = 'server-palette';
+    field.dataset.test = 'server-palette-field';
+    const glass = h('span', 'palette-glass');
+    glass.innerHTML = markup(icon('search', 18));
+    const head = h('div', 'palette-head');
+    head.append(glass, field, this.destination);
+    panel.append(head, list.el, this.foot);
+    layer.append(panel);
+
+    listen(field, 'input', () => this.search());
+    listen(field, 'keydown', (event) => this.key(event));
+    listen(field, 'blur', () => requestAnimationFrame(() => this.shown && field.focus()));
+    listen(layer, 'mousedown', (event) => {
+      if (event.target !== field) event.preventDefault(); // the field keeps the keyboard
+      if (event.target === layer) this.close();
+    });
+  }
+
+  private open(): void {
+    this.host.closeOthers();
+    this.focusedBefore = document.activeElement;
+    this.field.value = '';
+    this.search();
+    this.parent.append(this.layer);
+    this.field.focus();
+    this.opened = new Disposers();
+    const timer = setInterval(() => this.refresh(), REFRESH_MS);
+    this.opened.add(() => clearInterval(timer));
+    this.host
+      .load()
+      .then(() => this.refresh())
+      .catch(report);
+  }
+
+  private close(): void {
+    const { focusedBefore } = this;
+    this.leave();
+    if (focusedBefore instanceof HTMLElement && focusedBefore !== document.body) {
+      focusedBefore.focus({ preventScroll: true });
+      if (document.activeElement === focusedBefore) return;
+    }
+    this.host.restoreKeyboard();
+  }
+
+  /** Without giving the keyboard back: what opens takes it. */
+  private leave(): void {
+    this.opened.dispose();
+    this.focusedBefore = null;
+    this.layer.remove();
+  }
+
+  private search(): void {
+    this.showDestination();
+    this.list.start(this.field.value, this.sections());
+  }
+
+  private refresh(): void {
+    if (!this.shown) return;
+    this.showDestination();
+    this.list.update(this.sections());
+  }
+
+  private sections() {
+    return paletteSections(this.host.data(), this.field.value);
+  }
+
+  private showDestination(): void {
+    const place = this.host.destination();
+    const text = place && t('abre em %@', place);
+    if (text === this.destination.title) return;
+    this.destination.title = text;
+    // The label is cut at its start, which turns its direction around; the marks keep the text itself as it is.
+    this.destination.textContent = `\u202A${text}\u202C`;
+  }
+
+  private selected(): void {
+    const { selected, selectedElement } = this.list;
+    this.field.setAttribute('aria-activedescendant', selectedElement?.id ?? '');
+    const goes = selected?.to.kind === 'running';
+    const hints = goes
+      ? [hint('↩', t('Ir para o cartão'))]
+      : PROGRAMS.map(({ program, keys }) => hint(keys, programLabel(program)));
+    this.foot.replaceChildren(...hints, hint('esc', t('Fechar')));
+  }
+
+  private key(event: KeyboardEvent): void {
+    if (event.isComposing) return;
+    const actions: Readonly<Record<string, () => void>> = {
+      ArrowDown: () => this.list.move(1),
+      ArrowUp: () => this.list.move(-1),
+      Escape: () => this.close(),
+      Tab: () => {}, // there is nowhere else to go
+      Enter: () => this.act(this.list.selected, event.ctrlKey ? 'claude' : event.altKey ? 'codex' : 'shell'),
+    };
+    const action = actions[event.key];
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    action();
+  }
+
+  private act(row: PaletteRow | null, program: Program): void {
+    if (!row) return;
+    this.leave();
+    if (row.to.kind === 'running') this.host.goTo(row.to.workspace, row.to.node);
+    else this.host.launch(row.to.target, program);
+  }
+}
+
+function hint(keys: string, title: string): HTMLElement {
+  const el = h('span', 'palette-hint');
+  el.append(h('kbd', '', keys), h('span', '', title));
+  return el;
+}

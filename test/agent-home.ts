@@ -1,0 +1,61 @@
+// One home for this computer and for a server, with a program that stands in for every coding agent, and with the
+// person's own tmux.
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Target } from '../src/shared/target.ts';
+import { until, type TestTerminal } from './engine.ts';
+import { SSHServer } from './ssh-server.ts';
+
+export const HERE: Target = { kind: 'local' };
+export const THERE: Target = { kind: 'host', alias: 'areia' };
+export const MACHINES = [
+  ['this computer', HERE],
+  ['a server', THERE],
+] as const;
+
+const AGENTS = ['claude', 'codex', 'cursor-agent', 'agy'];
+export const PROJECTS = ['loja', 'site'];
+
+export class AgentHome {
+  readonly server = new SSHServer();
+  readonly path = this.server.home;
+  /** For a program that runs in it. */
+  readonly env = { HOME: this.path, TMUX_TMPDIR: this.server.folder, SHELL: '/bin/bash' };
+
+  async open(): Promise<this> {
+    await this.server.start();
+    for (const folder of ['bin', ...PROJECTS]) mkdirSync(join(this.path, folder));
+    for (const name of AGENTS)
+      symlinkSync(join(import.meta.dirname, 'stand-in-agent.mjs'), join(this.path, 'bin', name));
+    // a log-in shell sets the path anew
+    writeFileSync(join(this.path, '.bash_profile'), `PATH=${this.path}/bin:${process.env.PATH}\nPS1='pronto> '\n`);
+    writeFileSync(join(this.path, '.bashrc'), 'echo "Bem-vindo!"; echo\n'); // also before what a command on a server prints
+    return this;
+  }
+
+  /** Runs the person's own tmux, and answers what it prints. */
+  tmux(...args: readonly string[]): string {
+    const env = { ...process.env, ...this.env, TMUX: undefined };
+    return spawnSync('tmux', args, { env, encoding: 'utf8' }).stdout;
+  }
+
+  async dispose(): Promise<void> {
+    this.tmux('kill-server');
+    await this.server.dispose();
+  }
+}
+
+/** What a stand-in tells when it opens. */
+export async function opened(terminal: TestTerminal, from = 0) {
+  const line = /\[([a-z-]+) (\w+):(\S+) in:(\S+) of:(\S+) key:(\S+) lamp:(\S+)\]/;
+  const shown = (): string => terminal.text.slice(from).replace(/\r?\n/g, '');
+  await until('the agent', () => line.test(shown()));
+  const [, program, how, id, folder, root, key, lamp] = line.exec(shown())!;
+  return { program, how, id: id!, folder, root, key, lamp };
+}
+
+export async function say(terminal: TestTerminal, text: string): Promise<void> {
+  terminal.type(`${text}\r`);
+  await until('an answer', () => terminal.text.includes(`[heard ${text}]`));
+}
