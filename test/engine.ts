@@ -7,6 +7,7 @@ import { build } from 'esbuild';
 import { EngineClient } from '../src/main/engine-client.ts';
 import { parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts';
 import type { TerminalSpec, Workspace } from '../src/shared/workspace.ts';
+import { endSessions } from './end-sessions.ts';
 
 export { pause };
 
@@ -95,10 +96,7 @@ export class TestEngine {
   async dispose(): Promise<void> {
     for (const { link } of this.clients) link.close();
     await this.stop();
-    await new Promise((done) => {
-      const socket = join(this.folder, 'engine/tmux.sock');
-      spawn('tmux', ['-S', socket, 'kill-server'], { stdio: 'ignore' }).once('close', done).once('error', done);
-    });
+    endSessions(this.folder);
     rmSync(this.folder, { recursive: true, force: true });
   }
 }

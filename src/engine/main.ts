@@ -17,6 +17,7 @@ import { Agents } from './agents/index.ts';
 import { openDatabase } from './database.ts';
 import { editorArea } from './editors.ts';
 import { dataFolder } from './data-folder.ts';
+import { History, historyArea, LeftBehinds } from './history/index.ts';
 import { machineArea, Machines } from './machines/index.ts';
 import { EngineServer } from './server.ts';
 import { Terminals } from './terminals/index.ts';
@@ -75,7 +76,9 @@ async function main(): Promise<void> {
   const host = machines.host.bind(machines);
   const agents = new Agents({ db, vault, workspaces });
   const agentStart = agents.starts.start.bind(agents.starts);
-  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder, host, agentStart });
+  const left = new LeftBehinds(db);
+  const leftBehind = left.take.bind(left);
+  const terminals = new Terminals({ cards: workspaces, connection: server, env, folder, host, agentStart, leftBehind });
   server.add(terminals.area);
   server.streamTerminals(terminals);
   const { places } = terminals;
@@ -85,6 +88,9 @@ async function main(): Promise<void> {
   workspaces.adoption = sessions.adoption.bind(sessions);
   server.add(sessionArea({ sessions, workspaces }));
   for (const area of agents.areas({ places, cards, sessions, events: server, env, folder })) server.add(area);
+  const remember = agents.remember.bind(agents);
+  const history = new History({ db, workspaces, events: server, terminals, left, remember, folder });
+  server.add(historyArea(history));
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));

@@ -1,14 +1,14 @@
 // The bar of the selected cards. It draws what it is told and reports clicks; what applies is decided outside.
+import { button, isSeparator, separator } from './action-bar/button.ts';
+import { chatFaceToggle, fileFaceToggle } from './action-bar/faces.ts';
+import { cardIcon } from './card-icons.ts';
+import { cardsText } from './group-bar.ts';
 import { t } from './i18n.ts';
 import { revealTitle } from './reveal.ts';
-import { leaderKey } from './shortcuts.ts';
-import { cardsText } from './group-bar.ts';
-import { cardIcon } from './card-icons.ts';
-import { h, listen } from './ui/element.ts';
-import { boardIcon, icon, maestroIcon, moreIcon, nuvemIcon, setupIcon, treeIcon } from './ui/icons.ts';
+import { withKeys } from './shortcuts.ts';
+import { drawn, h, listen } from './ui/element.ts';
+import { icon, maestroIcon, moreIcon, nuvemIcon, setupIcon, treeIcon } from './ui/icons.ts';
 import { markup } from './ui/markup.ts';
-import { tip } from './ui/tip.ts';
-import { TIPS } from './ui/tips.ts';
 
 export interface ActionBarState {
   /** The selected cards; empty while another bar takes this one's place. */
@@ -60,106 +60,6 @@ export interface ActionBarHost {
   convert?(id: string): void;
 }
 
-interface Button {
-  action: string;
-  icon: string;
-  title: string;
-  tip: keyof typeof TIPS;
-  lit?: boolean;
-  /** A switch, which tells whether it is on. */
-  pressed?: boolean;
-  run(button: HTMLElement): void;
-}
-
-/** A pencil over a base line. */
-export const TEXT_EDITOR_ICON =
-  '<svg viewBox="0 0 24 24" width="16" height="16" fill="none" stroke="currentColor" stroke-width="1.6" ' +
-  'stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">' +
-  '<path d="M4 21h16M15.5 3.9a1.9 1.9 0 0 1 2.7 2.7L9 15.8l-3.6.9.9-3.6z"/></svg>';
-
-// The texts carry their shortcuts in the form of the translation tables; they are shown in this system's form.
-const chord = (text: string, glyphs: string, keys: string) => t(text).replace(glyphs, keys);
-const leader = (key: string) => `${leaderKey()} ${key}`;
-
-const separator = () => h('i', 'bar-sep');
-const isSeparator = (el: Element | undefined) => el?.classList.contains('bar-sep') ?? false;
-
-function button({ action, icon: drawing, title, tip: entry, lit, pressed, run }: Button): HTMLButtonElement {
-  const el = h('button', lit || pressed ? 'ab-button active' : 'ab-button');
-  el.dataset.action = action;
-  el.innerHTML = markup(drawing);
-  if (pressed !== undefined) el.setAttribute('aria-pressed', String(pressed));
-  tip(el, TIPS[entry](), title);
-  listen(el, 'click', (event) => {
-    event.preventDefault();
-    run(el);
-  });
-  return el;
-}
-
-interface Face {
-  name: string;
-  icon: string;
-  tip: keyof typeof TIPS;
-  title?: string;
-  lit: boolean;
-  pick(): void;
-}
-
-function faceToggle(action: string, faces: readonly Face[]): HTMLElement {
-  const el = h('span', 'ab-faces');
-  el.dataset.action = action;
-  for (const { name, icon: drawing, tip: entry, title, lit, pick } of faces) {
-    const face = h('button', lit ? 'ab-face lit' : 'ab-face');
-    face.dataset.face = name;
-    face.innerHTML = markup(drawing);
-    face.setAttribute('aria-pressed', String(lit));
-    tip(face, TIPS[entry](), title);
-    listen(face, 'click', (event) => {
-      event.preventDefault();
-      if (!lit) pick();
-    });
-    el.append(face);
-  }
-  return el;
-}
-
-/** The switch between an agent's chat and its terminal. */
-export function chatFaceToggle(shows: boolean, pick: (chat: boolean) => void): HTMLElement {
-  return faceToggle('chat-toggle', [
-    {
-      name: 'chat',
-      icon: moreIcon('chat', 16, { stroke: 1.6 }),
-      tip: 'asChat',
-      title: chord('Ver como chat (⌘J): a mesma conversa, no chat do Kestrun', '⌘J', 'Ctrl⇧J'),
-      lit: shows,
-      pick: () => pick(true),
-    },
-    {
-      name: 'terminal',
-      icon: icon('terminal', 16, { stroke: 1.6 }),
-      tip: 'asTerminal',
-      title: chord('Ver como terminal (⌘J): a mesma conversa, na interface do agente', '⌘J', 'Ctrl⇧J'),
-      lit: !shows,
-      pick: () => pick(false),
-    },
-  ]);
-}
-
-/** The switch between a text file's card and its editor. */
-export function fileFaceToggle(editor: boolean, pick: (editor: boolean) => void): HTMLElement {
-  return faceToggle('file-face', [
-    {
-      name: 'file',
-      icon: boardIcon('doc', 16, { stroke: 1.6 }),
-      tip: 'asFile',
-      lit: !editor,
-      pick: () => pick(false),
-    },
-    { name: 'editor', icon: TEXT_EDITOR_ICON, tip: 'asEditor', lit: editor, pick: () => pick(true) },
-  ]);
-}
-
 export class ActionBar {
   readonly el = h('div', 'bar actionbar glass');
   private readonly host: ActionBarHost;
@@ -187,7 +87,7 @@ export class ActionBar {
 
   private forOne(id: string, state: ActionBarState): HTMLElement[] {
     const { host } = this;
-    const content = [
+    const all: HTMLElement[] = [
       button({
         action: 'rename',
         icon: icon('rename', 17, { stroke: 1.6 }),
@@ -196,7 +96,6 @@ export class ActionBar {
         run: () => host.rename(id),
       }),
     ];
-    const all: HTMLElement[] = content;
     if (state.nameByAI && host.nameByAI) {
       const { naming } = state.nameByAI;
       all.push(
@@ -288,11 +187,7 @@ export class ActionBar {
         button({
           action: 'format',
           icon: icon('grid', 18, { stroke: 1.55 }),
-          title: chord(
-            'Modo padrão da seleção: os cartões encaixados na tela; de novo, voltam (⌃⌘↩)',
-            '⌃⌘↩',
-            leader('↵'),
-          ),
+          title: withKeys(t('Modo padrão da seleção: os cartões encaixados na tela; de novo, voltam (⌃⌘↩)')),
           tip: 'standard',
           run: () => host.format(ids),
         }),
@@ -327,8 +222,7 @@ export class ActionBar {
       label.textContent = t('%lld selecionados', ids.length);
       return label;
     }
-    const mark = h('span', 'ab-mark');
-    mark.innerHTML = markup(icon('squareDashed', 15, { stroke: 1.8 }));
+    const mark = drawn('ab-mark', icon('squareDashed', 15, { stroke: 1.8 }));
     label.append(mark, h('span', 'ab-group cut', group.name), h('span', 'ab-count', cardsText(ids.length)));
     return label;
   }
@@ -357,37 +251,38 @@ export class ActionBar {
     const { host } = this;
     const all: HTMLElement[] = [];
     if (host.duplicate) {
-      const title = 'Duplicar (⌘D): outro terminal no mesmo servidor e pasta, com o mesmo programa';
+      const title = t('Duplicar (⌘D): outro terminal no mesmo servidor e pasta, com o mesmo programa');
       all.push(
         button({
           action: 'duplicate',
           icon: moreIcon('duplicate', 17, { stroke: 1.6 }),
-          title: chord(title, '⌘D', 'Ctrl⇧D'),
+          title: withKeys(title),
           tip: 'duplicate',
           run: () => host.duplicate?.(id),
         }),
       );
     }
     if (state.tree && host.fileTree) {
-      const title = 'Árvore de arquivos da pasta do terminal, ao lado e ligada a ele (⇧⌘E)';
+      const title = t('Árvore de arquivos da pasta do terminal, ao lado e ligada a ele (⇧⌘E)');
       all.push(
         button({
           action: 'tree',
           icon: treeIcon('folderPlus', 17, { stroke: 1.6 }),
-          title: chord(title, '⇧⌘E', 'Ctrl⇧E'),
+          title: withKeys(title),
           tip: 'treeBeside',
           run: () => host.fileTree?.(id),
         }),
       );
     }
     if (state.shellBeside && host.shellBeside) {
-      const title =
-        'Shell ao lado (⌥⌘T): na mesma máquina e pasta, ligado a este cartão; o agente roda comandos nele e você vê';
+      const title = t(
+        'Shell ao lado (⌥⌘T): na mesma máquina e pasta, ligado a este cartão; o agente roda comandos nele e você vê',
+      );
       all.push(
         button({
           action: 'shell-beside',
           icon: moreIcon('terminalPlus', 17, { stroke: 1.6 }),
-          title: chord(title, '⌥⌘T', leader('S')),
+          title: withKeys(title),
           tip: 'shellBeside',
           run: () => host.shellBeside?.(id),
         }),
@@ -442,13 +337,13 @@ export class ActionBar {
     if (!isSeparator(all.at(-1))) all.push(separator());
     const folds = folder === 'fold';
     const title = folds
-      ? 'Juntar em pasta: os cartões viram abas de um cartão só (⌥⌘G)'
-      : 'Espalhar: os cartões da pasta voltam ao canvas, onde estavam (⌥⌘G)';
+      ? t('Juntar em pasta: os cartões viram abas de um cartão só (⌥⌘G)')
+      : t('Espalhar: os cartões da pasta voltam ao canvas, onde estavam (⌥⌘G)');
     all.push(
       button({
         action: folds ? 'fold' : 'spread',
         icon: folds ? icon('binder', 17, { stroke: 1.4 }) : icon('split', 17, { stroke: 1.6 }),
-        title: chord(title, '⌥⌘G', leader('P')),
+        title: withKeys(title),
         tip: folds ? 'fold' : 'spread',
         run: () => (folds ? this.host.fold?.() : this.host.spread?.()),
       }),
@@ -461,10 +356,10 @@ export class ActionBar {
     el.dataset.action = 'convert';
     el.innerHTML = markup(setupIcon('wandStars', 15, { stroke: 1.5 }));
     el.append(t('Converter'));
-    el.title = chord(
-      'Este agente foi aberto fora do Kestrun: converter reabre a mesma conversa com alertas, chat (⌘J), retomada e Maestro',
-      '⌘J',
-      'Ctrl⇧J',
+    el.title = withKeys(
+      t(
+        'Este agente foi aberto fora do Kestrun: converter reabre a mesma conversa com alertas, chat (⌘J), retomada e Maestro',
+      ),
     );
     listen(el, 'click', () => this.host.convert?.(id));
     return el;

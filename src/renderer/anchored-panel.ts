@@ -1,9 +1,8 @@
 import { Disposers } from '../shared/disposers.ts';
 import { walkRows } from './row-keys.ts';
-import { h, listen } from './ui/element.ts';
+import { drawn, h, listen } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
 import { icon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 
 interface OpenPanel {
   el: HTMLElement;
@@ -76,8 +75,7 @@ export function panelMenuRow(
   const el = h('button', 'panel-row');
   el.type = 'button';
   if (name) el.name = name;
-  const ico = h('span', 'ico');
-  ico.innerHTML = markup(symbol.startsWith('<') ? symbol : icon(symbol, 15, { stroke: 1.6 }));
+  const ico = drawn('ico', symbol.startsWith('<') ? symbol : icon(symbol, 15, { stroke: 1.6 }));
   el.append(ico, h('span', 'grow cut', title));
   if (trailing) el.append(h('span', 'number', trailing));
   if (shortcut) el.append(h('span', 'hint', shortcut));

@@ -67,9 +67,9 @@ import { ServerPalette } from './server-palette.ts';
 import { ServerBook } from './servers.ts';
 import { SettingsWindow } from './settings/settings-window.ts';
 import { installTips } from './ui/tip.ts';
-import { SystemDrops } from './system-drops.ts';
 import { UndoController } from './undo.ts';
-import { Uploads } from './uploads.ts';
+import { SystemDrops } from './uploads/system-drops.ts';
+import { Uploads } from './uploads/uploads.ts';
 
 const byId = (id: string) => document.getElementById(id)!;
 

@@ -5,6 +5,7 @@ import type { CopiedFiles } from '../shared/bridge.ts';
 import { str, obj } from '../shared/validate.ts';
 import type { Frame } from '../shared/workspace.ts';
 import type { EngineApi } from './api.ts';
+import { engineThere } from './app/status.ts';
 import type { Toast } from './app/toasts.ts';
 import type { Board } from './canvas/board.ts';
 import { has } from './features.ts';
@@ -34,7 +35,7 @@ export class CardCopies {
   }
 
   async copy(board: Board, ids: readonly string[]): Promise<boolean> {
-    if (!this.available || ids.length === 0 || !this.connected()) return false;
+    if (!this.available || ids.length === 0 || !engineThere(this.host)) return false;
     const clip = await this.keep(board, ids);
     if (clip === null) return false;
     const chosen = new Set(ids);
@@ -73,7 +74,7 @@ export class CardCopies {
   async paste(board: Board): Promise<boolean> {
     const clip = await this.copied();
     if (!clip) return false;
-    if (!this.connected()) return true;
+    if (!engineThere(this.host)) return true;
     const outcome = await board.store.intent({ kind: 'pasteNodes', clip, visible: this.host.visible(board) });
     if (outcome.status === 'ok' && outcome.created.length > 0) this.host.select(board, outcome.created);
     return true;
@@ -84,11 +85,5 @@ export class CardCopies {
     if (!this.available || ids.length === 0 || !this.host.ready()) return [];
     const outcome = await board.store.intent({ kind: 'duplicateNodes', nodes: [...ids] });
     return outcome.status === 'ok' ? outcome.created : [];
-  }
-
-  private connected(): boolean {
-    const ready = this.host.ready();
-    if (!ready) this.host.toast(t('Sem conexão com o motor.'), 'error');
-    return ready;
   }
 }

@@ -2,9 +2,8 @@
 // change is final as soon as it can no longer be taken back from here, and whoever made it hears that once.
 
 import { t } from './i18n.ts';
-import { h, listen } from './ui/element.ts';
+import { drawn, h, listen } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 import { pill } from './ui/panel.ts';
 
 const MOVE_TOAST_MS = 10_000;
@@ -47,8 +46,7 @@ export class CardsToast {
   show(options: CardsToastOptions): void {
     this.end(true);
     const { text, goTo, undo } = options;
-    const mark = h('span', 'toast-icon');
-    mark.innerHTML = markup(icon('check', 14, { stroke: 2 }));
+    const mark = drawn('toast-icon', icon('check', 14, { stroke: 2 }));
     const content: HTMLElement[] = [mark, h('span', 'cards-toast-text cut', text)];
     if (goTo) {
       const go = () => {

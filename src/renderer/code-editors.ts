@@ -11,10 +11,11 @@ import { cardHooks } from './canvas/card-hooks.ts';
 import type { TerminalCard } from './canvas/terminal.ts';
 import { t } from './i18n.ts';
 import { native } from './native.ts';
+import { remember, remembered } from './remember.ts';
 import { showMenu, type MenuEntry } from './ui/menu.ts';
 import { confirm } from './ui/sheet.ts';
 
-const LAST_KEY = 'kest.lastCodeEditor';
+const LAST_KEY = 'lastCodeEditor';
 
 export class CodeEditors {
   private readonly api: EngineApi;
@@ -30,7 +31,7 @@ export class CodeEditors {
     const editors = await native()
       .editors()
       .catch((): CodeEditor[] => []);
-    const last = localStorage.getItem(LAST_KEY);
+    const last = remembered(LAST_KEY);
     return editors.toSorted((a, b) => Number(b.id === last) - Number(a.id === last));
   }
 
@@ -50,7 +51,7 @@ export class CodeEditors {
   }
 
   async open(editor: CodeEditor, card: TerminalCard): Promise<void> {
-    localStorage.setItem(LAST_KEY, editor.id);
+    remember(LAST_KEY, editor.id);
     const folder = await this.fullPath(card, (await terminalFolder(this.api, card)) ?? '~');
     if (folder === null) return;
     if (card.target.kind === 'local') return void (await this.start(editor, { folder }));

@@ -1,10 +1,9 @@
 import type { Appearance, LanguageChoice } from '../shared/settings.ts';
 import { AnchoredPanel } from './anchored-panel.ts';
 import { t } from './i18n.ts';
-import { h } from './ui/element.ts';
+import { drawn, h } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
 import { icon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 
 export interface FooterPanelsHost {
   /** In force now: one that was forced from outside wins over the person's choice. */
@@ -92,11 +91,8 @@ export class FooterPanels {
     ];
     const rows = choices.map(([value, label]) => {
       const row = radio('panel-row', value);
-      const mark = h('span', 'ico');
-      mark.innerHTML = markup(FLAGS[value] ?? icon('laptop', 16));
-      const check = h('span', 'fp-check');
-      check.innerHTML = markup(icon('check', 14, { stroke: 2.1 }));
-      row.append(mark, h('span', 'grow cut', label), check);
+      const check = drawn('fp-check', icon('check', 14, { stroke: 2.1 }));
+      row.append(drawn('ico', FLAGS[value] ?? icon('laptop', 16)), h('span', 'grow cut', label), check);
       onClick(row, () => {
         this.close();
         if (value !== this.host.language()) this.host.chooseLanguage(value);

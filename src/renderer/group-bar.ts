@@ -5,9 +5,8 @@ import { has } from './features.ts';
 import { barFit, groupsOffset, type BarGroup } from './geometry/group-summaries.ts';
 import { t } from './i18n.ts';
 import { isReordering, reorderable } from './reorder.ts';
-import { h, listen } from './ui/element.ts';
+import { drawn, h, listen } from './ui/element.ts';
 import { icon, setupIcon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 import { menuOpen } from './ui/menu.ts';
 import { tip } from './ui/tip.ts';
 import { TIPS } from './ui/tips.ts';
@@ -67,8 +66,7 @@ const askingText = (count: number) => (count === 1 ? t('1 pedindo você') : t('%
 export const cardsText = (count: number): string => (count === 1 ? t('1 cartão') : t('%lld cartões', count));
 
 export function doneBadge(count: number, className: string): HTMLElement {
-  const badge = h('span', className);
-  badge.innerHTML = markup(setupIcon('check', CHECK, { stroke: 3 }));
+  const badge = drawn(className, setupIcon('check', CHECK, { stroke: 3 }));
   if (count > 1) badge.append(String(count));
   badge.title = doneText(count);
   return badge;
@@ -239,8 +237,7 @@ export class GroupBar {
   }
 
   private render(): void {
-    const lead = h('span', 'gb-lead');
-    lead.innerHTML = markup(icon('group', 18, { stroke: 1.6 }));
+    const lead = drawn('gb-lead', icon('group', 18, { stroke: 1.6 }));
     tip(lead, TIPS.groups(), t('Grupos deste workspace: um clique leva a vista ao grupo, dois o põem no modo padrão'));
     const buttons = new Map(this.shown.map((item) => [item, this.button(item)]));
     for (const [item, button] of buttons) if (!item.group.loose) this.makeMovable(item, button, buttons);
@@ -294,8 +291,7 @@ export class GroupBar {
     button.classList.toggle('open', this.moreShown);
     button.classList.toggle('in-view', !this.moreShown && hidden.some(({ group }) => group.id === this.inView));
     tip(button, TIPS.moreGroups(), t('Os grupos que não couberam na barra'));
-    const chevron = h('span', 'gb-chevron');
-    chevron.innerHTML = markup(icon('chevronDown', CHEVRON, { stroke: 2.2 }));
+    const chevron = drawn('gb-chevron', icon('chevronDown', CHEVRON, { stroke: 2.2 }));
     button.append(h('span', '', moreTitle(hidden.length)), ...signals(together(hidden)), chevron);
     listen(button, 'click', () => this.setMore(!this.moreShown));
     return button;

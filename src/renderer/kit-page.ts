@@ -5,15 +5,14 @@ import { CardIcon, cardIcon } from './card-icons.ts';
 import { setLanguage, t } from './i18n.ts';
 import { reorderable } from './reorder.ts';
 import { trafficLights } from './traffic-lights.ts';
-import { h } from './ui/element.ts';
+import { drawn, h } from './ui/element.ts';
 import { FindBar } from './ui/find-bar.ts';
-import { button, field, Picker, row, Segmented, textArea, textInput, Toggle } from './ui/forms.ts';
+import { button, field, iconButton, Picker, row, Segmented, textArea, textInput, Toggle } from './ui/forms.ts';
 import { hicon, icon, ICONS, kestrunMark, moreIcon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 import { closeMenu, type MenuEntry, showMenu } from './ui/menu.ts';
 import { filterField, maestroPill, panelHeader, pill, rolePill, sectionTitle } from './ui/panel.ts';
 import { ask, askText, confirm, message, Sheet } from './ui/sheet.ts';
-import { installTips, tip, type TipText } from './ui/tip.ts';
+import { installTips, type TipText } from './ui/tip.ts';
 import { TIPS } from './ui/tips.ts';
 
 const given = new URLSearchParams(location.search);
@@ -23,11 +22,7 @@ installTips();
 
 const nothing = () => {};
 
-function svg(drawing: string, className = ''): HTMLElement {
-  const el = h('span', className);
-  el.innerHTML = markup(drawing);
-  return el;
-}
+const svg = (drawing: string, className = '') => drawn(className, drawing);
 
 function line(...children: readonly HTMLElement[]): HTMLElement {
   const el = h('div', 'kit-line');
@@ -52,13 +47,6 @@ function still(el: HTMLElement): HTMLElement {
   const frame = h('div', 'kit-still');
   frame.append(el.cloneNode(true));
   return frame;
-}
-
-function iconButton(drawing: string, text: TipText): HTMLElement {
-  const el = h('button', 'icon-button');
-  el.innerHTML = markup(drawing);
-  tip(el, text);
-  return el;
 }
 
 const workspaces = ['Acme Corp', 'Loja', 'Infra', 'Estudos'];
@@ -96,10 +84,10 @@ function buttons(): HTMLElement {
       off,
     ),
     line(
-      iconButton(icon('gear', 16), TIPS.settings()),
-      iconButton(icon('moon', 16), TIPS.appearance()),
-      iconButton(icon('globe', 16), TIPS.language()),
-      iconButton(icon('sidebar', 16), TIPS.hideSidebar()),
+      iconButton(icon('gear', 16), TIPS.settings(), nothing),
+      iconButton(icon('moon', 16), TIPS.appearance(), nothing),
+      iconButton(icon('globe', 16), TIPS.language(), nothing),
+      iconButton(icon('sidebar', 16), TIPS.hideSidebar(), nothing),
       pill(t('Recarregar'), nothing, { icon: 'undo' }),
       pill(t('Conectar'), nothing, { filled: true }),
     ),
@@ -173,13 +161,13 @@ function choices(): HTMLElement {
 
 function marks(): HTMLElement {
   const asking = h('span', 'count asking', '2');
-  const done = h('span', 'count done');
-  done.innerHTML = markup(hicon('check', 9, 3));
+  const done = drawn('count done', hicon('check', 9, 3));
   return part(
     line(
       svg(kestrunMark(30)),
       trafficLights(document, 'app', t),
       asking,
+      done,
       h('span', 'spinner'),
       h('i', 'dot halo waiting'),
       h('i', 'dot running'),

@@ -1,4 +1,5 @@
 // Moves from card to card with the keyboard: in reading order, along the cables, or to the nearest card on one side.
+import { isCard } from '../shared/folders.ts';
 import { toWorld } from './canvas/camera.ts';
 import type { Canvas } from './canvas/canvas.ts';
 import type { Board } from './canvas/board.ts';
@@ -12,8 +13,6 @@ function principal(board: Board): CardView | undefined {
   const id = board.activeId && board.selection.has(board.activeId) ? board.activeId : [...board.selection].at(-1);
   return id === undefined ? undefined : board.cards.get(id);
 }
-
-const isItem = ({ node }: CardView): boolean => node.kind === 'text' || node.kind === 'drawing';
 
 const wrapped = <T>(items: readonly T[], index: number): T | undefined =>
   items[((index % items.length) + items.length) % items.length];
@@ -30,7 +29,7 @@ export class CardNavigator {
   adjacent(step: 1 | -1): void {
     const board = this.canvas.current;
     if (!board) return;
-    const cards = readingOrder([...board.cards.values()].filter((card) => !isItem(card)));
+    const cards = readingOrder([...board.cards.values()].filter(({ node }) => isCard(node)));
     const at = cards.findIndex((card) => card === principal(board));
     this.reveal(at < 0 ? cards.at(step > 0 ? 0 : -1) : wrapped(cards, at + step));
   }
@@ -55,7 +54,7 @@ export class CardNavigator {
     if (!board) return;
     const from = principal(board);
     const cards = [...board.cards.values()].filter(
-      (card) => !isItem(card) && card !== from && card.id !== board.liftedId,
+      (card) => isCard(card.node) && card !== from && card.id !== board.liftedId,
     );
     const target = board.cards.get(nearest(from?.frame ?? this.viewCentre(), direction, cards) ?? '');
     if (!target) return;

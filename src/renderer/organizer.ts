@@ -1,13 +1,14 @@
 // Rearranges the chosen cards: in a grid, at the size for reading them, or along an edge. The layouts are pure functions
 // of `geometry`; this gathers the cards, finds room for the result and sends it as one change.
+import { isCard } from '../shared/folders.ts';
 import type { Camera, Frame, Node } from '../shared/workspace.ts';
 import type { Board } from './canvas/board.ts';
 import { clampZoom } from './canvas/camera.ts';
 import { arrive } from './canvas/motion.ts';
-import { reading, readingArea } from './geometry/card-reading.ts';
+import { readingArea, readingRole } from './geometry/card-reading.ts';
 import { organize, type ArrangeItem, type ArrangePlan, type ArrangeSlot } from './geometry/organize.ts';
-import { inset, intersects, maxX, maxY, midX, midY, offset, rounded } from './geometry/rects.ts';
-import { align, ALIGNMENTS, grid, type Alignment, type ReadingRole } from './geometry/tile-arrange.ts';
+import { inset, intersects, maxX, maxY, midX, midY, offset, rounded, sameFrame } from './geometry/rects.ts';
+import { align, ALIGNMENTS, grid, type Alignment } from './geometry/tile-arrange.ts';
 import { t } from './i18n.ts';
 import type { MenuEntry } from './ui/menu.ts';
 
@@ -18,11 +19,6 @@ export interface OrganizerHost {
   canvasArea(): Frame;
   moveNodes(board: Board, moves: { node: string; frame: Frame }[]): void;
   animateCamera(camera: Camera): void;
-}
-
-export function readingRole(node: Node): ReadingRole {
-  const role = reading(node);
-  return role === 'chat' ? 'main' : role; // a conversation is organized like the terminal it lies on
 }
 
 export type ArrangeHint = 'none' | 'companion' | 'attachment' | 'note' | 'maestro' | { recruitOf: string };
@@ -61,8 +57,6 @@ const titles: Record<Alignment, () => string> = {
 export const alignmentTitle = (alignment: Alignment): string => titles[alignment]();
 
 const toStep = (value: number): number => rounded(value / GRID_STEP) * GRID_STEP;
-const isItem = (node: Node): boolean => node.kind === 'text' || node.kind === 'drawing';
-const sameFrame = (a: Frame, b: Frame): boolean => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
 
 export class Organizer {
   private readonly host: OrganizerHost;
@@ -92,7 +86,7 @@ export class Organizer {
       const items = targets.map((node) => ({
         id: node.id,
         frame: this.frameOf(board, node),
-        stretches: !isItem(node),
+        stretches: isCard(node),
       }));
       return this.apply(board, grid(items));
     }

@@ -1,7 +1,6 @@
 import { t } from './i18n.ts';
-import { h, listen } from './ui/element.ts';
+import { drawn, h, listen } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 
 export interface PaletteCommand {
   id: string;
@@ -30,9 +29,7 @@ export class Palette {
     this.input.role = 'combobox';
     this.input.ariaExpanded = 'true';
     this.list.role = 'listbox';
-    const glass = h('span', 'palette-glass');
-    glass.innerHTML = markup(icon('search', 18));
-    this.el.append(glass, this.input, this.list);
+    this.el.append(drawn('palette-glass', icon('search', 18)), this.input, this.list);
     parent.append(this.el);
     listen(this.input, 'input', () => this.search());
     listen(this.input, 'keydown', (event) => this.key(event));

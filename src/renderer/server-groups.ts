@@ -10,10 +10,9 @@ import {
   serverName,
   serversInGroups,
 } from './servers.ts';
-import { h, listen } from './ui/element.ts';
+import { drawn, h, listen } from './ui/element.ts';
 import { button, field, textInput } from './ui/forms.ts';
 import { icon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 import { ask, Sheet } from './ui/sheet.ts';
 
 const SERVER_ADD_WIDTH = 236;
@@ -118,9 +117,7 @@ function serverCheck(server: Server, group: string | null, chosen: Set<string>, 
     else chosen.delete(server.id);
     changed();
   });
-  const ico = h('span', 'ico');
-  ico.innerHTML = markup(icon('server', 16));
-  row.append(box, ico, h('span', 'cut', serverName(server)));
+  row.append(box, drawn('ico', icon('server', 16)), h('span', 'cut', serverName(server)));
   if (group !== null) row.append(h('span', 'server-check-group cut', group));
   row.append(h('span', 'server-check-address cut', serverAddress(server)));
   return row;

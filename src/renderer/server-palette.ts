@@ -8,9 +8,8 @@ import { t } from './i18n.ts';
 import { PaletteList } from './server-palette/list.ts';
 import { type Program, programLabel, PROGRAMS } from './server-palette/programs.ts';
 import { type PaletteData, type PaletteRow, paletteSections } from './server-palette/sections.ts';
-import { h, listen } from './ui/element.ts';
+import { drawn, h, listen } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
-import { markup } from './ui/markup.ts';
 
 export interface ServerPaletteHost {
   data(): PaletteData;
@@ -84,10 +83,8 @@ export class ServerPalette {
     field.ariaExpanded = 'true';
     layer.dataset.test = 'server-palette';
     field.dataset.test = 'server-palette-field';
-    const glass = h('span', 'palette-glass');
-    glass.innerHTML = markup(icon('search', 18));
     const head = h('div', 'palette-head');
-    head.append(glass, field, this.destination);
+    head.append(drawn('palette-glass', icon('search', 18)), field, this.destination);
     panel.append(head, list.el, this.foot);
     layer.append(panel);
 

@@ -1,12 +1,14 @@
 // The machines that the engine knows, as the window last heard of them. The engine owns them: every change goes there as
 // a request, and the book then reads the whole list again.
 
+import type { Disposer } from '../shared/disposers.ts';
 import {
   parseServerList,
   type Server,
   type ServerBook as ServerList,
   type ServerStatus,
 } from '../shared/machine-records.ts';
+import { Signal } from '../shared/signal.ts';
 import { ProtocolError } from '../shared/validate.ts';
 import type { EngineApi } from './api.ts';
 import { has } from './features.ts';
@@ -31,12 +33,17 @@ export class ServerBook implements ServerList {
   groups: readonly string[] = [];
   /** By alias, and kept when the server goes: the engine sends a fresh one for an alias that it uses again. */
   readonly status = new Map<string, ServerStatus>();
-  onChange: (() => void) | null = null;
   onError: ((text: string) => void) | null = null;
+  private readonly changed = new Signal<void>();
   private readonly api: EngineApi;
 
   constructor(api: EngineApi) {
     this.api = api;
+  }
+
+  /** The servers, their groups or a status changed. */
+  onChange(listener: () => void): Disposer {
+    return this.changed.on(listener);
   }
 
   async load(): Promise<void> {
@@ -103,7 +110,7 @@ export class ServerBook implements ServerList {
 
   statusEvent(status: ServerStatus): void {
     this.status.set(status.alias, status);
-    this.onChange?.();
+    this.changed.emit();
   }
 
   byAlias(alias: string): Server | null {
@@ -129,7 +136,7 @@ export class ServerBook implements ServerList {
   private fill({ servers, groups }: ServerList): void {
     this.servers = servers;
     this.groups = groups;
-    this.onChange?.();
+    this.changed.emit();
   }
 
   private async save(method: string, params: unknown): Promise<boolean> {

@@ -15,10 +15,9 @@ import { MachinesSection } from './sidebar/machines-section.ts';
 import { WorkspacesSection, type WorkspacesShown } from './sidebar/workspaces-section.ts';
 import { trafficLights } from './traffic-lights.ts';
 import { h } from './ui/element.ts';
-import { onClick } from './ui/forms.ts';
+import { iconButton } from './ui/forms.ts';
 import { icon } from './ui/icons.ts';
 import { markup } from './ui/markup.ts';
-import { tip, type TipText } from './ui/tip.ts';
 import { TIPS } from './ui/tips.ts';
 
 export type { SidebarCallbacks } from './sidebar/callbacks.ts';
@@ -54,7 +53,7 @@ export class Sidebar {
 
     const head = h('div', 'side-head');
     if (windowButtons) head.append(trafficLights(document, 'app', t));
-    const hide = iconButton('sidebar', TIPS.hideSidebar(), callbacks.onToggle);
+    const hide = iconButton(icon('sidebar', 16), TIPS.hideSidebar(), callbacks.onToggle);
     hide.ariaLabel = t('Esconder a barra lateral');
     head.append(hide);
 
@@ -62,11 +61,11 @@ export class Sidebar {
     scroll.append(this.workspaces.el, this.machines.el, h('div', 'side-nothing', t('Nada encontrado')));
     walkRows(scroll, '.side-fold, .side-row');
 
-    this.themeButton = iconButton('moon', TIPS.appearance(), callbacks.onTheme);
+    this.themeButton = iconButton(icon('moon', 16), TIPS.appearance(), callbacks.onTheme);
     this.footButtons = [
-      iconButton('gear', TIPS.settings(), callbacks.onSettings),
+      iconButton(icon('gear', 16), TIPS.settings(), callbacks.onSettings),
       this.themeButton,
-      iconButton('globe', TIPS.language(), callbacks.onLanguage),
+      iconButton(icon('globe', 16), TIPS.language(), callbacks.onLanguage),
     ];
     this.el.append(head, this.filter.el, scroll, this.foot);
     this.place();
@@ -137,13 +136,4 @@ export class Sidebar {
     }
     (hidden ? this.corner : this.foot).append(...this.footButtons);
   }
-}
-
-function iconButton(name: string, text: TipText, run: (button: HTMLElement) => void): HTMLButtonElement {
-  const el = h('button', 'icon-button');
-  el.type = 'button';
-  el.innerHTML = markup(icon(name, 16));
-  tip(el, text);
-  onClick(el, () => run(el));
-  return el;
 }

@@ -1,6 +1,7 @@
 import type { Summary } from '../shared/answers.ts';
 import { type AnchoredPanel, panelMenuRow } from './anchored-panel.ts';
 import { t } from './i18n.ts';
+import { withKeys } from './shortcuts.ts';
 import { workspaceRow, type WorkspaceSignal } from './sidebar/workspace-row.ts';
 import { h } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
@@ -43,7 +44,7 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
     const head = panelHeader({
       icon: 'grid',
       title: 'Workspaces',
-      subtitle: t('⌘↑ e ⌘↓ trocam de workspace').replace('⌘↑', 'Ctrl⇧PgUp').replace('⌘↓', 'PgDn'),
+      subtitle: withKeys(t('⌘↑ e ⌘↓ trocam de workspace')),
       closeTitle: t('Fechar'),
       close: () => holder.close(),
     });

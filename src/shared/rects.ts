@@ -40,6 +40,14 @@ export function containsPoint(rect: Frame, point: Point): boolean {
   return rect.x <= point.x && point.x < maxX(rect) && rect.y <= point.y && point.y < maxY(rect);
 }
 
+export function encloses(outer: Frame, inner: Frame): boolean {
+  return outer.x <= inner.x && outer.y <= inner.y && maxX(outer) >= maxX(inner) && maxY(outer) >= maxY(inner);
+}
+
+export function sameFrame(a: Frame, b: Frame): boolean {
+  return a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
+}
+
 /** Negative amounts grow the rectangle. */
 export function inset(rect: Frame, dx: number, dy: number): Frame {
   return { x: rect.x + dx, y: rect.y + dy, w: rect.w - 2 * dx, h: rect.h - 2 * dy };

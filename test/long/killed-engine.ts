@@ -18,7 +18,7 @@ interface Place {
 }
 
 /** The database's own check, on a copy of what the killed engine left. */
-function checkDatabase(engine: TestEngine): void {
+export function checkDatabase(engine: TestEngine): void {
   const folder = mkdtempSync('/tmp/kd-');
   for (const end of ['', '-wal']) {
     const file = join(engine.folder, `engine/kestrun.db${end}`);

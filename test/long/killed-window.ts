@@ -10,6 +10,7 @@ export async function killWindow(app: WholeApp, terminal: string): Promise<void>
   await app.until(told('before'));
   const shell = await app.run(told('before'));
   await app.type(terminal, 'for i in $(seq 300); do echo "tick $i"; sleep 0.01; done; echo "after $$"');
+  await app.until(`${lines}.includes('tick 1')`);
   const { enginePid } = app;
   await app.end('SIGKILL');
   await pause(1000);

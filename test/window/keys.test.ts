@@ -36,7 +36,7 @@ const seen = () =>
 
 beforeEach(async () => {
   await app.run('__kest.open(__kest.workspaces()[0].id)');
-  if (await app.run(`document.querySelector('.sheet, .palette:not([hidden])') !== null`))
+  if (await app.run(`document.querySelector('.sheet, .palette:not([hidden]), #leader-hint:not([hidden])') !== null`))
     await app.page.keyboard.press('Escape');
   await app.run(`__kest.putBack(); __kest.setCam({ x: 300, y: 120, zoom: 0.8 })`);
   await app.run(`__kest.select(['${(await app.card('A')).id}'])`);

@@ -1,6 +1,5 @@
 // The whole app as it is built, with its engine, in a folder of its own. It is driven as a person would drive it; what it
 // shows is read from `window.__kest`.
-import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -8,6 +7,7 @@ import type { Locator, Page } from 'playwright';
 import { parseRunningEngine } from '../../src/shared/engine-place.ts';
 import type { Intent } from '../../src/shared/intents.ts';
 import type { EngineReply } from '../../src/shared/protocol.ts';
+import { endSessions } from '../end-sessions.ts';
 import { TinyApp } from './tiny-app.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
@@ -185,7 +185,7 @@ export class WholeApp {
     const { enginePid } = this;
     await this.end('SIGTERM');
     end(enginePid);
-    spawnSync('tmux', ['-S', join(this.folder, 'engine/tmux.sock'), 'kill-server']);
+    endSessions(this.folder);
     release?.();
     await this.app.stop();
   }

@@ -22,12 +22,9 @@ const SCHEMA = `
 export class CardConversations {
   private readonly db: Database;
 
-  /** The tables of the workspaces are there already. */
   constructor(db: Database) {
     this.db = db;
     db.exec(SCHEMA);
-    // those of deleted cards were kept only because the deletion could be taken back
-    db.exec('delete from card_conversations where card not in (select id from nodes)');
   }
 
   get(card: string): CardConversation | null {

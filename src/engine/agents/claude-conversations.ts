@@ -2,7 +2,13 @@
 // FOLDER is the working folder's path with every character but letters and digits written as a hyphen. Titles are lines of
 // their own: the last one holds, a person's before one that the agent made.
 import { textIn, titleOf } from './json-text.ts';
-import { FileCache, promptsAround, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
+import {
+  FileCache,
+  promptsAround,
+  type ConversationReader,
+  type KeptConversation,
+  type LastTurn,
+} from './kept-conversation.ts';
 import type { FileFacts, MachineFiles } from './machine-files.ts';
 
 const EDGE = 65_536;
@@ -12,6 +18,10 @@ const MOST_FILES = 200;
 const LONGEST_NAME = 200;
 
 const USER = '"type": ?"user"';
+/** Lines of the conversation itself, not of agents that help in it. */
+const SPOKEN = '"isSidechain": ?false.*"role": ?"(user|assistant)"';
+/** What a tool that the person must allow would do. */
+const WANTED = ['question', 'plan', 'command', 'file_path', 'url'];
 const TITLES = '"type": ?"(custom-title|ai-title|summary)"';
 
 /** What the person typed; other lines of the kind hold results of tools, commands and notes for the agent. */
@@ -24,7 +34,11 @@ export function promptIn(line: string): string | null {
 export interface RunningClaude {
   /** The conversation that it is in. */
   readonly id: string;
-  readonly working: boolean;
+  /** `busy`, `waiting` for the person, `shell` (only a command in the background goes on) or `idle`; older ones tell none. */
+  readonly status: string | null;
+  readonly waitingFor: string;
+  /** Since when; empty in older ones. */
+  readonly since: string;
 }
 
 type Facts = Omit<KeptConversation, 'id' | 'updated'> & { readonly helper: boolean };
@@ -54,6 +68,15 @@ export class ClaudeConversations implements ConversationReader {
     return path ? promptsAround(files, path, { bytes: 4 * EDGE, lines: USER }, promptIn) : [];
   }
 
+  async lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null> {
+    const path = await this.pathOf(files, account, id);
+    if (!path) return null;
+    const last = (await files.lines([path], { from: 'end', bytes: 4 * EDGE, lines: SPOKEN })).get(path)!.at(-1) ?? '';
+    const state = textIn(last, 'role') === 'assistant' ? 'complete' : 'aborted';
+    const error = /"isApiErrorMessage": ?true/.test(last) ? (textIn(last, 'error') ?? '') : null;
+    return { id: '', state, text: textIn(last, 'text', ...WANTED) ?? '', error };
+  }
+
   /** Each running Claude Code writes about itself into sessions/PID.json. Answers by process what they tell. */
   async running(files: MachineFiles, account: string, pids: readonly number[]): Promise<Map<number, RunningClaude>> {
     const paths = pids.map((pid) => `${account}/sessions/${pid}.json`);
@@ -62,7 +85,9 @@ export class ClaudeConversations implements ConversationReader {
       pids.flatMap((pid, at): [number, RunningClaude][] => {
         const [line = ''] = lines.get(paths[at]!)!;
         const id = textIn(line, 'sessionId');
-        return id ? [[pid, { id, working: !['idle', null].includes(textIn(line, 'status')) }]] : [];
+        const [, since = ''] = /"statusUpdatedAt": ?(\d+)/.exec(line) ?? [];
+        const waitingFor = textIn(line, 'waitingFor') ?? '';
+        return id ? [[pid, { id, status: textIn(line, 'status'), waitingFor, since }]] : [];
       }),
     );
   }

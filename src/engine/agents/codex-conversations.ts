@@ -1,7 +1,13 @@
 // Codex keeps a conversation as sessions/YYYY/MM/DD/rollout-TIME-ID.jsonl below the account's folder. The first line tells
 // the working folder; names stand in session_index.jsonl, the latest line of a conversation last.
 import { textIn, titleOf } from './json-text.ts';
-import { FileCache, promptsAround, type ConversationReader, type KeptConversation } from './kept-conversation.ts';
+import {
+  FileCache,
+  promptsAround,
+  type ConversationReader,
+  type KeptConversation,
+  type LastTurn,
+} from './kept-conversation.ts';
 import type { FileFacts, MachineFiles } from './machine-files.ts';
 
 /** The files of all folders lie together, so more of them must be looked at than are listed. */
@@ -9,6 +15,7 @@ const MOST_FILES = 600;
 const MOST_LISTED = 200;
 const EDGE = 262_144;
 
+const TURNS = '"type": ?"(task_started|task_complete|turn_aborted)"';
 const PROMPT = '"type": ?"(user_message|UserMessage)"';
 
 interface Meta {
@@ -48,17 +55,17 @@ export class CodexConversations implements ConversationReader {
   }
 
   /** Its turns' beginnings and ends stand in the conversation. */
-  async isWorking(files: MachineFiles, account: string, id: string): Promise<boolean> {
+  async lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null> {
     const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
-    if (!found) return false;
-    const cut = {
-      from: 'end',
-      bytes: EDGE,
-      lines: '"type": ?"(task_started|task_complete|turn_aborted)"',
-      match: true,
-    } as const;
-    const last = (await files.lines([found.path], cut)).get(found.path)!.at(-1);
-    return last?.includes('task_started') ?? false;
+    if (!found) return null;
+    const last = (await files.lines([found.path], { from: 'end', bytes: EDGE, lines: TURNS })).get(found.path)!.at(-1);
+    const type = /"type": ?"(task_started|task_complete)"/.exec(last ?? '')?.[1];
+    return {
+      id: textIn(last ?? '', 'turn_id') ?? '',
+      state: type === 'task_started' ? 'open' : type === 'task_complete' ? 'complete' : 'aborted',
+      text: textIn(last ?? '', 'last_agent_message', 'message') ?? '',
+      error: /"error": ?\{/.test(last ?? '') ? (textIn(last ?? '', 'codex_error_info') ?? '') : null,
+    };
   }
 
   private read(files: MachineFiles, found: readonly FileFacts[]): Promise<Map<string, Meta>> {

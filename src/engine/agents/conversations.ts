@@ -8,7 +8,7 @@ import { startCommand } from '../terminals/start-command.ts';
 import { FOLDER_VARIABLE, STANDARD_FOLDER } from './account-folders.ts';
 import { ClaudeConversations, type RunningClaude } from './claude-conversations.ts';
 import { CodexConversations } from './codex-conversations.ts';
-import type { ConversationReader, KeptConversation } from './kept-conversation.ts';
+import type { ConversationReader, KeptConversation, LastTurn } from './kept-conversation.ts';
 import { MachineFiles } from './machine-files.ts';
 
 /** The person's shell may have moved the main account. Their start-up files may print something before it. */
@@ -66,9 +66,9 @@ export class Conversations {
     return this.rootOf(place, 'claude', account).then((root) => claude.pathOf(files, root, id));
   }
 
-  async isCodexWorking(place: Place, account: Account, id: string): Promise<boolean> {
-    const { files, codex } = this.at(place);
-    return codex.isWorking(files, await this.rootOf(place, 'codex', account), id);
+  /** null when nobody else can read the agent's conversations, or there is no such one. */
+  lastTurn(place: Place, agent: CodingAgent, account: Account, id: string): Promise<LastTurn | null> {
+    return this.read(place, agent, account, (reader, root) => reader.lastTurn(this.at(place).files, root, id));
   }
 
   /** The folder that an account's agent keeps everything in. */

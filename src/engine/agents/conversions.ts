@@ -161,11 +161,12 @@ export class Conversions {
     const { place, session, running } = found;
     if (running.agent === 'claude') {
       const [told] = (await conversations.runningClaudes(place, await agents.accountOf(found), running.pids)).values();
-      if (told) return told.working;
+      if (told) return told.status !== null && told.status !== 'idle';
     }
     if (running.agent === 'codex') {
       const id = (await agents.conversations([found])).get(found.card.id);
-      if (id && (await conversations.isCodexWorking(place, await agents.accountOf(found), id))) return true;
+      const turn = id && (await conversations.lastTurn(place, 'codex', await agents.accountOf(found), id));
+      if (turn && turn.state === 'open') return true;
     }
     const pane = new Pane(place, session.server, running.pane);
     const before = await pane.text();

@@ -42,6 +42,8 @@ export interface AgentSurroundings {
 
 export class Agents {
   readonly starts: AgentStarts;
+  /** Notes in which conversation a card's agent is, also when the card has just left the canvas. */
+  remember: RunningAgents['remember'] = () => Promise.resolve();
   private readonly options: AgentsOptions;
   private readonly accounts: Accounts;
   private readonly known: CardConversations;
@@ -62,6 +64,7 @@ export class Agents {
     const { workspaces, vault } = this.options;
     const shared = { workspaces, places, cards, accounts, known, conversations, starts, events };
     const running = new RunningAgents({ ...shared, sessions });
+    this.remember = running.remember.bind(running);
     const restarts = new Restarts({ ...shared, running });
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
     const watch: AgentWatch = new AgentWatch({

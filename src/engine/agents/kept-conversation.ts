@@ -11,6 +11,18 @@ export interface KeptConversation {
   readonly created: number | null;
 }
 
+/** Where a conversation stands. */
+export interface LastTurn {
+  /** Another one for every turn; empty where the file names none. */
+  readonly id: string;
+  /** `aborted`: the person broke it off, or the agent has said nothing yet. */
+  readonly state: 'open' | 'complete' | 'aborted';
+  /** What the agent said last, or what it wants to do. */
+  readonly text: string;
+  /** The agent's own name for what stopped it. */
+  readonly error: string | null;
+}
+
 /** Reads the conversations of one agent below an account's folder. */
 export interface ConversationReader {
   /** Those of a folder, newest first. */
@@ -19,6 +31,8 @@ export interface ConversationReader {
   folderOf(files: MachineFiles, account: string, id: string): Promise<string | null>;
   /** What the person wrote first and last. */
   prompts(files: MachineFiles, account: string, id: string): Promise<string[]>;
+  /** null when there is no such conversation. */
+  lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null>;
 }
 
 /** The first and the last of the prompts that such lines of a conversation's file hold. */

@@ -42,11 +42,21 @@ export class RunningAgents {
     this.options = options;
   }
 
-  async on(target: Target): Promise<AgentInCard[]> {
+  /** Notes in which conversation a card's agent is, also when the card has left the canvas. */
+  async remember(card: TerminalCard): Promise<void> {
+    const { target } = card.terminal;
+    if (codingAgent(card.terminal.agent) && this.options.places.isConnected(target)) {
+      await this.conversations(await this.on(target, card));
+    }
+  }
+
+  /** `also`: a card that stands on no canvas. */
+  async on(target: Target, also?: TerminalCard): Promise<AgentInCard[]> {
     const { places, sessions, cards } = this.options;
     const place = await places.of(target);
     const running = await sessions.at(place, target);
-    return [...cards.all()].flatMap((card): AgentInCard[] => {
+    const all = also && !cards.get(also.id) ? [...cards.all(), also] : [...cards.all()];
+    return all.flatMap((card): AgentInCard[] => {
       if (!sameTarget(card.terminal.target, target)) return [];
       const session = sessions.ofCard(card, running);
       if (!session?.agent) return [];

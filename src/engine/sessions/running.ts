@@ -15,6 +15,10 @@ export interface RunningAgent {
   readonly pane: string;
   /** The person's shell is behind it and takes the keyboard when it ends. */
   readonly inShell: boolean;
+  /** The terminal's title, as the agent has set it. */
+  readonly title: string;
+  /** When it last printed anything, in seconds of its machine's clock. */
+  readonly printed: number;
 }
 
 export interface RunningSession {
@@ -33,6 +37,8 @@ interface Pane {
   readonly shown: boolean;
   readonly id: string;
   readonly tty: string;
+  readonly title: string;
+  readonly printed: number;
   readonly session: Omit<RunningSession, 'agent'>;
 }
 
@@ -41,7 +47,7 @@ export const OPEN_TTY = '#{?pane_dead,,#{pane_tty}}';
 
 const FORMAT = [
   ...['', '#{window_active}#{pane_active}', OPEN_TTY, '#{pane_id}', '#{session_id}', '#{session_created}'],
-  ...['#{session_name}', '#{pane_current_command}', '#{pane_current_path}'],
+  ...['#{session_name}', '#{pane_current_command}', '#{window_activity}', '#{pane_title}', '#{pane_current_path}'],
 ].join('\t');
 
 /**
@@ -69,10 +75,11 @@ export async function runningSessions(machine: Machine, servers: TmuxServers): P
 }
 
 function parsePane(line: string): Pane[] {
-  const [server, shown, tty, id, session, created, name, command, ...path] = line.split('\t');
+  const [server, shown, tty, id, session, created, name, command, printed, title, ...path] = line.split('\t');
   if ((server !== 'ours' && server !== 'theirs') || !tty || name === undefined) return [];
   const facts = { id: session!, name, created: Number(created), command: command ?? '', path: path.join('\t') };
-  return [{ shown: shown === '11', id: id!, tty: tty.replace('/dev/', ''), session: { server, ...facts } }];
+  const screen = { title: title ?? '', printed: Number(printed) };
+  return [{ shown: shown === '11', id: id!, tty: tty.replace('/dev/', ''), ...screen, session: { server, ...facts } }];
 }
 
 /** A session is told by the pane that it shows; its agent may run in another one. */
@@ -87,7 +94,7 @@ function sessionsOf(panes: readonly Pane[], processes: readonly Process[]): Runn
   return [...sessions.values()];
 }
 
-function agentOf({ id: pane, tty }: Pane, processes: readonly Process[]): RunningAgent | null {
+function agentOf({ id: pane, tty, title, printed }: Pane, processes: readonly Process[]): RunningAgent | null {
   const there = new Map(processes.filter((process) => process.tty === tty).map((process) => [process.pid, process]));
   const running = [...there.values()].filter(({ foreground, args }) => foreground && agentIn(args));
   const isAgent = (process: Process): boolean => running.includes(process);
@@ -102,6 +109,8 @@ function agentOf({ id: pane, tty }: Pane, processes: readonly Process[]): Runnin
     started,
     pane,
     inShell: ancestors(first, there).some(isPrompting),
+    title,
+    printed,
   };
 }
 

@@ -8,14 +8,15 @@ export interface TerminalCard {
   readonly terminal: TerminalSpec;
 }
 
-/** The terminal cards of all workspaces. They are read when somebody first asks, and then follow every change. */
+/** The terminal cards of all workspaces that are not archived. They are read when somebody first asks, and then follow every change. */
 export class TerminalCards {
   private readonly workspaces: Pick<Workspaces, 'list' | 'find'>;
   private cards: Map<string, TerminalCard> | null = null;
 
-  constructor(workspaces: Pick<Workspaces, 'list' | 'find' | 'changed'>) {
+  constructor(workspaces: Pick<Workspaces, 'list' | 'find' | 'changed' | 'listed'>) {
     this.workspaces = workspaces;
     workspaces.changed.on((change) => this.follow(change));
+    workspaces.listed.on(() => (this.cards = null));
   }
 
   get(id: string): TerminalCard | undefined {

@@ -26,6 +26,8 @@ export async function adoptedKeeper({ machine, tmux }: Place, adopted: AdoptedSe
     directory: () => sessions.directory(id),
     clear: () => sessions.clear(id),
     end: () => (server === 'ours' ? sessions.end(id) : Promise.resolve()),
+    runs: () => sessions.runs(id),
+    screen: () => sessions.screen(id),
     attachLine: () => sessions.attachLine(id),
     count: () => sessions.count(),
   };

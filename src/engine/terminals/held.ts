@@ -14,6 +14,9 @@ const PATIENCE = 1000;
 
 const CTRL_L = Buffer.from('\x0c');
 
+/** Leaves what a program may have set: the alternate screen, the mouse, bracketed paste, a hidden cursor, colours. */
+const PLAIN = Buffer.from('\x1b[?1049l\x1b[?1000;1002;1003;1006;2004l\x1b[?25h\x1b[0m');
+
 export class Held implements Keeper {
   private readonly machine: Machine;
   private readonly sessions = new Map<string, HeldSession>();
@@ -54,6 +57,14 @@ export class Held implements Keeper {
     this.sessions.get(id)?.end();
     this.sessions.delete(id);
     return Promise.resolve();
+  }
+
+  runs(id: string): Promise<boolean> {
+    return Promise.resolve(this.sessions.get(id)?.running ?? false);
+  }
+
+  screen(id: string): Promise<Uint8Array | null> {
+    return Promise.resolve(this.sessions.get(id)?.screen() ?? null);
   }
 
   attachLine(): Promise<string> {
@@ -116,6 +127,14 @@ class HeldSession {
   clear(): void {
     this.recording.clear();
     this.pty.write(CTRL_L);
+  }
+
+  get running(): boolean {
+    return this.exit === null;
+  }
+
+  screen(): Uint8Array {
+    return Buffer.concat([this.recording.replay(), PLAIN]);
   }
 
   end(): void {

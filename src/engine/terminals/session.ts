@@ -43,6 +43,10 @@ export interface Keeper {
   directory(id: string): Promise<string | null>;
   clear(id: string): Promise<void>;
   end(id: string): Promise<void>;
+  /** Whether its program is there and has not ended. */
+  runs(id: string): Promise<boolean>;
+  /** Brings another emulator to the screen and the lines above it; null when there are none. */
+  screen(id: string): Promise<Uint8Array | null>;
   /** A shell's line that opens the session in any other terminal of its machine; empty when that cannot be. */
   attachLine(id: string): Promise<string>;
   /** How many sessions run. */

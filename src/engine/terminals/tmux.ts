@@ -14,6 +14,8 @@ import { TmuxView } from './tmux-view.ts';
 const HISTORY = 10_000;
 const LAST_LINES = 5000;
 
+const SHOW_CURSOR = '\x1b[?25h';
+
 /** Other options than these are tmux's own business; `-q` passes over what an older tmux does not know. */
 const SETTINGS: readonly (readonly string[])[] = [
   ['set', '-s', 'escape-time', '0'],
@@ -105,6 +107,15 @@ export class Tmux implements Keeper {
     await this.run(['has-session', '-t', session(id)], tell, ['kill-session', '-t', session(id)]);
   }
 
+  async runs(id: string): Promise<boolean> {
+    return (await this.state(id))?.dead === false;
+  }
+
+  async screen(id: string): Promise<Uint8Array | null> {
+    const text = await this.lastLines(id);
+    return text === '' ? null : Buffer.from(`${historyFeed(text)}${SHOW_CURSOR}`);
+  }
+
   /** It also works inside another tmux, which would refuse a session within itself. */
   async attachLine(id: string): Promise<string> {
     const state = await this.state(id);
@@ -150,10 +161,15 @@ export class Tmux implements Keeper {
     // a connection may end a moment after the sessions on it
     if (!state) return { code: null, reason: isLost() ? 'lost' : 'ended' };
     if (!state.dead) return { code: null, reason: 'detached' };
-    const last = await this.run(['capture-pane', '-p', '-e', '-S', `-${LAST_LINES}`, '-t', pane(id)]);
-    viewer.data(Buffer.from(`\x1bc${historyFeed(last.stdout)}`));
+    viewer.data(Buffer.from(`\x1bc${historyFeed(await this.lastLines(id))}`));
     await this.end(id);
     return { code: state.code, reason: 'ended' };
+  }
+
+  /** With the screen, as far as something stands there. */
+  private async lastLines(id: string): Promise<string> {
+    const last = await this.run(['capture-pane', '-p', '-e', '-S', `-${LAST_LINES}`, '-t', pane(id)]);
+    return last.code === 0 ? last.stdout.replace(/\s+$/, '') : '';
   }
 }
 

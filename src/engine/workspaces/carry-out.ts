@@ -51,8 +51,6 @@ export function carryOut(workspace: Workspace, intent: Intent, sources: Sources)
       changeNode(draft, intent.node, (node) => (node.draw ? { ...node, draw: { look: intent.look } } : node));
       return { after: draft, answer: {} };
     }
-    case 'archiveNodes': // without a history, the cards would be lost
-      throw unsupported();
     default:
       return applyRule(workspace, intent);
   }

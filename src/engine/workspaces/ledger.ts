@@ -9,7 +9,7 @@ import type { Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, type Events } from '../method.ts';
 import { Announcements } from './announcements.ts';
 import { patchBetween } from './patch-between.ts';
-import { Steps } from './steps.ts';
+import { Steps, type StepName } from './steps.ts';
 import { Storage, type Launch, type Stored } from './storage.ts';
 
 export interface WorkspaceChange {
@@ -18,8 +18,12 @@ export interface WorkspaceChange {
   readonly after: Workspace;
   /** What the person asked for; null when the engine itself made the change. */
   readonly intent: Intent | null;
+  /** The step that was made, taken back or done again. */
+  readonly step: StepName | null;
   /** Cards that are no longer anywhere. (One that went to another workspace is not among them.) */
   readonly gone: readonly Node[];
+  /** Cards that were not in this workspace before. */
+  readonly come: readonly Node[];
 }
 
 export interface Edit {
@@ -30,7 +34,8 @@ export interface Edit {
 }
 
 interface Reason {
-  readonly intent?: Intent;
+  readonly intent?: Intent | null;
+  readonly name?: StepName | null;
   /** Cards change their workspace: none has gone. */
   readonly moving?: boolean;
   /** How new terminals start, by card. */
@@ -52,6 +57,8 @@ const ANSWERED_FIRST: ReadonlySet<string> = new Set([
 
 export class Ledger {
   readonly changed = new Signal<WorkspaceChange>();
+  /** Runs in the transaction that stores a change, for what must not be lost with it. */
+  storing: (change: WorkspaceChange) => void = () => {};
   readonly storage: Storage;
   readonly announcements: Announcements;
   private readonly held = new Map<string, Held>();
@@ -80,23 +87,27 @@ export class Ledger {
   }
 
   /** One transaction for all edits. Each raises its workspace's revision by one. */
-  commit(edits: readonly Edit[], { intent, moving, launches }: Reason = {}): number[] {
+  commit(edits: readonly Edit[], { intent = null, name = null, moving, launches }: Reason = {}): number[] {
     const changes = edits.map(({ id, after, step }) => {
       const { workspace: before, rev, steps } = this.get(id);
-      return { id, before, after, steps, step, patch: patchBetween(before, after, rev + 1) };
+      const patch = patchBetween(before, after, rev + 1);
+      const gone = moving ? [] : removedBy(patch, before);
+      const change = { id, before, after, intent, step: name, gone, come: addedBy(patch, before, after) };
+      return { change, steps, step, patch };
     });
     this.storage.transaction(() => {
-      for (const { before, after, patch } of changes) this.storage.save(before, after, patch);
+      for (const { change, patch } of changes) this.storage.save(change.before, change.after, patch);
+      for (const { change } of changes) this.storing(change);
       for (const [node, launch] of launches ?? []) this.storage.setLaunch(node, launch);
     });
-    for (const { after, patch, steps, step } of changes) {
-      this.hold({ workspace: after, rev: patch.rev }, steps);
+    for (const { change, patch, steps, step } of changes) {
+      this.hold({ workspace: change.after, rev: patch.rev }, steps);
       step?.(steps);
     }
-    for (const { id, before, after, patch, step } of changes) {
-      this.changed.emit({ id, before, after, intent: intent ?? null, gone: moving ? [] : removedBy(patch, before) });
-      const undo = step ? this.undoState(id) : null;
-      this.announcements.changed(patch, undo, intent && ANSWERED_FIRST.has(intent.kind));
+    for (const { change, patch, step } of changes) {
+      this.changed.emit(change);
+      const undo = step ? this.undoState(change.id) : null;
+      this.announcements.changed(patch, undo, intent !== null && ANSWERED_FIRST.has(intent.kind));
     }
     return changes.map(({ patch }) => patch.rev);
   }
@@ -108,11 +119,22 @@ export class Ledger {
     this.hold({ workspace: { ...workspace, ...summary }, rev }, steps);
   }
 
+  /** The workspace is no longer stored. */
+  forget(id: string): void {
+    this.held.delete(id);
+  }
+
   private hold(stored: Stored, steps: Steps): Held {
     const held = { ...stored, steps };
     this.held.set(stored.workspace.id, held);
     return held;
   }
+}
+
+function addedBy({ nodes, removed }: Patch, before: Workspace, after: Workspace): readonly Node[] {
+  if (after.nodes.length + removed.length === before.nodes.length) return [];
+  const held = new Set(before.nodes.map((node) => node.id));
+  return nodes.filter((node) => !held.has(node.id));
 }
 
 function removedBy({ removed }: Patch, before: Workspace): Node[] {

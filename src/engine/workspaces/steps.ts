@@ -9,6 +9,8 @@ export type StepName =
   | 'resize'
   | 'create'
   | 'delete'
+  | 'close'
+  | 'reopen'
   | 'group'
   | 'ungroup'
   | 'link'
@@ -44,8 +46,9 @@ export class Steps {
     return this.undone.at(-1)?.name ?? null;
   }
 
-  add(name: StepName, intent: Intent, before: Workspace, after: Workspace): void {
-    const typing = intent.kind === 'setNoteText' || intent.kind === 'setText' ? `${intent.kind} ${intent.node}` : null;
+  add(name: StepName, intent: Intent | null, before: Workspace, after: Workspace): void {
+    const typing =
+      intent?.kind === 'setNoteText' || intent?.kind === 'setText' ? `${intent.kind} ${intent.node}` : null;
     const last = this.done.at(-1);
     const at = Date.now();
     const joins = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS && !this.undone.length;
@@ -84,6 +87,8 @@ export function stepName(intent: Intent, before: Workspace): StepName | null {
     case 'deleteNodes':
     case 'discardNodes':
       return 'delete';
+    case 'archiveNodes':
+      return 'close';
     case 'groupNodes':
     case 'tabsMakeGroup':
       return 'group';

@@ -68,6 +68,12 @@ const SCHEMA = `
     id text primary key,
     record text not null
   );
+  create index if not exists nodes_by_id on nodes (id);
+  -- out of the list, with all that they hold
+  create table if not exists archived_workspaces (
+    workspace text primary key references workspaces (id) on delete cascade,
+    at integer not null
+  ) without rowid;
 `;
 
 /** How many copies of cards are kept for pasting. */
@@ -80,10 +86,18 @@ export class Storage {
   constructor(db: Database) {
     this.db = db;
     db.exec(SCHEMA);
-    // those of deleted cards were kept only because the deletion could be taken back
-    db.exec('delete from launches where node not in (select id from nodes)');
     this.statements = {
-      list: db.prepare('select id, name, icon, color from workspaces order by position'),
+      list: db.prepare(
+        `select id, name, icon, color from workspaces
+         where id not in (select workspace from archived_workspaces) order by position`,
+      ),
+      archived: db.prepare(
+        `select id, name, icon, color, at from workspaces join archived_workspaces on id = workspace order by at desc`,
+      ),
+      archive: db.prepare('insert or ignore into archived_workspaces (workspace, at) values (?, ?)'),
+      restore: db.prepare('delete from archived_workspaces where workspace = ?'),
+      drop: db.prepare('delete from workspaces where id = ?'),
+      workspaceOf: db.prepare('select workspace from nodes where id = ?').pluck(),
       workspace: db.prepare('select id, name, icon, color, rev from workspaces where id = ?'),
       parts: db.prepare('select part, value from workspace_parts where workspace = ?'),
       nodes: db.prepare('select record from nodes where workspace = ? order by rowid'),
@@ -118,6 +132,28 @@ export class Storage {
 
   list(): Summary[] {
     return this.statements.list.all() as Summary[];
+  }
+
+  /** The latest first. */
+  archived(): (Summary & { readonly at: number })[] {
+    return this.statements.archived.all() as (Summary & { at: number })[];
+  }
+
+  archive(id: string): void {
+    this.statements.archive.run(id, Date.now());
+  }
+
+  restore(id: string): void {
+    this.statements.restore.run(id);
+  }
+
+  drop(id: string): void {
+    this.statements.drop.run(id);
+  }
+
+  /** Where the card stands now. */
+  workspaceOf(node: string): string | null {
+    return (this.statements.workspaceOf.get(node) as string | undefined) ?? null;
   }
 
   load(id: string): Stored | null {

@@ -4,13 +4,14 @@ import type { IntentResult, Opened, Summary } from '../../shared/answers.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { nodeOf } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
-import type { Signal } from '../../shared/signal.ts';
+import { removeNodes } from '../../shared/remove-nodes.ts';
+import { Signal } from '../../shared/signal.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, type Events } from '../method.ts';
 import { carryOut, type Sources } from './carry-out.ts';
 import { carryOver } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
-import { Ledger, type WorkspaceChange } from './ledger.ts';
+import { Ledger, type Edit, type WorkspaceChange } from './ledger.ts';
 import { Moves } from './moves.ts';
 import { stepName } from './steps.ts';
 import type { Launch } from './storage.ts';
@@ -25,6 +26,8 @@ export class Workspaces {
   adoption: Sources['adoption'] = () => {
     throw new EngineError('unsupported', 'Este motor não traz sessões para o canvas.');
   };
+  /** A workspace has left the list, or come back to it. */
+  readonly listed = new Signal<void>();
   private readonly ledger: Ledger;
 
   constructor(db: Database, events: Events) {
@@ -37,9 +40,24 @@ export class Workspaces {
     return this.ledger.changed;
   }
 
+  /** Runs in the transaction that stores a change: when it throws, nothing has changed. */
+  set storing(run: (change: WorkspaceChange) => void) {
+    this.ledger.storing = run;
+  }
+
   /** In the person's order. */
   list(): Summary[] {
     return this.ledger.storage.list();
+  }
+
+  /** Out of the list, the latest first. */
+  archived(): (Summary & { readonly at: number })[] {
+    return this.ledger.storage.archived();
+  }
+
+  /** The workspace in which the card stands. */
+  workspaceOf(node: string): string | null {
+    return this.ledger.storage.workspaceOf(node);
   }
 
   find(id: string): Workspace | undefined {
@@ -95,7 +113,7 @@ export class Workspaces {
     });
     const name = after === before ? null : stepName(intent, before);
     const step = name && { step: (steps: typeof held.steps) => steps.add(name, intent, before, after) };
-    const [now] = this.ledger.commit([{ id, after, ...step }], { intent, launches });
+    const [now] = this.ledger.commit([{ id, after, ...step }], { intent, name, launches });
     return { rev: now!, ...answer };
   }
 
@@ -103,9 +121,21 @@ export class Workspaces {
     const { workspace, rev, steps } = this.ledger.get(id);
     const step = steps.next(intent.kind);
     if (!step) return { rev, action: null };
-    const after = carryOver(workspace, step.from, step.to);
-    const [now] = this.ledger.commit([{ id, after, step: () => steps.taken(intent.kind) }], { intent });
-    return { rev: now!, action: step.name };
+    const after = this.withoutMoved(workspace, carryOver(workspace, step.from, step.to));
+    const { name } = step;
+    const [now] = this.ledger.commit([{ id, after, step: () => steps.taken(intent.kind) }], { intent, name });
+    return { rev: now!, action: name };
+  }
+
+  /** A card that has gone to another workspace since the step stays there. */
+  private withoutMoved(before: Workspace, after: Workspace): Workspace {
+    const held = new Set(before.nodes.map((node) => node.id));
+    const back = after.nodes.map((node) => node.id).filter((id) => !held.has(id));
+    const moved = back.filter((id) => this.workspaceOf(id) !== null);
+    if (moved.length === 0) return after;
+    const draft = draftOf(after);
+    removeNodes(draft, new Set(moved));
+    return draft;
   }
 
   /** A change that the engine itself makes: no step that the person could take back. */
@@ -113,6 +143,46 @@ export class Workspaces {
     const after = draftOf(this.ledger.get(id).workspace);
     edit(after);
     this.ledger.commit([{ id, after }]);
+  }
+
+  /** Closed cards come back: a step that the person can take back. `from`: they still stood in that workspace. */
+  reopen(into: string, add: (draft: Draft) => void, from?: { id: string; nodes: ReadonlySet<string> }): void {
+    const before = this.ledger.get(into).workspace;
+    const after = draftOf(before);
+    add(after);
+    const edits: Edit[] = [{ id: into, after, step: (steps) => steps.add('reopen', null, before, after) }];
+    if (from) {
+      const left = draftOf(this.ledger.get(from.id).workspace);
+      removeNodes(left, from.nodes);
+      edits.unshift({ id: from.id, after: left });
+    }
+    this.ledger.commit(edits, { name: 'reopen', moving: true });
+    if (from) this.listed.emit();
+  }
+
+  archive(id: string): void {
+    this.ledger.get(id);
+    this.ledger.storage.archive(id);
+    this.relisted();
+  }
+
+  restore(id: string): void {
+    this.ledger.get(id);
+    this.ledger.storage.restore(id);
+    this.relisted();
+  }
+
+  /** For good, with all its cards. */
+  delete(id: string): void {
+    this.ledger.get(id);
+    this.ledger.storage.drop(id);
+    this.ledger.forget(id);
+    this.relisted();
+  }
+
+  private relisted(): void {
+    this.listed.emit();
+    this.ledger.announcements.listChanged();
   }
 
   /** Keeps a copy of the cards as they are now, and answers its id. */

@@ -12,6 +12,7 @@ import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { askNewWorkspace, moveMenuEntries, moveText } from '../move-cards.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
+import { engineThere } from './status.ts';
 import type { Toast } from './toasts.ts';
 import type { UnsavedWork } from './unsaved-work.ts';
 import type { WorkspaceList } from './workspace-list.ts';
@@ -67,9 +68,8 @@ export class CardMoves {
   }
 
   private connected(): boolean {
-    const connected = this.host.ready() && has('move');
-    if (!connected) this.host.toast(t('Sem conexão com o motor.'), 'error');
-    return connected;
+    const { ready, toast } = this.host;
+    return engineThere({ ready: () => ready() && has('move'), toast });
   }
 
   private async send(board: Board, nodes: readonly string[], to: string): Promise<void> {

@@ -7,7 +7,7 @@ import type { Canvas } from '../canvas/canvas.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
-import { leaderKey } from '../shortcuts.ts';
+import { leader, withKeys } from '../shortcuts.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
@@ -62,8 +62,8 @@ export class Chrome {
     this.shownAction = action;
     const long =
       action === 'group'
-        ? t('Agrupar: a seleção passa a ser selecionada e arrastada junta (⌘G)').replace('⌘G', 'Ctrl⇧G')
-        : `${t('Desagrupar')} (${leaderKey()} G)`;
+        ? withKeys(t('Agrupar: a seleção passa a ser selecionada e arrastada junta (⌘G)'))
+        : `${t('Desagrupar')} (${leader('G')})`;
     this.groupButton.innerHTML = markup(icon(action, 18, { stroke: 1.6 }));
     tip(this.groupButton, TIPS[action](), long);
   }

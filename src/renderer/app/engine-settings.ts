@@ -4,13 +4,14 @@
 import type { AlertSettings, Settings, TasksChoice, WhatsAppLimits } from '../../shared/settings.ts';
 import type { EngineApi } from '../api.ts';
 import { has } from '../features.ts';
+import { remembered } from '../remember.ts';
 import type { Preferences, SettingsStep } from './preferences.ts';
 
 const ALERTS = ['enabled', 'asking', 'done', 'judge', 'background'] as const satisfies (keyof AlertSettings)[];
 const LIMITS = ['interval', 'perHour', 'perDay'] as const satisfies (keyof WhatsAppLimits)[];
 
 /** Who last wrote the messages of commits: that choice came before there was one for all tasks. */
-const GIT_WRITER_KEY = 'kest.gitWriter';
+const GIT_WRITER_KEY = 'gitWriter';
 
 const differ = <T>(before: T, now: T, fields: readonly (keyof T)[]) =>
   fields.some((name) => before[name] !== now[name]);
@@ -77,10 +78,4 @@ export class EngineSettings {
   }
 }
 
-function firstChoice(): TasksChoice {
-  try {
-    return localStorage.getItem(GIT_WRITER_KEY)?.startsWith('codex:') ? 'codex' : 'auto';
-  } catch {
-    return 'auto'; // a page without storage
-  }
-}
+const firstChoice = (): TasksChoice => (remembered(GIT_WRITER_KEY)?.startsWith('codex:') ? 'codex' : 'auto');

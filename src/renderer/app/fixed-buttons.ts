@@ -1,6 +1,7 @@
 // The buttons that stand in the page itself: their drawings, tooltips and clicks.
 import type { Canvas } from '../canvas/canvas.ts';
 import { t } from '../i18n.ts';
+import { withKeys } from '../shortcuts.ts';
 import { listen } from '../ui/element.ts';
 import { icon, kestrunMark, moreIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -41,7 +42,7 @@ export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: 
     'tool-terminal': {
       icon: icon('terminal', 18, { stroke: 1.6 }),
       tip: 'terminal',
-      title: t('Terminal: clique onde ele fica ou desenhe o tamanho (T; ⌘T abre direto)').replace('⌘T', 'Ctrl⇧T'),
+      title: withKeys(t('Terminal: clique onde ele fica ou desenhe o tamanho (T; ⌘T abre direto)')),
       click: () => tools.toggle('terminal'),
     },
     'tool-note': {
@@ -77,9 +78,9 @@ export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: 
 
 /** The product mark and the way on, for a workspace without cards. */
 export function fillEmptyHint(): void {
-  const text = 'Abra sessões com ⌘T ou traga as que já existem num servidor pela barra lateral.';
+  const text = t('Abra sessões com ⌘T ou traga as que já existem num servidor pela barra lateral.');
   document.getElementById('empty-mark')!.innerHTML = markup(kestrunMark(44));
-  document.getElementById('empty-text')!.textContent = t(text).replace('⌘T', 'Ctrl⇧T');
+  document.getElementById('empty-text')!.textContent = withKeys(text);
 }
 
 /** Tells the styles how wide each bar is: a bar that is centred by its own width stays clear of the sidebar. */

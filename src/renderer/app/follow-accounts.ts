@@ -16,16 +16,14 @@ export function followAccounts(app: App): void {
     accountsPage();
   });
 
-  const before = servers.onChange; // the book has one listener
   let known = '';
-  servers.onChange = () => {
-    before?.();
+  servers.onChange(() => {
     const machines = JSON.stringify(machineChoices(servers));
     if (machines === known) return;
     known = machines;
     machinesChanged();
     accountsPage();
-  };
+  });
 
   preferences.changed.on(() => settings.refresh());
   theme.changed.on(() => settings.retheme());

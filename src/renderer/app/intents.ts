@@ -1,3 +1,4 @@
+import { isCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { Board } from '../canvas/board.ts';
@@ -6,6 +7,7 @@ import { t } from '../i18n.ts';
 import type { Outcome } from '../store.ts';
 import { confirm } from '../ui/sheet.ts';
 import { deleteQuestion } from './delete-question.ts';
+import { engineThere } from './status.ts';
 import type { Toast } from './toasts.ts';
 
 export interface IntentsHost {
@@ -13,8 +15,6 @@ export interface IntentsHost {
   canvas: Canvas;
   toast: Toast;
 }
-
-const isLoose = (kind: string) => kind === 'text' || kind === 'drawing';
 
 /** The one road of every change that the window makes to a workspace. */
 export class Intents {
@@ -32,8 +32,7 @@ export class Intents {
 
   /** `direct` deletes without a question: it was asked, or must not be. */
   send(board: Board, intent: Intent, direct = false): void {
-    if (!this.host.ready()) {
-      this.host.toast(t('Sem conexão com o motor.'), 'error');
+    if (!engineThere(this.host)) {
       board.render(); // a gesture may have moved cards on screen
       return;
     }
@@ -53,7 +52,7 @@ export class Intents {
     const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
     if (nodes.length === 0) return;
     const asked = nodes.filter((node) => node.kind !== 'terminal');
-    if (asked.some((node) => !isLoose(node.kind))) {
+    if (asked.some(isCard)) {
       const question = { ...deleteQuestion(asked), confirm: t('Excluir'), danger: true, name: 'delete-cards' };
       if (!(await confirm(question))) return;
     }

@@ -47,11 +47,11 @@ export class SidebarHost {
       themeAnchor: () => this.sidebar.themeButton,
     });
     servers.onError = (text) => toasts.show(text, 'error');
-    servers.onChange = () => {
+    servers.onChange(() => {
       this.sidebar.renderServers();
       for (const terminal of allTerminals) terminal.showPlace();
       terminalsServerKeys();
-    };
+    });
     preferences.changed.on(({ now }) => this.showAppearance(now.appearance));
   }
 

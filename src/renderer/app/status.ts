@@ -1,5 +1,7 @@
 import type { EngineStatus } from '../../shared/bridge.ts';
 import { report } from '../../shared/report.ts';
+import { t } from '../i18n.ts';
+import type { Toast } from './toasts.ts';
 
 export interface StatusHost {
   /** Runs on every ready status: a repeated one may announce more. */
@@ -9,6 +11,13 @@ export interface StatusHost {
   connected(again: boolean): Promise<void>;
   /** The engine is not ready. Comes with every such status. */
   parked(): void;
+}
+
+/** Whether the engine can be asked now. If not, the person reads so. */
+export function engineThere({ ready, toast }: { ready(): boolean; readonly toast: Toast }): boolean {
+  const there = ready();
+  if (!there) toast(t('Sem conexão com o motor.'), 'error');
+  return there;
 }
 
 /** The engine as the window knows it: not ready, or ready. Only the step to ready starts the loads. */

@@ -1,4 +1,4 @@
-import { afterPaint } from './after-paint.ts';
+import { afterPaint } from '../ui/after-paint.ts';
 
 /** What switching needs of the window. `B` is the board of one open workspace. */
 export interface SwitchingHost<B> {

@@ -16,11 +16,12 @@ import type { AgentAccounts } from '../contas/agent-accounts.ts';
 import { has } from '../features.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { spotBeside } from '../geometry/free-spot.ts';
-import { inset, intersects, maxX, maxY, midX, midY, union } from '../geometry/rects.ts';
+import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import { TILE_GAP } from '../geometry/tile-snap.ts';
 import { t } from '../i18n.ts';
 import type { Preferences } from './preferences.ts';
+import { engineThere } from './status.ts';
 import { terminalFolder } from './terminal-folder.ts';
 import type { Toast } from './toasts.ts';
 
@@ -68,7 +69,7 @@ export class TerminalCommands {
   /** Another terminal on the same machine and in the same folder, with the same program. */
   async duplicate(id?: string): Promise<void> {
     const chosen = this.chosen(id);
-    if (!chosen || !this.connected()) return;
+    if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { accounts, canvas } = this.host;
     const directory = await terminalFolder(this.host.api, card);
@@ -100,7 +101,7 @@ export class TerminalCommands {
   /** A plain shell in the same folder, linked to the terminal. */
   async shellBeside(id?: string): Promise<void> {
     const chosen = this.chosen(id);
-    if (!chosen || !this.connected()) return;
+    if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { canvas } = this.host;
     const directory = await terminalFolder(this.host.api, card);
@@ -143,18 +144,11 @@ export class TerminalCommands {
   /** Moves the view, at the same zoom, unless the new card is wholly in it. */
   private showBoth(card: Frame, made: Frame): void {
     const { canvas } = this.host;
-    const view = visibleRect(canvas.cam, canvas.area);
-    const inside = made.x >= view.x && made.y >= view.y && maxX(made) <= maxX(view) && maxY(made) <= maxY(view);
-    if (inside) return;
+    if (encloses(visibleRect(canvas.cam, canvas.area), made)) return;
     const both = union(card, made);
     const { left, top, w, h } = canvas.area;
     const middle = { x: midX(both), y: midY(both), w: 0, h: 0 };
     canvas.animateCamera(centred(middle, { x: left, y: top, w, h }, canvas.cam.zoom));
-  }
-
-  private connected(): boolean {
-    if (!this.host.ready()) this.host.toast(t('Sem conexão com o motor.'), 'error');
-    return this.host.ready();
   }
 
   private async make(board: Board, intent: Intent): Promise<string | undefined> {

@@ -1,8 +1,7 @@
 import { t } from '../i18n.ts';
 import { ask, currentSheet } from '../ui/sheet.ts';
 import { ICONS } from '../ui/icons.ts';
-import { h, listen } from '../ui/element.ts';
-import { markup } from '../ui/markup.ts';
+import { drawn, h, listen } from '../ui/element.ts';
 
 export type Tone = 'info' | 'error';
 
@@ -40,8 +39,7 @@ export class Toasts {
     const sheet = currentSheet();
     if (tone === 'error' && (!sheet || sheet.name === ERROR_SHEET)) return void this.alert(text);
 
-    const icon = h('span', 'toast-icon');
-    icon.innerHTML = markup(tone === 'error' ? ICONS.warning : INFO_ICON);
+    const icon = drawn('toast-icon', tone === 'error' ? ICONS.warning : INFO_ICON);
     this.el.replaceChildren(icon, h('span', 'toast-text', text), ...(action ? [this.button(action)] : []));
     this.el.dataset.tone = tone;
     this.el.hidden = false;

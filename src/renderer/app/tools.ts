@@ -1,6 +1,7 @@
 import type { Frame, Size } from '../../shared/workspace.ts';
 import type { Tool } from '../canvas/canvas-host.ts';
 import type { Canvas } from '../canvas/canvas.ts';
+import { NOTE_SIZE } from '../canvas/card.ts';
 import type { CardTool } from '../canvas/draw-card.ts';
 
 /** What a card tool makes: a card drawn as a rectangle, or one of its own size where the person clicked. */
@@ -46,7 +47,7 @@ export class Tools {
   }
 
   size(tool: CardTool): Size {
-    return this.makers[tool]?.size() ?? { w: 340, h: 300 };
+    return this.makers[tool]?.size() ?? NOTE_SIZE;
   }
 
   /** The person drew the rectangle of a card, or clicked its place. */

@@ -1,6 +1,6 @@
 import type { Camera, Size } from '../../shared/workspace.ts';
 import { t } from '../i18n.ts';
-import { h } from '../ui/element.ts';
+import { h, placeAt } from '../ui/element.ts';
 import type { CardView } from './card.ts';
 import type { DockSide } from './focus-geometry.ts';
 
@@ -19,8 +19,7 @@ class PlaceMark {
   }
 
   show(card: CardView): void {
-    const { x, y, w, h: height } = card.frame;
-    Object.assign(this.el.style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${height}px` });
+    placeAt(this.el, card.frame);
     this.title.textContent = card.node.title || t('Sem título');
   }
 }

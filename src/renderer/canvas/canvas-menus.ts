@@ -7,13 +7,10 @@ import { isTextTarget, undoTarget } from '../undo-owner.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
-import { pointOf } from './drag.ts';
+import { isOn, pointOf } from './pointer.ts';
 import type { TerminalCard } from './terminal.ts';
 
 const WITHOUT_MENU = '.card, .group-badge, .panel, .glass, button, input, textarea';
-
-const contains = (rect: DOMRect, { clientX: x, clientY: y }: MouseEvent) =>
-  rect.width > 0 && x >= rect.left && x <= rect.right && y >= rect.top && y <= rect.bottom;
 
 /** What the right button and double clicks do on the canvas, and the sheets that give names. */
 export class CanvasMenus {
@@ -55,7 +52,7 @@ export class CanvasMenus {
     if (board.kindOf(card) !== 'terminal') return false;
     const terminal = card as TerminalCard;
     const onScreen = (event.target as Element).closest('.xterm, .shield') !== null;
-    return !terminal.showsChat && onScreen && !contains(terminal.foot.getBoundingClientRect(), event);
+    return !terminal.showsChat && onScreen && !isOn(terminal.foot, event);
   }
 
   async renameGroup(group: string): Promise<void> {
@@ -101,8 +98,8 @@ export class CanvasMenus {
   /** On the foot, but not on one of its buttons. */
   private onFoot(card: CardView, event: MouseEvent): boolean {
     const foot = card.el.querySelector('.card-foot');
-    if (!foot || !contains(foot.getBoundingClientRect(), event)) return false;
-    return ![...foot.querySelectorAll('button')].some((button) => contains(button.getBoundingClientRect(), event));
+    if (!foot || !isOn(foot, event)) return false;
+    return ![...foot.querySelectorAll('button')].some((button) => isOn(button, event));
   }
 
   /** With Ctrl a double click anywhere on a card does what one on its tab does. */

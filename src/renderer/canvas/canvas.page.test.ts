@@ -88,7 +88,7 @@ test('Alt drags the copies that the engine makes, even when they come after the 
 test('a resize keeps the opposite edge and the smallest size, and ends on the grid', () => {
   open([known('a', 400, 100), known('b', 20, 100)]);
   const handle = stage.board.cards.get('a')!.el.querySelector<HTMLElement>('.rz-w')!;
-  const event = { clientX: 400, clientY: 200, bubbles: true, cancelable: true };
+  const event = { clientX: 400, clientY: 200, pointerId: 1, bubbles: true, cancelable: true };
   handle.dispatchEvent(new PointerEvent('pointerdown', event));
   point('pointermove', 900, 200);
   expect(stage.board.cards.get('a')!.frame).toMatchObject({ x: 520, w: 180 });
@@ -158,7 +158,7 @@ test('a cable pulled to another card links them, and one that may not be linked 
   open([known('a', 100, 100), known('b', 600, 100), known('p', 100, 450, { kind: 'browser' })], {}, { notice });
   const card = stage.board.cards.get('a')!;
   const pull = (x: number, y: number) => {
-    stage.canvas.linkGesture(card, new PointerEvent('pointerdown', { clientX: 300, clientY: 200 }));
+    stage.canvas.linkGesture(card, new PointerEvent('pointerdown', { clientX: 300, clientY: 200, pointerId: 1 }));
     point('pointermove', x, y);
     point('pointerup', x, y);
   };

@@ -1,7 +1,7 @@
 import type { Frame } from '../../shared/workspace.ts';
-import { afterPaint } from '../app/after-paint.ts';
 import { has } from '../features.ts';
 import { roundFrame } from '../geometry/resize.ts';
+import { afterPaint } from '../ui/after-paint.ts';
 import { listen } from '../ui/element.ts';
 import { modalOpen } from '../undo-owner.ts';
 import type { Board } from './board.ts';
@@ -9,7 +9,7 @@ import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 import { CanvasKeys } from './canvas-keys.ts';
 import { CanvasMenus } from './canvas-menus.ts';
 import { CanvasView } from './canvas-view.ts';
-import { cardHooks, type CardView } from './card.ts';
+import { cardHooks, NOTE_SIZE, type CardView } from './card.ts';
 import { CardDraw, isCardTool } from './draw-card.ts';
 import { FocusMode } from './focus-mode.ts';
 import { Gestures } from './gestures.ts';
@@ -62,7 +62,7 @@ export class Canvas extends CanvasView {
       tool: () => this.tool,
       setTool: (tool) => this.setTool(tool),
       marquee: this.marquee,
-      clickSize: (tool) => hooks.clickSize?.(tool) ?? { w: 340, h: 300 },
+      clickSize: (tool) => hooks.clickSize?.(tool) ?? NOTE_SIZE,
       create: (tool, frame) => hooks.drawCard?.(tool, frame),
     });
     this.viewport.tabIndex = -1;

@@ -2,10 +2,9 @@ import { intersects } from '../geometry/rects.ts';
 import type { Board } from './board.ts';
 import { toWorld } from './camera.ts';
 import type { Canvas } from './canvas.ts';
-import { DRAG_THRESHOLD, pointOf, travelled } from './drag.ts';
 import { dragRect } from './draw-card.ts';
 import { hideMarquee, paintMarquee } from './marquee.ts';
-import { followPointer } from './pointer-follow.ts';
+import { DRAG_THRESHOLD, followPointer, pointOf, travelled } from './pointer.ts';
 
 /** The selection rectangle. With Shift it adds to what was selected; made smaller, it lets cards go again. */
 export function chooseCards(canvas: Canvas, board: Board, event: PointerEvent): void {
@@ -14,7 +13,7 @@ export function chooseCards(canvas: Canvas, board: Board, event: PointerEvent): 
   const base = event.shiftKey ? [...board.selection] : [];
   const primary = event.shiftKey ? board.primary : null;
   let moved = false;
-  followPointer({
+  followPointer(event, {
     move: (now) => {
       if (!moved && travelled(press, now) < DRAG_THRESHOLD) return;
       moved = true;

@@ -9,20 +9,13 @@ import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import { HEADER, type CardView } from './card.ts';
 import { PlaceholderCard } from './placeholder-card.ts';
-import { followPointer } from './pointer-follow.ts';
+import { DRAG_THRESHOLD, followPointer, pointOf, travelled } from './pointer.ts';
 
 // Moving cards by hand. While the drag runs only the screen changes; at its end one intent goes out: the cards' new
 // frames, or that they join the folder on whose tabs they were dropped. With Ctrl held the cards jump to tiles beside
 // other cards. With Alt held at the press the engine copies the cards in place, and the copies are dragged.
 
-/** Window pixels from the press until it is a drag. */
-export const DRAG_THRESHOLD = 3;
 const MAGNET_PX = 60;
-
-export const travelled = (press: Point, { clientX, clientY }: PointerEvent): number =>
-  Math.hypot(clientX - press.x, clientY - press.y);
-
-export const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX, y: clientY });
 
 /** Cards that can be folded together. */
 const folds = (card: CardView | undefined): card is CardView =>
@@ -95,7 +88,7 @@ export class CardDrag {
     };
     const offs = (['keydown', 'keyup'] as const).map((type) => listen(window, type, control, true));
     this.unwatch = () => offs.forEach((off) => off());
-    followPointer({ move: (event) => this.move(event), end: () => this.end() });
+    followPointer(press, { move: (event) => this.move(event), end: () => this.end() });
   }
 
   private noteStart(): void {

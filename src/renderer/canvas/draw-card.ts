@@ -1,11 +1,11 @@
 import type { Frame, Point, Size } from '../../shared/workspace.ts';
-import { rounded } from '../geometry/rects.ts';
+import { snap } from '../geometry/rects.ts';
 import { listen } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import { toWorld } from './camera.ts';
 import type { Tool } from './canvas-host.ts';
 import { hideMarquee, paintMarquee } from './marquee.ts';
-import { followPointer } from './pointer-follow.ts';
+import { followPointer } from './pointer.ts';
 
 // With a card tool the person makes a card by drawing its rectangle, or by clicking its place.
 
@@ -21,9 +21,6 @@ export const CLICK_TREE: Size = { w: 340, h: 460 };
 export const CLICK_PORTAL: Size = { w: 1000, h: 700 };
 export const CLICK_DRAW: Size = { w: 840, h: 600 };
 
-/** To the grid that cards are drawn on, halves away from zero. */
-export const snap10 = (value: number): number => rounded(value / 10) * 10 + 0;
-
 export function dragRect(start: Point, end: Point): Frame {
   return {
     x: Math.min(start.x, end.x),
@@ -37,7 +34,7 @@ export function drawnFrame(start: Point, end: Point, clickSize: Size): Frame {
   const drawn = dragRect(start, end);
   const clicked = drawn.w < CLICK_SIDE || drawn.h < CLICK_SIDE;
   const { x, y, w, h } = clicked ? { ...start, ...clickSize } : drawn;
-  return { x: snap10(x), y: snap10(y), w: Math.max(DRAWN_MIN.w, snap10(w)), h: Math.max(DRAWN_MIN.h, snap10(h)) };
+  return { x: snap(x), y: snap(y), w: Math.max(DRAWN_MIN.w, snap(w)), h: Math.max(DRAWN_MIN.h, snap(h)) };
 }
 
 export interface CardDrawHost {
@@ -68,18 +65,18 @@ export class CardDraw {
     if (!board || !isCardTool(tool)) return false;
     event.preventDefault();
     const cam = () => (host.current() ?? board).cam;
-    const pointOf = ({ clientX, clientY }: PointerEvent) => toWorld(cam(), clientX, clientY);
-    const start = pointOf(event);
+    const boardPoint = ({ clientX, clientY }: PointerEvent) => toWorld(cam(), clientX, clientY);
+    const start = boardPoint(event);
     this.drawing = { tool, start, end: start };
-    const unfollow = followPointer({
+    const unfollow = followPointer(event, {
       move: (moved) => {
-        this.drawing = { tool, start, end: pointOf(moved) };
+        this.drawing = { tool, start, end: boardPoint(moved) };
         paintMarquee(host.marquee, cam(), start, this.drawing.end);
       },
       end: (released) => {
         this.stop?.();
         if (released.type === 'pointercancel' || host.tool() !== tool || host.current() !== board) return;
-        const frame = drawnFrame(start, pointOf(released), host.clickSize(tool));
+        const frame = drawnFrame(start, boardPoint(released), host.clickSize(tool));
         host.setTool('select');
         this.last = { tool, frame };
         host.create(tool, frame);

@@ -1,5 +1,6 @@
 // Focus mode lifts one card out of the canvas: it floats at screen size over a veil, and its place stays marked. The same
 // object docks cards as columns at the window's edges. Lifting belongs to this window alone; docks are saved.
+import { isCard } from '../../shared/folders.ts';
 import type { Camera, Dock, Frame, Size } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
 import { element } from '../ui/element.ts';
@@ -47,7 +48,7 @@ export class FocusMode implements PanelGestures {
   }
 
   canLift(card: CardView): boolean {
-    return card.node.kind !== 'text' && card.node.kind !== 'drawing';
+    return isCard(card.node);
   }
 
   toggle(card: CardView): void {

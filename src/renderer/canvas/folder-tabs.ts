@@ -1,5 +1,5 @@
 import { t } from '../i18n.ts';
-import { h } from '../ui/element.ts';
+import { h, placeAt } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { svgElement } from './card-outline.ts';
@@ -210,7 +210,7 @@ export class FolderTabsView {
       drawn.push(el);
     };
     const stand = (el: HTMLElement, x: number, w: number) => {
-      Object.assign(el.style, { left: `${x}px`, top: `${behind}px`, width: `${w}px`, height: `${height}px` });
+      placeAt(el, { x, y: behind, w, h: height });
       path('ftab-fill', closedTabPath(x, behind, w, height - line));
       path('ftab-border', closedTabBorder(x, behind, w, height - line, line), line);
     };

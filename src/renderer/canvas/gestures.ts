@@ -5,6 +5,7 @@ import type { CardView } from './card.ts';
 import { chooseCards } from './choose-cards.ts';
 import { CardDrag } from './drag.ts';
 import { pan } from './pan.ts';
+import { isOn } from './pointer.ts';
 import { resizeCard } from './resize-card.ts';
 import { clickOnRelease, pressThrough } from './shields.ts';
 import { dragTab } from './tab-drag.ts';
@@ -19,9 +20,6 @@ function claim(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }
-
-const contains = (rect: DOMRect, { clientX: x, clientY: y }: MouseEvent) =>
-  rect.width > 0 && x >= rect.left && x <= rect.right && y >= rect.top && y <= rect.bottom;
 
 export class Gestures {
   private readonly canvas: Canvas;
@@ -213,6 +211,6 @@ export class Gestures {
   }
 
   private onFoot(terminal: TerminalCard, event: MouseEvent): boolean {
-    return contains(terminal.foot.getBoundingClientRect(), event);
+    return isOn(terminal.foot, event);
   }
 }

@@ -1,7 +1,6 @@
-import type { Frame } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
-import { h } from '../ui/element.ts';
+import { drawn, h, placeAt } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import type { Board } from './board.ts';
@@ -50,10 +49,6 @@ export function fillSignals(el: HTMLElement, { asking, done, working }: IslandSi
   el.hidden = marks.length === 0;
 }
 
-function stand(el: HTMLElement, { x, y, w, h: height }: Frame): void {
-  Object.assign(el.style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${height}px` });
-}
-
 /** The box around each group's cards, and the badge with the group's name, which is where the person takes hold of it. */
 export class Islands {
   /** Under the cards. */
@@ -85,7 +80,7 @@ export class Islands {
       if (key === island.key) continue;
       island.key = key;
       fillSignals(island.signals, signals);
-      stand(island.box, snapRect(frame, board.grid));
+      placeAt(island.box, snapRect(frame, board.grid));
       for (const el of [island.box, island.badge]) el.classList.toggle('selected', selected);
       Object.assign(island.badge.style, { left: `${frame.x + 15}px`, top: `${frame.y + 8}px` });
       island.name.textContent = name;
@@ -105,8 +100,7 @@ export class Islands {
     const badge = this.badges.appendChild(h('div', 'group-badge'));
     box.dataset.group = badge.dataset.group = group;
     badge.title = t('Clique para selecionar o grupo inteiro, arraste para movê-lo; dois cliques renomeiam');
-    const symbol = badge.appendChild(h('span', 'gico'));
-    symbol.innerHTML = markup(icon('group', 16, { stroke: 1.75 }));
+    badge.append(drawn('gico', icon('group', 16, { stroke: 1.75 })));
     const name = badge.appendChild(h('span', 'gname'));
     const signals = badge.appendChild(h('span', 'gsignals'));
     const count = badge.appendChild(h('span', 'gcount'));

@@ -7,9 +7,8 @@ import { hitCable } from './cables.ts';
 import { screenFrame, toWorld } from './camera.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
-import { pointOf, travelled } from './drag.ts';
 import { decideLink } from './links.ts';
-import { followPointer } from './pointer-follow.ts';
+import { followPointer, pointOf, travelled } from './pointer.ts';
 
 // Pulling a cable from one card to another, in one of two ways:
 //
@@ -60,7 +59,7 @@ export class Linking {
     const press = pointOf(event);
     let dragged = false;
     this.preview(card, press);
-    followPointer({
+    followPointer(event, {
       move: (moved) => {
         dragged ||= travelled(press, moved) > LINK_CLICK_PX;
         this.preview(card, pointOf(moved));

@@ -1,4 +1,5 @@
 import type { Camera, Point } from '../../shared/workspace.ts';
+import { placeAt } from '../ui/element.ts';
 import { toScreen } from './camera.ts';
 import { svgElement } from './card-outline.ts';
 
@@ -42,7 +43,7 @@ export function paintMarquee(el: HTMLElement, cam: Camera, start: Point, end: Po
   }
   const svg = el.firstElementChild as SVGSVGElement;
   const rect = svg.firstElementChild as SVGRectElement;
-  Object.assign(el.style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${h}px` });
+  placeAt(el, { x, y, w, h });
   const set = (target: Element, values: Record<string, number | string>) => {
     for (const [name, value] of Object.entries(values)) target.setAttribute(name, String(value));
   };

@@ -1,9 +1,6 @@
 import type { Frame } from '../../shared/workspace.ts';
-import { inset, intersects, maxX, maxY } from '../geometry/rects.ts';
+import { encloses, inset, intersects } from '../geometry/rects.ts';
 import type { CardView } from './card.ts';
-
-const holds = (outer: Frame, inner: Frame) =>
-  outer.x <= inner.x && outer.y <= inner.y && maxX(outer) >= maxX(inner) && maxY(outer) >= maxY(inner);
 
 /**
  * Cards far from the view are invisible and wait with their drawing: the browser goes through every visible one for each
@@ -28,7 +25,7 @@ export class NearView {
 
   /** `view` is the part of the canvas on screen. */
   follow(view: Frame, atRest = false): void {
-    if (!atRest && this.region && holds(this.region, view)) return;
+    if (!atRest && this.region && encloses(this.region, view)) return;
     this.region = inset(view, -view.w / 4, -view.h / 4);
     this.update();
   }

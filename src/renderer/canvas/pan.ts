@@ -1,6 +1,5 @@
 import type { Canvas } from './canvas.ts';
-import { DRAG_THRESHOLD, pointOf, travelled } from './drag.ts';
-import { followPointer } from './pointer-follow.ts';
+import { DRAG_THRESHOLD, followPointer, pointOf, travelled } from './pointer.ts';
 
 /** Drags the view. `still` runs when the pointer was released where it was pressed. */
 export function pan(canvas: Canvas, event: PointerEvent, still?: () => void): void {
@@ -8,7 +7,7 @@ export function pan(canvas: Canvas, event: PointerEvent, still?: () => void): vo
   let last = press;
   let moved = false;
   document.body.classList.add('panning');
-  followPointer({
+  followPointer(event, {
     move: (now) => {
       if (!moved && travelled(press, now) < DRAG_THRESHOLD) return;
       moved = true;

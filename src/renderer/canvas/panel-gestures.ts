@@ -1,10 +1,12 @@
 // Dragging the panel of focus mode or a docked column by its tab, and resizing it by its edges.
 import type { Dock, Frame } from '../../shared/workspace.ts';
+import { placeAt } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
 import { dockSideAt, MIN_PANEL, sizedUnderPointer, snapLength, type DockSide } from './focus-geometry.ts';
 import { arrive } from './motion.ts';
+import { followPointer } from './pointer.ts';
 
 /** What the gestures need of focus mode. */
 export interface PanelGestures {
@@ -25,23 +27,6 @@ export interface PanelGestures {
 }
 
 const DRAG_START = 4;
-
-/** Follows one pointer over the whole window, ahead of other listeners, until it is released. */
-function follow(press: PointerEvent, move: (event: PointerEvent) => void, release: () => void): void {
-  const own = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
-    if (event.pointerId === press.pointerId) run(event);
-  };
-  const onMove = own(move);
-  const onEnd = own(() => {
-    removeEventListener('pointermove', onMove, true);
-    removeEventListener('pointerup', onEnd, true);
-    removeEventListener('pointercancel', onEnd, true);
-    release();
-  });
-  addEventListener('pointermove', onMove, true);
-  addEventListener('pointerup', onEnd, true);
-  addEventListener('pointercancel', onEnd, true);
-}
 
 const place = (card: CardView, screen: Frame): void => card.setLift({ screen, cam: card.lift!.cam });
 
@@ -65,7 +50,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     aim = dockSideAt(event.clientX, mode.canvas.unobscured, mode.canvas.size);
     card.el.classList.toggle('dock-target', aim !== undefined);
     mode.preview.hidden = aim === undefined;
-    if (aim) showAt(mode.preview, mode.dockFrame(aim));
+    if (aim) placeAt(mode.preview, mode.dockFrame(aim));
     if (!dockedAt) board.veil.hidden = aim !== undefined;
   };
 
@@ -95,11 +80,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     mode.changed();
   };
 
-  follow(press, move, release);
-}
-
-function showAt(el: HTMLElement, { x, y, w, h }: Frame): void {
-  Object.assign(el.style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${h}px` });
+  followPointer(press, { move, end: release });
 }
 
 export function resizePanel(mode: PanelGestures, card: CardView, direction: string, press: PointerEvent): void {
@@ -123,7 +104,7 @@ export function resizePanel(mode: PanelGestures, card: CardView, direction: stri
     place(card, { ...start, w, h });
   };
 
-  follow(press, move, () => {
+  const release = (): void => {
     mode.gesture = null;
     if (side) {
       const column = mode.dockFrame(side);
@@ -131,5 +112,7 @@ export function resizePanel(mode: PanelGestures, card: CardView, direction: stri
       mode.notifyDock(card, { side, width: column.w });
     } else place(card, mode.clamped(card.lift!.screen));
     mode.changed();
-  });
+  };
+
+  followPointer(press, { move, end: release });
 }

@@ -1,7 +1,6 @@
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../i18n.ts';
-import { h } from '../ui/element.ts';
-import { markup } from '../ui/markup.ts';
+import { drawn, h } from '../ui/element.ts';
 import { CardView } from './card.ts';
 import { kindIcon, kindLabel } from './tab-icon.ts';
 
@@ -10,8 +9,7 @@ export class PlaceholderCard extends CardView {
   constructor(node: Node) {
     super(node);
     this.closeEl.remove();
-    const icon = h('span', 'big-ico');
-    icon.innerHTML = markup(kindIcon(node.kind));
+    const icon = drawn('big-ico', kindIcon(node.kind));
     const hint = t('Este tipo de cartão ainda não aparece no Kestrun Desktop.');
     this.content.classList.add('placeholder');
     this.content.append(icon, h('span', 'kind', kindLabel(node.kind)), h('span', 'hint', hint));

@@ -4,8 +4,8 @@ import { arrive } from './camera.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
-import { obstacles, pointOf } from './drag.ts';
-import { followPointer } from './pointer-follow.ts';
+import { obstacles } from './drag.ts';
+import { followPointer, pointOf } from './pointer.ts';
 
 const REFIT_MS = 150;
 const EDGE_REACH_PX = 24;
@@ -52,5 +52,5 @@ export function resizeCard(canvas: Canvas, board: Board, card: CardView, dir: Di
     card.resized();
     canvas.hooks.intent(board, { kind: 'moveNodes', moves: [{ node: card.id, frame }] });
   };
-  followPointer({ move, end });
+  followPointer(event, { move, end });
 }

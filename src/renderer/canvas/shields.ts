@@ -1,8 +1,7 @@
 import { listen } from '../ui/element.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
-import { pointOf, travelled } from './drag.ts';
-import { followPointer } from './pointer-follow.ts';
+import { followPointer, pointOf, travelled } from './pointer.ts';
 
 // The first press on a card selects it, and its shield holds that press back from the content. What the person wanted of
 // the content still happens: a terminal gets the press at once, a page inside a card gets a real click on release.
@@ -47,7 +46,7 @@ export function pressThrough(card: CardView, event: PointerEvent): void {
 export function clickOnRelease(canvas: Canvas, card: CardView, event: PointerEvent): void {
   const press = pointOf(event);
   card.el.classList.add('shield-holding');
-  followPointer({
+  followPointer(event, {
     end: (released) => {
       card.el.classList.remove('shield-holding');
       if (released.type === 'pointercancel' || travelled(press, released) > STILL_PX) return;

@@ -8,7 +8,7 @@ import { isFoldedAway, shownFrame } from '../../shared/folders.ts';
 import { isAttachment, readingArea, companionSize, screenKind, workbenchRole } from '../geometry/card-reading.ts';
 import { pinnedCard } from '../geometry/group-summaries.ts';
 import { roundFrame } from '../geometry/resize.ts';
-import { unionAll } from '../geometry/rects.ts';
+import { sameFrame, unionAll } from '../geometry/rects.ts';
 import { maxCards, type ScreenItem } from '../geometry/screen-tiles.ts';
 import { standardCamera, standardLayout } from '../geometry/standard-layout.ts';
 import { minCards, workbenchTable, type Link, type WorkbenchMember } from '../geometry/workbench.ts';
@@ -17,6 +17,7 @@ import type { Board } from './board.ts';
 import { clampZoom } from './camera.ts';
 import type { Canvas } from './canvas.ts';
 import { arrive } from './motion.ts';
+import { onDevicePixels } from './view-camera.ts';
 
 /** The first click of a double click has changed the selection: the one from before it counts for this long. */
 const DOUBLE_CLICK_MS = 800;
@@ -32,11 +33,7 @@ export interface StandardEntry {
   workbench: boolean;
 }
 
-export function sameFrame(a: Frame, b: Frame): boolean {
-  return a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
-}
-
-export function sameCam(a: Camera, b: Camera): boolean {
+function sameCam(a: Camera, b: Camera): boolean {
   return Math.abs(a.x - b.x) <= 0.5 && Math.abs(a.y - b.y) <= 0.5 && Math.abs(a.zoom - b.zoom) <= 1e-4;
 }
 
@@ -367,7 +364,5 @@ export class StandardMode {
 /** From the canvas point at the view's corner to the window's camera, on whole device pixels. */
 function screenCamera(camera: Camera): Camera {
   const zoom = clampZoom(camera.zoom);
-  const ratio = window.devicePixelRatio || 1;
-  const snap = (value: number): number => Math.round(value * ratio) / ratio + 0;
-  return { x: snap(-camera.x * zoom), y: snap(-camera.y * zoom), zoom };
+  return { x: onDevicePixels(-camera.x * zoom), y: onDevicePixels(-camera.y * zoom), zoom };
 }

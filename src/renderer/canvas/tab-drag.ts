@@ -2,8 +2,7 @@ import { toWorld } from './camera.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import { HEADER, type CardView } from './card.ts';
-import { pointOf, travelled } from './drag.ts';
-import { followPointer } from './pointer-follow.ts';
+import { followPointer, pointOf, travelled } from './pointer.ts';
 
 const TAB_DRAG_PX = 4;
 /** A tab dropped this near to its card stays in the folder. */
@@ -35,7 +34,7 @@ export function dragTab(
     else canvas.hooks.intent(board, { kind: 'takeOutOfFolder', node: id, frame: droppedAt(board, card, released) });
     if (board.cards.has(id)) canvas.select([id]);
   };
-  followPointer({ move: follow, end });
+  followPointer(event, { move: follow, end });
 }
 
 function isNear(rect: DOMRect, { clientX: x, clientY: y }: PointerEvent): boolean {

@@ -11,11 +11,9 @@
 import { WebglAddon } from '@xterm/addon-webgl';
 import type { Terminal } from '@xterm/xterm';
 import type { Size } from '../../shared/frame.ts';
+import { fromMiddle } from './terminal-opening.ts';
 import { cellSize, characterSize } from './terminal-private.ts';
 import { termSettings } from './terminal-look.ts';
-
-/** Terminals of the canvas that hold a GPU context at once. The browser drops the oldest of more than 16. */
-export const MAX_WEBGL = 8;
 
 export type TerminalRenderer = 'dom' | 'webgl';
 
@@ -253,7 +251,11 @@ export class LensQueue {
 
   private tick(): void {
     this.scheduled = false;
-    const waiting = [...this.pending].map(([terminal, zoom]) => ({ terminal, zoom, far: fromCentre(terminal) }));
+    const waiting = [...this.pending].map(([terminal, zoom]) => ({
+      terminal,
+      zoom,
+      far: fromMiddle(terminal.pane.el),
+    }));
     waiting.sort((a, b) => a.far - b.far);
     for (const { terminal, zoom } of waiting.slice(0, this.perFrame)) {
       this.pending.delete(terminal);
@@ -261,11 +263,6 @@ export class LensQueue {
     }
     this.schedule();
   }
-}
-
-function fromCentre({ pane }: TerminalLens): number {
-  const { x, y, width, height } = pane.el.getBoundingClientRect();
-  return Math.hypot(x + width / 2 - innerWidth / 2, y + height / 2 - innerHeight / 2);
 }
 
 export const lensQueue = new LensQueue();

@@ -45,7 +45,8 @@ export class OpeningQueue {
   }
 }
 
-function fromMiddle(el: HTMLElement): number {
+/** How far an element stands from the middle of the window. */
+export function fromMiddle(el: HTMLElement): number {
   const { x, y, width, height } = el.getBoundingClientRect();
   return Math.hypot(x + width / 2 - innerWidth / 2, y + height / 2 - innerHeight / 2);
 }

@@ -2,8 +2,8 @@ import { nearestVisible } from '../geometry/reading-order.ts';
 import { screenFrame } from './camera.ts';
 import type { Canvas } from './canvas.ts';
 
-/** How many terminals draw with the GPU at once: a page has few GPU contexts. */
-const MOST = 8;
+/** Terminals that hold a GPU context at once. The browser drops the oldest of more than 16. */
+const MAX_WEBGL = 8;
 
 /** Gives the terminals nearest to the middle of the view the GPU, and the lifted one always. */
 export function planTerminals({ current: board, tabsMode, size, cam }: Canvas): void {
@@ -15,10 +15,10 @@ export function planTerminals({ current: board, tabsMode, size, cam }: Canvas): 
   }
   const screens = terminals.filter((card) => !card.showsChat);
   const frames = screens.map((card) => card.lift?.screen ?? screenFrame(cam, card.frame));
-  const chosen = nearestVisible(frames, { x: 0, y: 0, ...size }, MOST);
+  const chosen = nearestVisible(frames, { x: 0, y: 0, ...size }, MAX_WEBGL);
   const lifted = screens.findIndex((card) => card.id === board.liftedId);
   if (lifted >= 0 && !chosen.includes(lifted)) {
-    if (chosen.length === MOST) chosen.pop(); // the farthest
+    if (chosen.length === MAX_WEBGL) chosen.pop(); // the farthest
     chosen.push(lifted);
   }
   const fast = new Set(chosen.map((index) => screens[index]));

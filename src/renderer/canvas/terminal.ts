@@ -13,9 +13,8 @@ import type { Node } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
 import { badgesKey, renderBadges, terminalBadges } from '../maestro/badges.ts';
 import { native } from '../native.ts';
-import { h, listen } from '../ui/element.ts';
+import { drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { WORKSPACE_COLORS } from '../workspace-colors.ts';
 import { cardHooks, CardView, footerPlace } from './card.ts';
 import { TerminalFind } from './term-find.ts';
@@ -36,7 +35,7 @@ import { overlayFor, type TerminalPhase } from './terminal-phase.ts';
 import { useWideEmoji } from './terminal-private.ts';
 
 export { terminalHooks } from './terminal-attach.ts';
-export { canUseWebgl, MAX_WEBGL } from './terminal-lens.ts';
+export { canUseWebgl } from './terminal-lens.ts';
 export { terminalTheme, termSettings } from './terminal-look.ts';
 
 /** Every terminal card of the window, whatever its workspace. */
@@ -88,11 +87,9 @@ export class TerminalCard extends CardView {
     this.workspaceId = workspaceId;
     this.content.classList.add('term');
     this.content.append(this.host);
-    const folder = h('span', 'term-folder');
-    folder.innerHTML = markup(icon('folder', 13));
     const place = h('span', 'term-place');
     place.append(this.footText);
-    this.foot.append(folder, place);
+    this.foot.append(drawn('term-folder', icon('folder', 13)), place);
     this.body.append(this.overlay.el, this.foot);
     this.showPlace();
 

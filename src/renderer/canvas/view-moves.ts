@@ -1,6 +1,6 @@
 import type { Frame } from '../../shared/workspace.ts';
 import { readingArea } from '../geometry/card-reading.ts';
-import { inset, maxX, maxY, midX, midY, unionAll } from '../geometry/rects.ts';
+import { encloses, inset, midX, midY, unionAll } from '../geometry/rects.ts';
 import { centred, clampZoom, focusCamera, visibleRect, type ViewArea } from './camera.ts';
 import type { CanvasView } from './canvas-view.ts';
 import type { CardView } from './card.ts';
@@ -114,8 +114,7 @@ export class ViewMoves {
     }
     const { frame } = card;
     const view = visibleRect(canvas.cam, canvas.area);
-    const inside = frame.x >= view.x && frame.y >= view.y && maxX(frame) <= maxX(view) && maxY(frame) <= maxY(view);
-    if (inside) return;
+    if (encloses(view, frame)) return;
     const middle = { x: midX(frame), y: midY(frame), w: 0, h: 0 };
     canvas.setCamera(centred(middle, frameOf(canvas.area), canvas.cam.zoom), true);
   }

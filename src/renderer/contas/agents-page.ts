@@ -7,10 +7,9 @@ import { t } from '../i18n.ts';
 import { machineValue } from '../machine-choices.ts';
 import type { SettingsParts } from '../settings/parts.ts';
 import { h } from '../ui/element.ts';
-import { button, onClick } from '../ui/forms.ts';
+import { button, iconButton } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
-import { tip } from '../ui/tip.ts';
 import { accountDetail } from './account-texts.ts';
 import { deleteSheet } from './delete-sheet.ts';
 import { importSheet } from './import-sheet.ts';
@@ -70,15 +69,15 @@ function groupHeader(name: string): HTMLElement {
 function accountRow(host: AgentsPageHost, account: AgentAccount, row: SettingsParts['row']): HTMLElement {
   const { id, name, isDefault } = account;
   const controls = h('div', 'settings-buttons');
-  const star = iconButton('star', isDefault ? t('Deixar de ser a padrão') : t('Usar como padrão'), 'account-default');
+  const starTitle = isDefault ? t('Deixar de ser a padrão') : t('Usar como padrão');
+  // The row changes when the engine's event brings the new list.
+  const setDefault = () =>
+    void host.accounts.request('agents.accounts.update', { id, isDefault: !isDefault }).catch(report);
+  const star = iconButton(icon('star', 16), { title: starTitle }, setDefault, 'account-default');
   star.classList.toggle('lit', isDefault);
   star.ariaPressed = String(isDefault);
-  // The row changes when the engine's event brings the new list.
-  onClick(star, () => {
-    void host.accounts.request('agents.accounts.update', { id, isDefault: !isDefault }).catch(report);
-  });
-  const remove = iconButton('trash', t('Apagar a conta'), 'account-delete');
-  onClick(remove, () => deleteSheet(host.accounts, account, host.toast));
+  const deletion = () => void deleteSheet(host.accounts, account, host.toast);
+  const remove = iconButton(icon('trash', 16), { title: t('Apagar a conta') }, deletion, 'account-delete');
   controls.append(
     button(t('Abrir cartão'), 'secondary small', () => host.openCard(account), 'account-open'),
     star,
@@ -87,14 +86,5 @@ function accountRow(host: AgentsPageHost, account: AgentAccount, row: SettingsPa
   const el = row(name, accountDetail(account), controls);
   el.dataset.account = id;
   if (isDefault) el.querySelector('.settings-row-title')!.append(h('span', 'badge', t('Padrão')));
-  return el;
-}
-
-function iconButton(name: string, title: string, action: string): HTMLButtonElement {
-  const el = h('button', 'icon-button');
-  el.type = 'button';
-  el.name = action;
-  el.innerHTML = markup(icon(name, 16));
-  tip(el, { title });
   return el;
 }

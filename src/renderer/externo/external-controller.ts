@@ -16,9 +16,9 @@ import { cardHooks } from '../canvas/card-hooks.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { badgeHooks, type TerminalBadge } from '../maestro/badges.ts';
+import { withKeys } from '../shortcuts.ts';
 import { setupIcon } from '../ui/icons.ts';
 import { ask, type AskButton } from '../ui/sheet.ts';
-import { chatKeys } from './chat-keys.ts';
 
 export interface ExternalHost {
   readonly api: EngineApi;
@@ -53,7 +53,7 @@ export class ExternalController {
 
   done({ ok, title, agent }: ConvertDone): void {
     const { toast } = this.host;
-    if (ok) toast(chatKeys(t('"%@" convertido: agora com alertas, chat (⌘J) e retomada.', title)));
+    if (ok) toast(withKeys(t('"%@" convertido: agora com alertas, chat (⌘J) e retomada.', title)));
     else {
       const { label } = agentTraits(agent);
       toast(t('Não consegui fechar o %@ para converter: feche-o (Ctrl-C) e tente de novo.', label), 'error');
@@ -115,7 +115,7 @@ export class ExternalController {
     const detail = t(
       'Aberto fora do Kestrun: sem alertas, chat (⌘J), retomada nem Maestro. Selecione o cartão e use Converter.',
     );
-    return [{ text: t('externo'), icon: 'plug', color: 'waiting', detail: chatKeys(detail) }];
+    return [{ text: t('externo'), icon: 'plug', color: 'waiting', detail: withKeys(detail) }];
   }
 }
 
@@ -126,7 +126,7 @@ function question(agent: CodingAgent, working: boolean): string {
     : t('O Kestrun fecha o %@ e reabre a mesma conversa já com:', label);
   const gains = [
     ...(has('attention') ? [t('alertas quando ele precisar de você')] : []),
-    ...(canChat(agent) && has('chat') ? [chatKeys(t('o chat do Kestrun (⌘J)'))] : []),
+    ...(canChat(agent) && has('chat') ? [withKeys(t('o chat do Kestrun (⌘J)'))] : []),
     t('retomar a conversa depois de reiniciar'),
     ...(has('maestro') ? [t('Maestro e mensagens entre agentes')] : []),
   ];

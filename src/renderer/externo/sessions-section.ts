@@ -10,13 +10,13 @@ import type { EngineApi } from '../api.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { remember, remembered } from '../remember.ts';
-import { h, listen } from '../ui/element.ts';
-import { button, ICONS, onClick } from '../ui/forms.ts';
+import { withKeys } from '../shortcuts.ts';
+import { drawn, h, listen } from '../ui/element.ts';
+import { button, iconButton, ICONS } from '../ui/forms.ts';
 import { icon, setupIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { confirm } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
-import { chatKeys } from './chat-keys.ts';
 
 export interface SessionsHost {
   readonly api: EngineApi;
@@ -126,12 +126,17 @@ export class SessionsSection {
     const head = h('div', 'list-head');
     head.append(h('span', 'kest-label', title));
     if (sessions.some(({ external }) => external)) head.append(this.convertBox());
-    const reload = iconButton('reload', t('Atualizar'), 'sessions-reload', () => this.reload());
+    const reload = iconButton(
+      setupIcon('reload', 14),
+      { title: t('Atualizar') },
+      () => this.reload(),
+      'sessions-reload',
+    );
     if (this.loading) reload.replaceChildren(h('span', 'spinner'));
     reload.disabled = this.loading;
-    const fold = this.collapsed
-      ? iconButton('chevronDown', t('Mostrar'), 'sessions-fold', () => this.fold())
-      : iconButton('chevronUp', t('Recolher'), 'sessions-fold', () => this.fold());
+    const chevron = this.collapsed ? icon('chevronDown', 14) : setupIcon('chevronUp', 14);
+    const foldTitle = this.collapsed ? t('Mostrar') : t('Recolher');
+    const fold = iconButton(chevron, { title: foldTitle }, () => this.fold(), 'sessions-fold');
     fold.ariaExpanded = String(!this.collapsed);
     head.append(reload, fold);
     return head;
@@ -156,7 +161,7 @@ export class SessionsSection {
           'Claude Code e Codex abertos fora do Kestrun entram com alertas, chat (⌘J) e retomada: a mesma conversa, reaberta quando o agente parar',
         );
     const name = t('Converter agentes ao trazer');
-    tip(el, { title: chatKeys(hint) }, name);
+    tip(el, { title: withKeys(hint) }, name);
     el.append(box, name);
     return el;
   }
@@ -192,8 +197,7 @@ export class SessionsSection {
     const { agent, cards, external, name, path, title } = session;
     const el = h('div', 'session-row');
     el.dataset.session = name;
-    const ico = h('span', 'ico');
-    ico.innerHTML = markup(agent ? ICONS[agent] : ICONS.terminal);
+    const ico = drawn('ico', agent ? ICONS[agent] : ICONS.terminal);
     const head = h('div', 'session-title');
     head.append(h('span', 'cut', title ?? name));
     if (cards.length > 0) head.append(mark(t('no canvas'), 'var(--running-edge)'));
@@ -231,13 +235,13 @@ export class SessionsSection {
         : t('Trazer para o canvas');
       const label = converts ? t('Trazer e converter') : t('Trazer');
       const bring = () => void this.bring(session, converts).catch(report);
-      actions.push(action(label, converts ? 'primary' : 'secondary', chatKeys(hint), 'bring', bring));
+      actions.push(action(label, converts ? 'primary' : 'secondary', withKeys(hint), 'bring', bring));
     }
-    const end = iconButton('power', t('Encerrar'), 'end', () => void this.end(session).catch(report));
     const hint = card
       ? t('Fecha esta sessão no servidor e tira o card do canvas')
       : t('Fecha esta sessão no servidor, junto com o que estiver rodando nela');
-    tip(end, { title: hint }, t('Encerrar'));
+    const end = iconButton(setupIcon('power', 14), { title: hint }, () => void this.end(session).catch(report), 'end');
+    end.ariaLabel = t('Encerrar');
     return [...actions, end];
   }
 
@@ -295,15 +299,5 @@ function notice(text: string, tone: 'failed' | 'waiting'): HTMLElement {
 function action(label: string, kind: string, hint: string, name: string, run: () => void): HTMLElement {
   const el = button(label, `${kind} small`, run, name);
   tip(el, { title: hint }, label);
-  return el;
-}
-
-function iconButton(name: string, title: string, action: string, run: () => void): HTMLButtonElement {
-  const el = h('button', 'icon-button');
-  el.type = 'button';
-  el.name = action;
-  el.innerHTML = markup(name === 'chevronDown' ? icon(name, 14) : setupIcon(name, 14));
-  tip(el, { title });
-  onClick(el, run);
   return el;
 }

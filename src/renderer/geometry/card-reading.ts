@@ -2,6 +2,7 @@
 import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Frame, Node, Size } from '../../shared/workspace.ts';
 import type { ScreenKind } from './screen-tiles.ts';
+import type { ReadingRole } from './tile-arrange.ts';
 import { TileSnap } from './tile-snap.ts';
 
 export type Reading = 'phone' | 'wide' | 'panel' | 'attachment' | 'document' | 'chat' | 'main' | 'fixed';
@@ -31,6 +32,12 @@ export function reading(node: Node): Reading {
     default:
       return 'fixed';
   }
+}
+
+/** As the organizer takes it: a conversation is laid out like the terminal that it lies on. */
+export function readingRole(node: Node): ReadingRole {
+  const role = reading(node);
+  return role === 'chat' ? 'main' : role;
 }
 
 export function screenKind(node: Node): ScreenKind {

@@ -1,4 +1,5 @@
 // The groups of a workspace as the group bar shows them: which one the view is on, and what a click opens.
+import { isCard } from '../../shared/folders.ts';
 import { isLooseId, LOOSE_ID, type GroupSummary } from '../../shared/groups.ts';
 import { inset, intersects, maxX, maxY, midX, midY, unionAll } from '../../shared/rects.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
@@ -16,7 +17,7 @@ export function looseSummary(
   name: string,
   frameOf: (node: Node) => Frame = (node) => node.frame,
 ): BarGroup | null {
-  const loose = nodes.filter((node) => !node.group && node.kind !== 'text' && node.kind !== 'drawing');
+  const loose = nodes.filter((node) => !node.group && isCard(node));
   const areas = loose.map(frameOf);
   const box = unionAll(areas);
   return box && { id: LOOSE_ID, name, members: loose.map((node) => node.id), box, areas, loose: true };

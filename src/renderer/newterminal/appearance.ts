@@ -1,6 +1,6 @@
 import { AnchoredPanel } from '../anchored-panel.ts';
 import { t } from '../i18n.ts';
-import { h } from '../ui/element.ts';
+import { drawn, h } from '../ui/element.ts';
 import { onClick, section } from '../ui/forms.ts';
 import { icon, TERMINAL_ICONS, terminalIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -29,9 +29,7 @@ export class AppearanceChoice {
     el.name = 'appearance';
     el.ariaHasPopup = 'dialog';
     tip(el, { title: t('Ícone e cor do cartão') });
-    const chevron = h('span', 'picker-chevron');
-    chevron.innerHTML = markup(icon('chevronDown', 12));
-    el.append(this.icon, this.dot, chevron);
+    el.append(this.icon, this.dot, drawn('picker-chevron', icon('chevronDown', 12)));
     onClick(el, () => this.toggle());
   }
 

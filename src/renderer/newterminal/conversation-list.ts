@@ -3,12 +3,10 @@
 import type { SavedConversation } from '../../shared/conversations.ts';
 import { t } from '../i18n.ts';
 import { replaceRows, walkRows } from '../row-keys.ts';
-import { h } from '../ui/element.ts';
-import { onClick } from '../ui/forms.ts';
+import { drawn, h } from '../ui/element.ts';
+import { iconButton, onClick } from '../ui/forms.ts';
 import { setupIcon, treeIcon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { pill } from '../ui/panel.ts';
-import { tip } from '../ui/tip.ts';
 import { age } from './age.ts';
 import { choiceInfo, traitsOf } from './choices.ts';
 import { label, resumable, rows, searching, type SheetState } from './state.ts';
@@ -37,12 +35,8 @@ export class ConversationList {
 
   constructor(host: ConversationListHost) {
     this.host = host;
-    const reload = h('button', 'icon-button small');
-    reload.type = 'button';
-    reload.name = 'sessions-reload';
-    reload.innerHTML = markup(setupIcon('reload', 13));
-    tip(reload, { title: t('Procurar de novo') });
-    onClick(reload, () => host.reload());
+    const again = { title: t('Procurar de novo') };
+    const reload = iconButton(setupIcon('reload', 13), again, () => host.reload(), 'sessions-reload');
     const head = h('div', 'list-head');
     head.append(h('span', 'kest-label', t('Sessões nesta pasta')), this.count, this.spinner, reload);
     this.list.role = 'radiogroup';
@@ -122,12 +116,6 @@ function ownCommand({ agent }: SheetState): HTMLElement {
   return h('span', 'grow', text);
 }
 
-function drawn(drawing: string): HTMLElement {
-  const el = h('span', 'ico');
-  el.innerHTML = markup(drawing);
-  return el;
-}
-
 function texts(title: HTMLElement, line: string): HTMLElement {
   const el = h('span', 'conversation-text');
   el.append(title, h('span', 'conversation-line cut', line));
@@ -136,7 +124,7 @@ function texts(title: HTMLElement, line: string): HTMLElement {
 
 function newRow(): Node[] {
   const title = h('span', 'cut', t('Nova sessão'));
-  return [drawn(treeIcon('plusCircle', 16)), texts(title, t('uma conversa nova nesta pasta'))];
+  return [drawn('ico', treeIcon('plusCircle', 16)), texts(title, t('uma conversa nova nesta pasta'))];
 }
 
 function savedRow({ id, title, updated, owner }: SavedConversation, drawing: string): Node[] {
@@ -144,7 +132,7 @@ function savedRow({ id, title, updated, owner }: SavedConversation, drawing: str
   const line = [id.slice(0, 8), age(updated)].filter(Boolean).join(' · ');
   const place = h('span', 'badge cut', owner ? t('no cartão %@', owner.title) : t('fora do Kestrun'));
   place.style.setProperty('--badge', owner ? 'var(--running-edge)' : 'var(--muted)');
-  return [drawn(drawing), texts(name, line), place];
+  return [drawn('ico', drawing), texts(name, line), place];
 }
 
 /** What was understood of a pasted command line. */

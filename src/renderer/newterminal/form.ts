@@ -2,10 +2,19 @@
 
 import { PRINCIPAL } from '../../shared/agent-accounts.ts';
 import { t } from '../i18n.ts';
-import { h, listen } from '../ui/element.ts';
-import { type Choice as PickerChoice, field, onClick, Picker, row, Segmented, textInput, Toggle } from '../ui/forms.ts';
+import { withKeys } from '../shortcuts.ts';
+import { drawn, h, listen } from '../ui/element.ts';
+import {
+  type Choice as PickerChoice,
+  field,
+  iconButton,
+  Picker,
+  row,
+  Segmented,
+  textInput,
+  Toggle,
+} from '../ui/forms.ts';
 import { hicon, icon, maestroIcon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { machineValue } from '../machine-choices.ts';
 import { choiceInfo } from './choices.ts';
@@ -46,7 +55,12 @@ export class TerminalForm {
   private readonly accountField: HTMLElement;
   private readonly directory: HTMLInputElement;
   private readonly session: HTMLInputElement;
-  private readonly clear = iconButton(hicon('close', 12, 2), t('Voltar para uma sessão nova'), 'session-clear');
+  private readonly clear = iconButton(
+    hicon('close', 12, 2),
+    { title: t('Voltar para uma sessão nova') },
+    () => this.clearSession(),
+    'session-clear',
+  );
   private readonly sessionField: HTMLElement;
   private readonly count = new Segmented(
     ['1', '2', '3', '4'].map((value) => ({ value, label: value })),
@@ -72,14 +86,10 @@ export class TerminalForm {
     this.where.onChange = (machine) => host.moveTo(machine);
     this.account.onChange = (account) => host.change({ kind: 'account', account });
     this.count.onChange = (count) => host.change({ kind: 'count', count: Number(count) });
-    onClick(this.clear, () => {
-      host.choose(null);
-      this.session.focus();
-    });
     this.recognised.role = 'status';
 
-    const add = iconButton(icon('plus', 14), t('Nova conta do agente'), 'account-add');
-    onClick(add, () => host.newAccount());
+    const addTitle = { title: t('Nova conta do agente') };
+    const add = iconButton(icon('plus', 14), addTitle, () => host.newAccount(), 'account-add');
     const accountRow = h('div', 'account-row');
     accountRow.append(this.account.el, add);
     this.accountField = field(t('Conta'), accountRow).el;
@@ -89,7 +99,7 @@ export class TerminalForm {
     this.conversations = new ConversationList(host);
 
     const chatNote = t('Mensagens, ferramentas e permissões numa conversa. ⌘J abre o terminal da mesma conversa.');
-    this.chat = this.toggle('chat', t('Mostrar como chat'), chatNote.replace('⌘J', 'Ctrl⇧J'));
+    this.chat = this.toggle('chat', t('Mostrar como chat'), withKeys(chatNote));
     this.autoName = this.toggle(
       'autoName',
       t('Dar nome pela IA'),
@@ -102,8 +112,7 @@ export class TerminalForm {
         'Ele decide quando dividir o trabalho: cria terminais ligados a ele, com papéis, notas, portais e ligações, e fecha os recrutas quando terminam.',
       ),
     );
-    const wand = h('span', 'toggle-ico');
-    wand.innerHTML = markup(maestroIcon('wand', 13, { stroke: 1.6 }));
+    const wand = drawn('toggle-ico', maestroIcon('wand', 13, { stroke: 1.6 }));
     this.maestro.el.querySelector('.toggle-title')!.prepend(wand);
   }
 
@@ -170,6 +179,11 @@ export class TerminalForm {
     this.maestro.el.hidden = !offersMaestro(state);
   }
 
+  private clearSession(): void {
+    this.host.choose(null);
+    this.session.focus();
+  }
+
   private get toggles(): HTMLElement[] {
     return [this.chat.el, this.autoName.el, this.maestro.el];
   }
@@ -193,13 +207,4 @@ export class TerminalForm {
 /** The caret stays where it is while the person types. */
 function write(input: HTMLInputElement, text: string): void {
   if (input.value !== text) input.value = text;
-}
-
-function iconButton(drawing: string, title: string, name: string): HTMLButtonElement {
-  const el = h('button', 'icon-button');
-  el.type = 'button';
-  el.name = name;
-  el.innerHTML = markup(drawing);
-  tip(el, { title });
-  return el;
 }

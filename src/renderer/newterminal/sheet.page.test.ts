@@ -120,12 +120,12 @@ test('a pasted id is looked for on the first Enter and resumed on the next', asy
 });
 
 test('a machine that is not connected is connected, and its state shows as it changes', async () => {
-  const before = vi.fn();
-  book.onChange = before;
   openSheet(api);
   expect(of('server.connect')).toEqual([{ id: 'S' }]);
   book.statusEvent({ alias: 'api', state: 'connected' });
   expect(currentSheet()!.subtitleEl.textContent).toBe('Conectado · ana@10.0.0.1');
-  currentSheet()!.close();
-  expect([before.mock.calls.length, book.onChange]).toEqual([1, before]);
+  const sheet = currentSheet()!;
+  sheet.close();
+  book.statusEvent({ alias: 'api', state: 'failed' });
+  expect(sheet.subtitleEl.textContent).toBe('Conectado · ana@10.0.0.1'); // a closed sheet hears no more
 });

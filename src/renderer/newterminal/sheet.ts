@@ -132,13 +132,7 @@ export class NewTerminalPanel {
   /** What the sheet needs for as long as it is open. */
   private follow(): void {
     const { owned, host, sheet } = this;
-    const { servers } = host;
-    const before = servers.onChange; // the book has one listener
-    servers.onChange = () => {
-      before?.();
-      this.header();
-    };
-    owned.add(() => (servers.onChange = before));
+    owned.add(host.servers.onChange(() => this.header()));
     owned.add(host.accounts.onChange(() => this.change({ kind: 'accounts', accounts: host.accounts.accounts })));
     owned.add(() => this.sessions?.dispose());
     owned.add(() => this.appearance.dispose());

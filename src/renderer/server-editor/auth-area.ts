@@ -5,7 +5,7 @@ import type { SecretKind } from '../../shared/bridge.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
 import { showInFolder } from '../open-guard.ts';
-import { h, listen } from '../ui/element.ts';
+import { drawn, h, listen } from '../ui/element.ts';
 import { button, field, Segmented, textArea, textInput } from '../ui/forms.ts';
 import { hicon, icon, ICONS, nuvemIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -129,8 +129,7 @@ export class AuthArea {
       input.ariaLabel = label;
       box.append(input);
       if (held) {
-        const badge = h('span', 'vault-badge');
-        badge.innerHTML = markup(ICONS.shield);
+        const badge = drawn('vault-badge', ICONS.shield);
         badge.append(t('no cofre'));
         box.append(this.tools(kind, badge)); // typing replaces the stored secret: the styles hide these then
       }
@@ -194,8 +193,7 @@ export class AuthArea {
     }
     const { el } = field(t('Chave privada'), shown === undefined ? box : h('pre', 'kest-input area mono', shown));
     if (shown !== undefined) {
-      const chip = h('span', 'vault-badge');
-      chip.innerHTML = markup(nuvemIcon('eye', 13));
+      const chip = drawn('vault-badge', nuvemIcon('eye', 13));
       chip.append(t('visível · some em 30 s'));
       el.querySelector('.kest-label')!.append(chip);
       el.append(links);

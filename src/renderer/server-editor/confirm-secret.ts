@@ -1,9 +1,8 @@
 import type { SecretKind } from '../../shared/bridge.ts';
 import { t } from '../i18n.ts';
-import { h, listen } from '../ui/element.ts';
+import { drawn, h, listen } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { cardIcon } from '../card-icons.ts';
-import { markup } from '../ui/markup.ts';
 import type { Sheet } from '../ui/sheet.ts';
 
 type Title = (server: string) => string;
@@ -54,8 +53,7 @@ export function confirmSecret(sheet: Sheet, kind: SecretKind, copy: boolean, ser
 
   const title = TITLES[kind][copy ? 1 : 0](server);
   layer.ariaLabel = title;
-  const ico = h('span', 'sheet-icon');
-  ico.innerHTML = markup(cardIcon('lock.shield', 20));
+  const ico = drawn('sheet-icon', cardIcon('lock.shield', 20));
   const message = copy
     ? t(
         'Este computador não tem como pedir a sua senha do sistema (Windows Hello ou polkit). Confirme para copiar. Ela sai da área de transferência em 60 s.',

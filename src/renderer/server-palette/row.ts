@@ -1,8 +1,7 @@
 import { graphemes } from '../../shared/fuzzy.ts';
 import { t } from '../i18n.ts';
-import { h } from '../ui/element.ts';
+import { drawn, h } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { PROGRAMS } from './programs.ts';
 import { type PaletteRow, type Presence, rowText } from './sections.ts';
 
@@ -33,9 +32,7 @@ export function paletteRow(row: PaletteRow): HTMLElement {
   const el = h('div', 'palette-row');
   el.id = el.dataset.test = `palette-row:${row.id}`;
   el.role = 'option';
-  const ico = h('span', 'ico');
-  ico.innerHTML = markup(icon(row.icon, 17.5, { stroke: 1.6 }));
-  el.append(ico, label(row));
+  el.append(drawn('ico', icon(row.icon, 17.5, { stroke: 1.6 })), label(row));
   if (row.presence) el.append(presence(row.presence));
   if (row.place) el.append(h('span', 'place cut', row.place));
   if (row.to.kind === 'server') el.append(...PROGRAMS.map(({ keys }) => h('kbd', '', keys)));

@@ -3,10 +3,8 @@
 import { FONT_RANGE } from '../../shared/settings.ts';
 import { t } from '../i18n.ts';
 import { h } from '../ui/element.ts';
-import { onClick } from '../ui/forms.ts';
+import { iconButton, onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
-import { tip } from '../ui/tip.ts';
 
 export interface SettingsParts {
   section(title: string, ...children: readonly HTMLElement[]): HTMLElement;
@@ -33,13 +31,9 @@ export const settingsParts: SettingsParts = {
 export function stepper(value: number, change: (value: number) => void): HTMLElement {
   const { min, max } = FONT_RANGE;
   const step = (by: number, name: string, label: string) => {
-    const el = h('button', 'icon-button');
-    el.type = 'button';
-    el.name = name;
-    el.innerHTML = markup(icon(by < 0 ? 'minus' : 'plus', 14));
+    const take = () => change(Math.min(max, Math.max(min, value + by)));
+    const el = iconButton(icon(by < 0 ? 'minus' : 'plus', 14), { title: label }, take, name);
     el.disabled = value + by < min || value + by > max;
-    tip(el, { title: label });
-    onClick(el, () => change(Math.min(max, Math.max(min, value + by))));
     return el;
   };
   const el = h('div', 'stepper');

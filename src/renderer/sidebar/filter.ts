@@ -1,17 +1,15 @@
 import { t } from '../i18n.ts';
-import { h, listen } from '../ui/element.ts';
-import { onClick } from '../ui/forms.ts';
+import { listen } from '../ui/element.ts';
+import { iconButton } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { filterField } from '../ui/panel.ts';
-import { tip } from '../ui/tip.ts';
 
 /** The text field that narrows the sidebar's lists by name. */
 export class Filter {
   readonly el: HTMLElement;
   private readonly input: HTMLInputElement;
   private readonly changed: () => void;
-  private readonly clear = h('button', 'icon-button filter-clear');
+  private readonly clear = iconButton(hicon('close', 12, 2), { title: t('Limpar') }, () => this.reset());
 
   constructor(changed: () => void) {
     this.changed = changed;
@@ -20,11 +18,8 @@ export class Filter {
     this.input = input;
     input.ariaLabel = t('Filtrar');
     const { clear } = this;
-    clear.type = 'button';
+    clear.classList.add('filter-clear');
     clear.hidden = true;
-    clear.innerHTML = markup(hicon('close', 12, 2));
-    tip(clear, { title: t('Limpar') });
-    onClick(clear, () => this.reset());
     listen(input, 'keydown', (event) => {
       if (event.key === 'Escape' && input.value) this.reset();
     });

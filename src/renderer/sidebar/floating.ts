@@ -1,6 +1,7 @@
 import { t } from '../i18n.ts';
+import { withKeys } from '../shortcuts.ts';
 import { trafficLights } from '../traffic-lights.ts';
-import { h } from '../ui/element.ts';
+import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon, workspaceIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -34,12 +35,11 @@ export class FloatingBar {
 
   render({ workspaces, current, signals }: WorkspacesShown): void {
     const workspace = workspaces.find(({ id }) => id === current);
-    const ico = h('span', 'ico');
-    ico.innerHTML = markup(icon(workspace ? workspaceIcon(workspace.icon) : 'grid', 16));
+    const ico = drawn('ico', icon(workspace ? workspaceIcon(workspace.icon) : 'grid', 16));
     tintIcon(ico, workspace?.color);
     const name = workspace?.name ?? 'Workspace';
     this.picker.replaceChildren(ico, h('span', 'cut', name));
-    const title = t('Trocar de workspace (⌘↑ / ⌘↓)').replace('⌘↑ / ⌘↓', 'Ctrl⇧PgUp / PgDn');
+    const title = withKeys(t('Trocar de workspace (⌘↑ / ⌘↓)'));
     tip(this.picker, { title }, name);
     if (!workspace || !signals.get(workspace.id)?.alerts) return;
     const dot = h('i', 'dot halo waiting');

@@ -4,10 +4,9 @@ import { t } from '../i18n.ts';
 import type { ReorderEntry, ReorderList } from '../reorder.ts';
 import { movable, replaceRows } from '../row-keys.ts';
 import { allServerSections, type Server, serverAddress, type ServerBook, serverName } from '../servers.ts';
-import { h } from '../ui/element.ts';
+import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { type MenuEntry, showMenu } from '../ui/menu.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -28,7 +27,7 @@ interface Folder {
 }
 
 /** The rows of one drawing that can be dragged, in screen order. */
-interface Drawn {
+interface Drawing {
   rows: HTMLElement[];
   folders: Folder[];
 }
@@ -86,14 +85,14 @@ export class MachinesSection {
   render(): void {
     const { book } = this;
     if (!book) return this.section.list.replaceChildren();
-    const drawn: Drawn = { rows: [], folders: [] };
+    const drawing: Drawing = { rows: [], folders: [] };
     const here = this.filter.matches(t('Este computador')) ? [this.localRow()] : [];
     for (const { group, servers } of allServerSections(book)) {
       const shown = servers.filter((server) => this.matches(server));
-      if (group === null) drawn.rows.push(...shown.map((server) => this.serverRow(server, drawn)));
-      else this.drawGroup(group, servers, this.filter.matches(group) ? servers : shown, drawn);
+      if (group === null) drawing.rows.push(...shown.map((server) => this.serverRow(server, drawing)));
+      else this.drawGroup(group, servers, this.filter.matches(group) ? servers : shown, drawing);
     }
-    replaceRows(this.section.list, [...here, ...drawn.rows]);
+    replaceRows(this.section.list, [...here, ...drawing.rows]);
   }
 
   private matches({ name, alias, host }: Server): boolean {
@@ -123,7 +122,7 @@ export class MachinesSection {
     return row;
   }
 
-  private serverRow(server: Server, drawn: Drawn, sub = false): HTMLElement {
+  private serverRow(server: Server, drawing: Drawing, sub = false): HTMLElement {
     const book = this.book!;
     const state = book.stateOf(server);
     const row = sideRow({
@@ -141,32 +140,30 @@ export class MachinesSection {
     onClick(row, () => this.callbacks.onServerTerminal(server));
     onMenu(row, (at) => showMenu(serverMenu(server, book, this.callbacks), { at, name: 'server' }));
     movable(row, serverKey(server.id), {
-      ...this.order(() => drawn.rows.map((el) => ({ id: el.dataset.key!, els: [el] }))),
+      ...this.order(() => drawing.rows.map((el) => ({ id: el.dataset.key!, els: [el] }))),
       drop: (_, math, slot) => this.dropServer(server.id, math.after(serverKey(server.id), slot)),
     });
     return row;
   }
 
   /** While the filter narrows, a group shows open and only with what matches. */
-  private drawGroup(name: string, servers: readonly Server[], members: readonly Server[], drawn: Drawn): void {
+  private drawGroup(name: string, servers: readonly Server[], members: readonly Server[], drawing: Drawing): void {
     if (this.filter.active && members.length === 0) return;
     const open = this.filter.active || !this.closedGroups.has(name);
-    const els = [this.groupHead(name, servers.length, open, drawn)];
-    if (open) els.push(...members.map((server) => this.serverRow(server, drawn, true)));
+    const els = [this.groupHead(name, servers.length, open, drawing)];
+    if (open) els.push(...members.map((server) => this.serverRow(server, drawing, true)));
     if (open && servers.length === 0) {
       const empty = h('div', 'side-row sub side-empty', t('Vazio: arraste servidores para cá'));
       empty.dataset.key = emptyKey(name);
       els.push(empty);
     }
-    drawn.rows.push(...els);
-    drawn.folders.push({ name, els });
+    drawing.rows.push(...els);
+    drawing.folders.push({ name, els });
   }
 
-  private groupHead(name: string, count: number, open: boolean, drawn: Drawn): HTMLElement {
+  private groupHead(name: string, count: number, open: boolean, drawing: Drawing): HTMLElement {
     const number = h('span', 'number', String(count));
-    const chevron = h('span', 'side-chevron');
-    chevron.innerHTML = markup(icon('chevronDown', 12, { stroke: 2 }));
-    number.append(chevron);
+    number.append(drawn('side-chevron', icon('chevronDown', 12, { stroke: 2 })));
     const row = sideRow({
       icon: icon(open ? 'folderFill' : 'folder', 18),
       label: name,
@@ -185,7 +182,7 @@ export class MachinesSection {
     });
     onMenu(row, (at) => this.groupMenu(name, at));
     movable(row, groupKey(name), {
-      ...this.order(() => drawn.folders.map((folder) => ({ id: groupKey(folder.name), els: folder.els }))),
+      ...this.order(() => drawing.folders.map((folder) => ({ id: groupKey(folder.name), els: folder.els }))),
       drop: (id, math, slot) => this.dropGroup(name, math.before(id, slot)),
     });
     return row;

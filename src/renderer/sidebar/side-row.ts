@@ -1,7 +1,6 @@
 import type { Point } from '../../shared/frame.ts';
-import { h, listen } from '../ui/element.ts';
+import { drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 
 export interface SideRow {
@@ -23,9 +22,7 @@ export function sideRow({ icon: svg, label, key, selected, sub, trailing = [] }:
   el.classList.toggle('selected', selected === true);
   el.classList.toggle('sub', sub === true);
   if (key !== undefined) el.dataset.key = key;
-  const ico = h('span', 'ico');
-  ico.innerHTML = markup(svg);
-  el.append(ico, h('span', 'grow cut', label), ...trailing);
+  el.append(drawn('ico', svg), h('span', 'grow cut', label), ...trailing);
   return el;
 }
 
@@ -39,8 +36,7 @@ export function tipCutNames(rows: readonly HTMLElement[]): void {
 /** How many terminals there are; nothing for none. */
 export function terminalCount(count: number, title?: string): HTMLElement[] {
   if (count === 0) return [];
-  const el = h('span', 'number');
-  el.innerHTML = markup(icon('terminal', 12));
+  const el = drawn('number', icon('terminal', 12));
   el.append(String(count));
   if (title) tip(el, { title });
   return [el];

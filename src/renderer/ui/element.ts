@@ -1,4 +1,6 @@
 import type { Disposer } from '../../shared/disposers.ts';
+import type { Frame } from '../../shared/frame.ts';
+import { markup } from './markup.ts';
 
 /**
  * A new element. It may end up in another window that this script fills: appending it there adopts it. Text is set as
@@ -12,6 +14,18 @@ export function h<K extends keyof HTMLElementTagNameMap>(tag: K, className = '',
 }
 
 export { h as element };
+
+/** A new element that holds a drawing, which is a constant text. */
+export function drawn(className: string, drawing: string): HTMLSpanElement {
+  const el = h('span', className);
+  el.innerHTML = markup(drawing);
+  return el;
+}
+
+/** Gives an absolutely placed element its place and size. */
+export function placeAt(el: HTMLElement, { x, y, w, h: height }: Frame): void {
+  Object.assign(el.style, { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${height}px` });
+}
 
 type EventsOf<T> = T extends Window
   ? WindowEventMap

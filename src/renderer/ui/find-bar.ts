@@ -1,7 +1,7 @@
 // The search strip at the top right of a card. Its owner searches and tells the result with `say`.
 
 import { t } from '../i18n.ts';
-import { h, listen } from './element.ts';
+import { drawn, h, listen } from './element.ts';
 import { onClick } from './forms.ts';
 import { markup } from './markup.ts';
 import { tip } from './tip.ts';
@@ -40,8 +40,7 @@ export class FindBar {
     const { el, field } = this;
     el.hidden = true;
     el.dataset.test = name;
-    const glass = h('span', 'cf-glass');
-    glass.innerHTML = markup(GLASS);
+    const glass = drawn('cf-glass', GLASS);
     field.type = 'text';
     field.placeholder = placeholder;
     field.ariaLabel = placeholder;

@@ -1,10 +1,11 @@
 // The controls that every form is made of. They hold nothing but the shown value: a change made by the person is
 // reported through one callback, a value set from outside is not.
 
-import { h, listen } from './element.ts';
+import { drawn, h, listen } from './element.ts';
 import { treeIcon } from './icons.ts';
 import { markup } from './markup.ts';
 import { showMenu, withGroupHeaders } from './menu.ts';
+import { tip, type TipText } from './tip.ts';
 
 export { h } from './element.ts';
 export { ICONS } from './form-icons.ts';
@@ -75,6 +76,22 @@ export function button(label: string, kind: string, run: () => void, name?: stri
   return el;
 }
 
+/** A button that shows nothing but a drawing: its tooltip tells what it does. */
+export function iconButton(
+  drawing: string,
+  text: TipText,
+  run: (button: HTMLButtonElement) => void,
+  name?: string,
+): HTMLButtonElement {
+  const el = h('button', 'icon-button');
+  el.type = 'button';
+  if (name) el.name = name;
+  el.innerHTML = markup(drawing);
+  tip(el, text);
+  onClick(el, () => run(el));
+  return el;
+}
+
 export interface TextOptions {
   mono?: boolean;
   value?: string;
@@ -121,9 +138,7 @@ export class Picker {
     el.type = 'button';
     el.ariaHasPopup = 'menu';
     if (name) el.name = name;
-    const chevron = h('span', 'picker-chevron');
-    chevron.innerHTML = markup(treeIcon('updown', 10, { stroke: 2.1 }));
-    el.append(this.label, chevron);
+    el.append(this.label, drawn('picker-chevron', treeIcon('updown', 10, { stroke: 2.1 })));
     onClick(el, () => this.openMenu());
     listen(el, 'keydown', (event) => {
       if (event.key !== 'ArrowDown' && event.key !== ' ') return;

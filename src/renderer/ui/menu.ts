@@ -2,7 +2,7 @@
 
 import { Disposers } from '../../shared/disposers.ts';
 import { uiParent, uiWindow } from '../native.ts';
-import { h, listen } from './element.ts';
+import { drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
 import { markup } from './markup.ts';
 import { type MenuAnchor, menuOrigin } from './menu-place.ts';
@@ -266,12 +266,6 @@ class Level {
     this.at = found;
     this.focusHere();
   }
-}
-
-function drawn(className: string, svg: string): HTMLElement {
-  const cell = h('span', className);
-  cell.innerHTML = markup(svg);
-  return cell;
 }
 
 function isPrintable({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {

@@ -1,6 +1,6 @@
 // The pieces that side panels and their lists share.
 
-import { h, listen } from './element.ts';
+import { drawn, h, listen } from './element.ts';
 import { onClick } from './forms.ts';
 import { hicon } from './icons.ts';
 import { markup } from './markup.ts';
@@ -40,12 +40,10 @@ export interface PanelHead {
 
 export function panelHeader({ icon, title, subtitle, closeTitle, close }: PanelHead): HTMLElement {
   const el = h('div', 'hp-head');
-  const ico = h('span', 'hp-head-ico');
-  ico.innerHTML = markup(hicon(icon, 17, 1.6));
   const titles = h('div', 'hp-titles');
   titles.append(h('div', 'hp-title', title));
   if (subtitle !== undefined) titles.append(h('div', 'hp-subtitle', subtitle));
-  el.append(ico, titles, closeButton(closeTitle, close));
+  el.append(drawn('hp-head-ico', hicon(icon, 17, 1.6)), titles, closeButton(closeTitle, close));
   return el;
 }
 
@@ -54,8 +52,7 @@ export function filterField(
   onInput: (text: string) => void,
 ): { el: HTMLElement; input: HTMLInputElement } {
   const el = h('label', 'filter-box hp-filter');
-  const ico = h('span', 'filter-ico');
-  ico.innerHTML = markup(hicon('search', 16, 1.8));
+  const ico = drawn('filter-ico', hicon('search', 16, 1.8));
   const input = h('input', 'filter');
   input.placeholder = placeholder;
   input.spellcheck = false;

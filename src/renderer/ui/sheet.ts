@@ -5,11 +5,10 @@ import { Disposers } from '../../shared/disposers.ts';
 import { t } from '../i18n.ts';
 import { uiParent, uiWindow } from '../native.ts';
 import { h, listen } from './element.ts';
-import { button, onClick, textInput } from './forms.ts';
+import { button, iconButton, textInput } from './forms.ts';
 import { hicon, icon, ICONS } from './icons.ts';
 import { markup } from './markup.ts';
 import { closeMenu, menuOpen } from './menu.ts';
-import { tip } from './tip.ts';
 
 export interface SheetOptions {
   icon: string;
@@ -117,11 +116,8 @@ export class Sheet {
     titles.append(this.titleEl, this.subtitleEl);
     this.setTitle(options.title);
     this.setSubtitle(options.subtitle ?? '');
-    const cross = h('button', 'icon-button sheet-close');
-    cross.type = 'button';
-    cross.innerHTML = markup(hicon('close', 12, 2.1));
-    tip(cross, { title: t('Fechar') });
-    onClick(cross, () => this.close());
+    const cross = iconButton(hicon('close', 12, 2.1), { title: t('Fechar') }, () => this.close());
+    cross.classList.add('sheet-close');
     const head = h('div', 'sheet-head');
     head.append(tile, titles, cross);
     this.footer.append(this.footerLeft, this.footerRight);

@@ -2,10 +2,8 @@
 
 import { t } from '../i18n.ts';
 import { revealLabel } from '../reveal.ts';
-import { leaderKey } from '../shortcuts.ts';
+import { leader } from '../shortcuts.ts';
 import type { TipText } from './tip.ts';
-
-const leader = (key: string) => `${leaderKey()} ${key}`;
 
 export const TIPS = {
   // the tool bar

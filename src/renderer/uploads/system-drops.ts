@@ -1,10 +1,10 @@
 // Files dragged into the window from other programs. Only the canvas takes them; elsewhere the browser would open the file
 // in place of the app.
-import { Disposers } from '../shared/disposers.ts';
-import type { CardView } from './canvas/card.ts';
-import { TerminalCard } from './canvas/terminal.ts';
-import { t } from './i18n.ts';
-import { listen } from './ui/element.ts';
+import { Disposers } from '../../shared/disposers.ts';
+import type { CardView } from '../canvas/card.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
+import { t } from '../i18n.ts';
+import { listen } from '../ui/element.ts';
 
 export interface DropHost {
   readonly viewport: HTMLElement;

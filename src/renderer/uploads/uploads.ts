@@ -1,14 +1,14 @@
 // Files for a terminal: pasted, or dropped on it. The terminal gets their paths on its machine, typed at its prompt. Files
 // that have no path there are sent to the engine first, which stores them where the terminal runs.
-import { parseUploaded } from '../shared/machine-records.ts';
-import { MAX_UPLOAD_BYTES } from '../shared/protocol.ts';
-import { ProtocolError } from '../shared/validate.ts';
-import type { EngineApi } from './api.ts';
-import type { Toast } from './app/toasts.ts';
-import type { TerminalCard } from './canvas/terminal.ts';
-import { has } from './features.ts';
-import { t } from './i18n.ts';
-import { native } from './native.ts';
+import { parseUploaded } from '../../shared/machine-records.ts';
+import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
+import { ProtocolError } from '../../shared/validate.ts';
+import type { EngineApi } from '../api.ts';
+import type { Toast } from '../app/toasts.ts';
+import type { TerminalCard } from '../canvas/terminal.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import { native } from '../native.ts';
 import { refusedPathsWarning, typedPaths, typeRefused, type QuoteStyle } from './typed-paths.ts';
 import {
   base64Bytes,

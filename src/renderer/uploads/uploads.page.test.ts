@@ -1,8 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { terminal, workspaceOf } from '../../test/cards.ts';
-import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
-import type { App } from './app.ts';
-import type { TerminalCard } from './canvas/terminal.ts';
+import { terminal, workspaceOf } from '../../../test/cards.ts';
+import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
+import type { App } from '../app.ts';
+import type { TerminalCard } from '../canvas/terminal.ts';
 
 // Files that are dropped on terminals or pasted into them.
 

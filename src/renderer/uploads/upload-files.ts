@@ -1,5 +1,5 @@
 // Files on their way to the engine, in base64. Sizes are those of the files themselves.
-import type { FileData } from '../shared/bridge.ts';
+import type { FileData } from '../../shared/bridge.ts';
 
 export interface UploadFile extends FileData {
   /** Where it lies on this computer. */

@@ -1,0 +1,96 @@
+// A card that has left the canvas, with what it leaned on there, so that it can come back as it was.
+
+import type { Draft } from '../../shared/draft.ts';
+import { folderOf, nodeOf, setFolders, shownFrame } from '../../shared/folders.ts';
+import { place } from '../../shared/free-fit.ts';
+import { offset, snap, unionAll } from '../../shared/rects.ts';
+import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
+import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
+import { topmost } from '../workspaces/new-nodes.ts';
+
+export interface ClosedCard {
+  readonly node: Node;
+  readonly groupName: string | null;
+  /** Its cables; each comes back when both its cards are there. */
+  readonly connections: readonly Connection[];
+  readonly folder: { readonly key: string; readonly folder: Folder } | null;
+}
+
+export function closedCard(workspace: Workspace, node: Node): ClosedCard {
+  const key = folderOf(workspace, node.id);
+  return {
+    node,
+    groupName: (node.group !== null && workspace.groups[node.group]) || null,
+    connections: workspace.connections.filter(({ from, to }) => from === node.id || to === node.id),
+    folder: key === null ? null : { key, folder: workspace.folders![key]! },
+  };
+}
+
+/** Everything to its old place, as far as that is still free for it. */
+export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
+  for (const { node, groupName } of cards) {
+    const { dock, pinned, ...kept } = node;
+    const dockIsFree = dock && !draft.nodes.some((other) => other.dock?.side === dock.side);
+    const pinIsFree = pinned && !draft.nodes.some((other) => other.pinned && other.group === node.group);
+    draft.nodes.push({ ...kept, ...(dockIsFree && { dock }), ...(pinIsFree && { pinned }) });
+    if (node.group !== null && groupName !== null && draft.groups[node.group] === undefined) {
+      draft.groups = { ...draft.groups, [node.group]: groupName };
+    }
+  }
+  const back = new Set(cards.map(({ node }) => node.id));
+  for (const card of cards) joinFolder(draft, card, back);
+  connect(draft, cards);
+}
+
+/** Into another workspace: on free room, in the view when there is one. */
+export function putInto(draft: Draft, cards: readonly ClosedCard[], visible: Frame | undefined): void {
+  const frames = cards.map(({ node, folder }) => (folder?.folder.active === node.id ? folder.folder.frame : node.frame));
+  const box = unionAll(frames)!;
+  const home = visible && {
+    ...box,
+    x: snap(visible.x + (visible.w - box.w) / 2),
+    y: snap(visible.y + (visible.h - box.h) / 2),
+  };
+  const taken = draft.nodes.map((node) => shownFrame(draft, node.id)!);
+  const at = home ? place(box, box, home, taken) : placeWithoutCanvas(draft, box, null);
+  const base = topmost(draft);
+  cards.forEach(({ node }, index) => {
+    const { dock: _dock, pinned: _pinned, ...kept } = node; // each belonged to its workspace
+    const frame = offset(frames[index]!, at.x - box.x, at.y - box.y);
+    draft.nodes.push({ ...kept, group: null, frame, z: base + index });
+  });
+  connect(draft, cards);
+}
+
+function connect(draft: Draft, cards: readonly ClosedCard[]): void {
+  const known = new Set(draft.connections.map((cable) => cable.id));
+  const cables = new Map(cards.flatMap(({ connections }) => connections.map((cable) => [cable.id, cable])));
+  const back = [...cables.values()].filter(
+    ({ id, from, to }) => !known.has(id) && nodeOf(draft, from) && nodeOf(draft, to),
+  );
+  if (back.length > 0) draft.connections = [...draft.connections, ...back];
+}
+
+/** Also a folder that fell apart when the card left it, unless the person has moved what was left of it. */
+function joinFolder(draft: Draft, { node: { id }, folder: was }: ClosedCard, back: ReadonlySet<string>): void {
+  if (!was) return;
+  const { key, folder } = was;
+  const present = draft.folders?.[key];
+  const isLeft = (mate: string): boolean => {
+    const frame = nodeOf(draft, mate)?.frame;
+    return folderOf(draft, mate) === null && frame !== undefined && (back.has(mate) || sameFrame(frame, folder.frame));
+  };
+  const mates = present ? present.order : folder.order.filter((mate) => mate !== id && isLeft(mate));
+  if (mates.length === 0) {
+    if (folder.active !== id) return;
+    draft.nodes = draft.nodes.map((node) => (node.id === id ? { ...node, frame: folder.frame } : node));
+    return;
+  }
+  const old = folder.order.filter((card) => card === id || mates.includes(card));
+  const order = [...old, ...mates.filter((card) => !old.includes(card))];
+  const active = folder.active === id ? id : (present?.active ?? mates[0]!);
+  setFolders(draft, { ...draft.folders, [key]: { ...(present ?? folder), order, active } });
+}
+
+const sameFrame = (one: Frame, other: Frame): boolean =>
+  one.x === other.x && one.y === other.y && one.w === other.w && one.h === other.h;

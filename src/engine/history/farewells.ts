@@ -1,0 +1,73 @@
+// Ends the sessions of closed cards, some seconds after the closing: as long as its notice offers to undo, the card comes
+// back with all that runs in it. What can be kept of a session is kept first.
+
+import { codingAgent } from '../../shared/coding-agents.ts';
+import { report } from '../../shared/report.ts';
+import type { Node, TerminalSpec } from '../../shared/workspace.ts';
+import type { TerminalCard } from '../sessions/terminal-cards.ts';
+import type { EndedCard, Terminals } from '../terminals/index.ts';
+import type { LeftBehind } from '../terminals/last-screen.ts';
+import type { ClosedCards, KeptCard } from './closed-cards.ts';
+import type { LeftBehinds } from './left-behind.ts';
+
+/** The notice stays for 8 s, and the wish to undo needs its time to arrive. */
+export const GRACE_MS = 10_000;
+
+export interface FarewellOptions {
+  readonly closed: ClosedCards;
+  readonly left: LeftBehinds;
+  readonly terminals: Pick<Terminals, 'end' | 'keeperFor'>;
+  /** Notes in which conversation the card's agent is. */
+  remember(card: TerminalCard): Promise<void>;
+}
+
+export class Farewells {
+  private readonly options: FarewellOptions;
+
+  constructor(options: FarewellOptions) {
+    this.options = options;
+  }
+
+  /** An earlier engine may have gone before the time had come. */
+  resume(): void {
+    for (const card of this.options.closed.ending()) this.schedule(card);
+  }
+
+  schedule(card: KeptCard): void {
+    const { node, workspace, endsAt } = card;
+    if (endsAt === null) return;
+    const isAway = (): boolean => this.options.closed.get(node.id)?.endsAt === endsAt;
+    const end = async (): Promise<void> => {
+      if (isAway()) await this.end(workspace, node, isAway);
+      this.options.closed.ended(card);
+    };
+    setTimeout(() => void end().catch(report), Math.max(0, endsAt - Date.now())).unref();
+  }
+
+  /** `stillWanted` is asked when everything is kept: nothing can be taken back then. */
+  async end(workspace: string, node: Node, stillWanted: () => boolean = () => true): Promise<void> {
+    const { terminals, left } = this.options;
+    const { id, terminal } = node;
+    if (!terminal) return;
+    const behind = codingAgent(terminal.agent) ? null : await this.leftBy({ id, terminal });
+    await this.remember(workspace, node);
+    if (!stillWanted()) return;
+    if (behind) left.keep(id, behind);
+    await terminals.end({ id, terminal });
+  }
+
+  /** null when there is no session. */
+  private async leftBy(card: EndedCard): Promise<LeftBehind | null> {
+    const keeper = await this.options.terminals.keeperFor(card);
+    const screen = await keeper.screen(card.id);
+    return screen && { screen, directory: await keeper.directory(card.id) };
+  }
+
+  /** A card that cannot be looked at now goes on with what is known of it. */
+  async remember(workspace: string, { id, title, terminal }: Node): Promise<void> {
+    if (terminal) await this.options.remember({ workspace, id, title, terminal }).catch(report);
+  }
+}
+
+export const hasTerminal = (node: Node): node is Node & { readonly terminal: TerminalSpec } =>
+  node.terminal !== undefined;

@@ -1,0 +1,3 @@
+export { historyArea } from './area.ts';
+export { History } from './history.ts';
+export { LeftBehinds } from './left-behind.ts';

@@ -1,0 +1,157 @@
+import { existsSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Opened } from '../src/shared/answers.ts';
+import { parseHistoryList, type HistoryList, type Reopened } from '../src/shared/history.ts';
+import { AgentHome, opened, say } from './agent-home.ts';
+import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
+
+interface Card {
+  readonly workspace: string;
+  readonly node: string;
+}
+
+/** The shell's own process number. */
+async function pidOf(terminal: TestTerminal): Promise<string> {
+  const from = terminal.text.length;
+  const told = (): string | undefined => /pid:(\d+):/.exec(terminal.text.slice(from))?.[1];
+  terminal.type("echo pid':'$$:\r");
+  await until('the shell', told);
+  return told()!;
+}
+
+async function change(client: TestClient, { workspace }: Card, intent: object): Promise<void> {
+  const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
+  await client.ask('workspace.intent', { id: workspace, rev, intent });
+}
+
+const close = (client: TestClient, card: Card, keepRunning = false): Promise<void> =>
+  change(client, card, { kind: 'archiveNodes', nodes: [card.node], keepRunning });
+
+const reopen = (client: TestClient, { workspace, node }: Card): Promise<Reopened> =>
+  client.ask<Reopened>('history.reopen', { workspace, nodes: [node] });
+
+async function history(client: TestClient, { workspace }: Card): Promise<HistoryList> {
+  return parseHistoryList(await client.ask('history.list', { workspace, connect: false }));
+}
+
+/** A path with what every computer has, but without tmux. */
+function plainPath(): string {
+  const folder = mkdtempSync('/tmp/kp-');
+  for (const program of ['sh', 'cat', 'mktemp', 'rm', 'sleep']) symlinkSync(`/bin/${program}`, join(folder, program));
+  return folder;
+}
+
+describe.each([
+  ['in tmux', {}],
+  ['held by the engine itself', { PATH: plainPath() }],
+])('a closed terminal %s', (_, env) => {
+  let engine: TestEngine;
+  let client: TestClient;
+
+  beforeAll(async () => {
+    engine = await new TestEngine({ SHELL: '/bin/sh', ...env }).start();
+    client = await engine.connect();
+  });
+  afterAll(() => engine.dispose());
+
+  test('comes back with the same process, by its notice, by undo, and by undo after redo', async () => {
+    const card = await client.card();
+    const pid = await pidOf(await client.attach(card));
+    await close(client, card);
+    expect(await reopen(client, card)).toEqual({
+      workspace: card.workspace,
+      nodes: [card.node],
+    });
+    expect(await pidOf(await client.attach(card))).toBe(pid);
+    for (const kind of ['undo', 'undo', 'redo', 'redo', 'undo']) await change(client, card, { kind });
+    expect(await client.spec(card)).toBeUndefined();
+    await change(client, card, { kind: 'undo' });
+    expect(await pidOf(await client.attach(card))).toBe(pid);
+  });
+
+  test('comes back with its last lines and in its last folder once its session has ended', async () => {
+    const card = await client.card();
+    const terminal = await client.attach(card);
+    const pid = await pidOf(terminal);
+    terminal.type("cd /usr; echo last' 'words\r");
+    await until('the answer', () => terminal.text.includes('last words'));
+    await change(client, card, { kind: 'discardNodes', nodes: [card.node] });
+    await pause(500);
+    await change(client, card, { kind: 'undo' });
+    const again = await client.attach(card);
+    await until('the old lines', () => /last words[^]*\[Kestrun\]/.test(again.text));
+    expect(await pidOf(again)).not.toBe(pid);
+    again.type("echo in':'$PWD:\r");
+    await until('the folder', () => again.text.includes('in:/usr:'));
+  });
+});
+
+test('an engine that is killed in between ends the session in time, and brings it back until then', async () => {
+  const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
+  try {
+    const first = await engine.connect();
+    const cards = [await first.card(), await first.card(), await first.card()] as const;
+    const [back, ended, kept] = cards;
+    const pids: string[] = [];
+    for (const card of cards) pids.push(await pidOf(await first.attach(card)));
+    for (const card of cards) await close(first, card, card === kept);
+    await engine.stop('SIGKILL');
+    await engine.start();
+
+    const client = await engine.connect();
+    await reopen(client, back);
+    expect(await pidOf(await client.attach(back))).toBe(pids[0]);
+    const runs = (pid: string | undefined): boolean => existsSync(`/proc/${pid}`);
+    expect(runs(pids[1])).toBe(true);
+    await until('the end of the session', () => !runs(pids[1]), 15_000);
+    await reopen(client, ended);
+    const terminal = await client.attach(ended);
+    await until('the old lines', () => terminal.text.includes(`pid:${pids[1]}:`));
+    await reopen(client, kept);
+    expect(await pidOf(await client.attach(kept))).toBe(pids[2]);
+  } finally {
+    await engine.dispose();
+  }
+}, 30_000);
+
+test('an agent’s card rests in the history and goes on in its conversation, also with its workspace archived', async () => {
+  const home = await new AgentHome().open();
+  const engine = await new TestEngine(home.env).start();
+  try {
+    const client = await engine.connect();
+    const card = await client.card({ agent: 'codex', title: 'Loja' });
+    const begun = await client.attach(card);
+    const { id } = await opened(begun);
+    await say(begun, 'conserte o menu');
+    await change(client, card, {
+      ...{ kind: 'archiveNodes', nodes: [card.node], keepRunning: true },
+      previews: { [card.node]: 'conserte o menu' },
+    });
+    const { cards, running } = await history(client, card);
+    expect(cards).toMatchObject([{ node: { title: 'Loja' }, preview: 'conserte o menu', keptRunning: true }]);
+    expect(running).toEqual([card.node]);
+
+    await client.ask('history.stop', card);
+    expect((await history(client, card)).running).toEqual([]);
+    await client.ask('history.rename', { ...card, title: 'Menu' });
+    await reopen(client, card);
+    expect((await history(client, card)).cards).toEqual([]);
+    expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
+
+    await client.ask('workspace.archive', { id: card.workspace, stopAgents: true });
+    expect(await client.ask('workspace.list')).toEqual({ workspaces: [] });
+    await until('the agent’s end', async () => (await history(client, card)).running.length === 0);
+    await client.ask('workspace.restore', { id: card.workspace });
+    expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
+
+    await client.ask('workspace.delete', { id: card.workspace });
+    const trash = join(home.path, '.local/share/Trash/files/T/workspace.json');
+    expect(JSON.parse(readFileSync(trash, 'utf8'))).toMatchObject({ nodes: [{ title: 'Menu' }] });
+    await expect(history(client, card)).rejects.toThrow('não existe mais');
+  } finally {
+    await engine.dispose();
+    await home.dispose();
+  }
+}, 30_000);
