@@ -142,7 +142,7 @@ test('an agent’s card rests in the history and goes on in its conversation, al
 
     await client.ask('workspace.archive', { id: card.workspace, stopAgents: true });
     expect(await client.ask('workspace.list')).toEqual({ workspaces: [] });
-    await until('the agent’s end', async () => (await history(client, card)).running.length === 0);
+    while ((await history(client, card)).running.length > 0) await pause(50);
     await client.ask('workspace.restore', { id: card.workspace });
     expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
 

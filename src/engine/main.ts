@@ -87,7 +87,8 @@ async function main(): Promise<void> {
   const sessions = new Sessions({ places, cards, launch: workspaces.launch.bind(workspaces), changed });
   workspaces.adoption = sessions.adoption.bind(sessions);
   server.add(sessionArea({ sessions, workspaces }));
-  for (const area of agents.areas({ places, cards, sessions, events: server, env, folder })) server.add(area);
+  for (const area of agents.areas({ places, terminals, cards, sessions, events: server, env, folder }))
+    server.add(area);
   const remember = agents.remember.bind(agents);
   const history = new History({ db, workspaces, events: server, terminals, left, remember, folder });
   server.add(historyArea(history));

@@ -104,7 +104,7 @@ const services = openServices(guard, {
 });
 
 const folder = (name: string) => join(__dirname, name);
-const icon = join(__dirname, '..', 'gen', 'icons', '256x256.png');
+const icon = folder('icon.png');
 const pages = new PageScheme(
   { app: folder('renderer'), chat: folder('chat'), viewer: folder('viewer'), draw: folder('draw') },
   services.attachments,

@@ -54,6 +54,7 @@ import { visibleRect } from './canvas/camera.ts';
 import type { DeletionResult } from './canvas/canvas-host.ts';
 import { Canvas } from './canvas/canvas.ts';
 import { installCards } from './canvas/known-cards.ts';
+import { allTerminals } from './canvas/terminal.ts';
 import { CardCopies } from './card-copies.ts';
 import { CardsToast } from './cards-toast.ts';
 import { CodeEditors } from './code-editors.ts';
@@ -271,9 +272,7 @@ export class App {
 
   /** Other agents run in these cards than before, or in another way. */
   private agentsChanged(nodes: ReadonlySet<string>): void {
-    for (const { terminals } of this.canvas.boards.values()) {
-      for (const terminal of terminals) if (nodes.has(terminal.id)) terminal.externalChanged();
-    }
+    for (const terminal of allTerminals) if (nodes.has(terminal.id)) terminal.externalChanged();
     this.canvasChanged();
   }
 

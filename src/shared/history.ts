@@ -156,7 +156,9 @@ export function unknownAgent(value: unknown): boolean {
 /** A newer engine may know more agents: their conversations are left out. */
 export function parseHistorySessions(value: unknown, path = 'result'): HistorySessions {
   const { entries, targets, scanning } = obj(value, path);
-  const known = list(entries, `${path}.entries`, (entry, at) => (unknownAgent(entry) ? [] : parseSessionEntry(entry, at)));
+  const known = list(entries, `${path}.entries`, (entry, at) =>
+    unknownAgent(entry) ? [] : parseSessionEntry(entry, at),
+  );
   return {
     entries: known.flat(),
     targets: list(targets, `${path}.targets`, parseTarget),
@@ -203,7 +205,11 @@ export function rounds(cards: readonly HistoryCard[]): MaestroRound[] {
 }
 
 /** Neither accents nor case matter in a search. */
-const folded = (text: string): string => text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').toLocaleLowerCase();
+const folded = (text: string): string =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLocaleLowerCase();
 
 const matches = (texts: readonly (string | null | undefined)[], query: string): boolean =>
   folded(texts.map((text) => text ?? '').join(' ')).includes(folded(query.trim()));

@@ -7,7 +7,9 @@ import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
 import type { Events } from '../method.ts';
 import { StateEvent } from '../state-event.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import type { Terminals } from '../terminals/index.ts';
 import type { Places } from '../terminals/places.ts';
+import type { Attention } from '../attention/index.ts';
 import type { AgentInCard, RunningAgents } from './running-agents.ts';
 
 export interface AgentWatchOptions {
@@ -16,6 +18,8 @@ export interface AgentWatchOptions {
   readonly running: RunningAgents;
   readonly events: Events;
   readonly converting: ReadonlyMap<string, ConversionPhase>;
+  readonly attention: Pick<Attention, 'follow' | 'tell' | 'isBusy'>;
+  readonly terminals: Pick<Terminals, 'takeStir'>;
   /** The card's agent has begun a conversation. */
   inConversation(card: TerminalCard): void;
 }
@@ -24,6 +28,8 @@ const TURN_MS = 3000;
 /** In turns: a server is asked over the network, and finding a conversation takes longer than finding its agent. */
 const SERVER_EVERY = 2;
 const CONVERSATIONS_EVERY = 5;
+/** While no agent works, and nothing is typed or printed in any open terminal for so long, only one look in so many is taken. */
+const CALM_TURNS = 10;
 
 export class AgentWatch {
   private readonly options: AgentWatchOptions;
@@ -32,6 +38,7 @@ export class AgentWatch {
   private readonly busy = new Set<string>();
   private timer: NodeJS.Timeout | undefined;
   private turn = 0;
+  private calm = 0;
 
   constructor(options: AgentWatchOptions) {
     this.options = options;
@@ -49,6 +56,7 @@ export class AgentWatch {
   start(): void {
     this.changed.forget();
     this.turn = 0;
+    this.calm = 0;
     this.timer ??= setInterval(() => this.look(), TURN_MS).unref();
   }
 
@@ -63,6 +71,9 @@ export class AgentWatch {
 
   private look(): void {
     const turn = this.turn++;
+    const isCalm = !this.options.terminals.takeStir() && !this.options.attention.isBusy;
+    this.calm = isCalm ? this.calm + 1 : 0;
+    if (this.calm > CALM_TURNS && turn % CALM_TURNS !== 0) return;
     const targets = new Map(
       [...this.options.cards.all()].map(({ terminal: { target } }) => [machineKey(target), target]),
     );
@@ -76,6 +87,7 @@ export class AgentWatch {
     }
     for (const card of this.outside.keys()) if (!this.options.cards.get(card)) this.outside.delete(card);
     this.announce();
+    this.options.attention.tell(); // cards and connections go too
   }
 
   private async lookAt(target: Target, withConversations: boolean): Promise<void> {
@@ -91,6 +103,7 @@ export class AgentWatch {
       else this.outside.delete(id);
     }
     this.announce();
+    await this.options.attention.follow(target, agents);
     if (withConversations) await this.keepConversations(agents);
   }
 

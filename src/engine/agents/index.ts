@@ -4,10 +4,12 @@ import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
+import { AgentSigns, Attention, attentionArea } from '../attention/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import { terminalEnvironment } from '../terminals/environment.ts';
+import type { Terminals } from '../terminals/index.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Vault } from '../vault/index.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
@@ -32,6 +34,7 @@ export interface AgentsOptions {
 /** What is there only once the terminals are. */
 export interface AgentSurroundings {
   readonly places: Places;
+  readonly terminals: Pick<Terminals, 'takeStir' | 'typedIn'>;
   readonly cards: TerminalCards;
   readonly sessions: Sessions;
   readonly events: Events;
@@ -59,17 +62,28 @@ export class Agents {
     this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch });
   }
 
-  areas({ places, cards, sessions, events, env, folder }: AgentSurroundings): EngineArea[] {
+  areas({ places, terminals, cards, sessions, events, env, folder }: AgentSurroundings): EngineArea[] {
     const { accounts, known, conversations, starts } = this;
     const { workspaces, vault } = this.options;
-    const shared = { workspaces, places, cards, accounts, known, conversations, starts, events };
+    const shared = { workspaces, places, terminals, cards, accounts, known, conversations, starts, events };
     const running = new RunningAgents({ ...shared, sessions });
     this.remember = running.remember.bind(running);
     const restarts = new Restarts({ ...shared, running });
+    const attention = new Attention({
+      ...{
+        cards,
+        events,
+        signs: new AgentSigns({ running, conversations, typedIn: terminals.typedIn.bind(terminals) }),
+      },
+      node: workspaces.node.bind(workspaces),
+      screen: () => workspaces.screen,
+      isConnected: places.isConnected.bind(places),
+    });
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
     const watch: AgentWatch = new AgentWatch({
       ...shared,
       running,
+      attention,
       converting: conversions.phases,
       inConversation: (card) => void agents.nameByItself(card).catch(report),
     });
@@ -84,7 +98,7 @@ export class Agents {
       if (accounts.all.length > 0) accountArea.announce();
       follow(change, agents, restarts);
     });
-    return [agents.area, accountArea.area];
+    return [agents.area, accountArea.area, attentionArea(attention, running.conversationIn.bind(running))];
   }
 }
 

@@ -64,6 +64,15 @@ export class RunningAgents {
     });
   }
 
+  /** The conversation that a card is in, or goes on with when its agent starts again. */
+  async conversationIn(id: string): Promise<string | null> {
+    const { cards, known, places } = this.options;
+    const target = cards.get(id)?.terminal.target;
+    const agents = target && places.isConnected(target) ? await this.on(target) : [];
+    const found = await this.conversations(agents.filter(({ card }) => card.id === id));
+    return found.get(id) ?? known.get(id)?.conversation ?? null;
+  }
+
   /** Their conversations, by card. An agent in which nothing has been said yet has none. The app's own go on in them. */
   async conversations(agents: readonly AgentInCard[]): Promise<Map<string, string>> {
     const found = new Map<string, string>();

@@ -44,7 +44,9 @@ export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
 
 /** Into another workspace: on free room, in the view when there is one. */
 export function putInto(draft: Draft, cards: readonly ClosedCard[], visible: Frame | undefined): void {
-  const frames = cards.map(({ node, folder }) => (folder?.folder.active === node.id ? folder.folder.frame : node.frame));
+  const frames = cards.map(({ node, folder }) =>
+    folder?.folder.active === node.id ? folder.folder.frame : node.frame,
+  );
   const box = unionAll(frames)!;
   const home = visible && {
     ...box,

@@ -55,9 +55,9 @@ export class ClosedCards {
   constructor(db: Database) {
     db.exec(SCHEMA);
     const old = Date.now() - UNLISTED_MS;
-    db.prepare(
-      'delete from closed_cards where not away or (not listed and ends_at is null and closed_at < ?)',
-    ).run(old);
+    db.prepare('delete from closed_cards where not away or (not listed and ends_at is null and closed_at < ?)').run(
+      old,
+    );
     this.statements = {
       put: db.prepare(
         `replace into closed_cards (node, workspace, closed_at, away, listed, kept_running, ends_at, preview, record)

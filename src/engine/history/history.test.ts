@@ -77,7 +77,13 @@ class World {
 
   open(id: string): string[] {
     const { sessions } = this.machine;
-    if (!sessions.has(id)) sessions.set(id, String(this.left.take(id)?.screen ?? '').split('\n').filter(Boolean));
+    if (!sessions.has(id))
+      sessions.set(
+        id,
+        String(this.left.take(id)?.screen ?? '')
+          .split('\n')
+          .filter(Boolean),
+      );
     return sessions.get(id)!;
   }
 }

@@ -46,6 +46,11 @@ export class Channels {
     return this.open.get(id);
   }
 
+  /** Whether anything has been printed or typed since this was last asked. */
+  takeStir(): boolean {
+    return [...this.open.values()].filter((channel) => channel.takeStir()).length > 0;
+  }
+
   closeAll(): void {
     this.clients++;
     for (const channel of [...this.open.values()]) channel.close();
@@ -54,6 +59,9 @@ export class Channels {
 
 export class Channel implements Viewer {
   readonly id: number;
+  /** When the person last typed in it, by the clock of `performance.now`. */
+  typedAt = -Infinity;
+  private stirred = true;
   private readonly connection: Connection;
   private readonly gone: () => void;
   private view: View | null = null;
@@ -83,6 +91,7 @@ export class Channel implements Viewer {
 
   data(bytes: Uint8Array): void {
     if (this.closed) return;
+    this.stirred = true;
     this.pieces.push(bytes);
     this.size += bytes.length;
     if (this.turn && this.size < FRAME_SIZE) return;
@@ -101,7 +110,15 @@ export class Channel implements Viewer {
   }
 
   input(bytes: Uint8Array): void {
+    this.stirred = true;
+    this.typedAt = performance.now();
     this.view?.write(bytes);
+  }
+
+  takeStir(): boolean {
+    const { stirred } = this;
+    this.stirred = false;
+    return stirred;
   }
 
   resize(size: Size): void {

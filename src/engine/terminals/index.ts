@@ -138,6 +138,16 @@ export class Terminals implements TerminalStream {
     this.channels.get(channel)?.flow(resume);
   }
 
+  /** Whether anything has been printed or typed since this was last asked. */
+  takeStir(): boolean {
+    return this.channels.takeStir();
+  }
+
+  /** Whether the person has typed in the card within this time. */
+  typedIn(card: string, milliseconds: number): boolean {
+    return performance.now() - (this.shown.get(card)?.typedAt ?? -Infinity) < milliseconds;
+  }
+
   /** The number of sessions may have changed other than by a card. */
   countSessions(): void {
     this.counts.refresh();

@@ -1,4 +1,5 @@
 import type { App } from '../app.ts';
+import { allTerminals } from '../canvas/terminal.ts';
 import { machinesChanged } from '../contas/machine-pickers.ts';
 import { t } from '../i18n.ts';
 import { machineChoices } from '../machine-choices.ts';
@@ -6,13 +7,13 @@ import { accountBadgeHook, type TerminalBadge } from '../maestro/badges.ts';
 
 /** Cards, sheets and settings show the agents' accounts and their machines as they are now. */
 export function followAccounts(app: App): void {
-  const { accounts, canvas, preferences, servers, settings, theme } = app;
+  const { accounts, preferences, servers, settings, theme } = app;
   const accountsPage = () => settings.currentPage === 'agents' && settings.refresh();
 
   accountBadgeHook.badge = ({ terminal }) =>
     terminal?.account && accounts.enabled ? badge(app, terminal.account) : null;
   accounts.onChange(() => {
-    for (const board of canvas.boards.values()) for (const terminal of board.terminals) terminal.externalChanged();
+    for (const terminal of allTerminals) terminal.externalChanged();
     accountsPage();
   });
 

@@ -19,7 +19,6 @@ import { spotBeside } from '../geometry/free-spot.ts';
 import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import { TILE_GAP } from '../geometry/tile-snap.ts';
-import { t } from '../i18n.ts';
 import type { Preferences } from './preferences.ts';
 import { engineThere } from './status.ts';
 import { terminalFolder } from './terminal-folder.ts';

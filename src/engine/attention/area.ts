@@ -1,0 +1,25 @@
+import { bool, str } from '../../shared/validate.ts';
+import { method, noParams, params, type EngineArea } from '../method.ts';
+import type { Attention } from './attention.ts';
+
+/** `session` answers the conversation that a card is in. */
+export function attentionArea(attention: Attention, session: (card: string) => Promise<string | null>): EngineArea {
+  const parseSettings = params({ enabled: bool, asking: bool, done: bool });
+  const card = params({ node: str });
+  return {
+    features: ['attention', 'alertSettings', 'alertDiagnostic'],
+    methods: {
+      'attention.list': method(noParams, () => ({ items: attention.items })),
+      'attention.clear': method(card, ({ node }) => attention.clear(node)),
+      // no agent is asked whether another one waits
+      'attention.settings': method(parseSettings, (settings) => {
+        attention.set(settings);
+        return { judge: 'rules', judgeFound: false };
+      }),
+      'attention.session': method(card, async ({ node }) => ({ session: (await session(node)) ?? undefined })),
+      'attention.diagnostic': method(card, ({ node }) => ({ text: attention.diagnostic(node) })),
+    },
+    greet: () => attention.greet(),
+    dispose: () => attention.dispose(),
+  };
+}

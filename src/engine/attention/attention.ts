@@ -1,0 +1,215 @@
+// Which cards wait for the person and which ones work. It follows what each agent does from one look to the next, and
+// tells the window whenever something has changed.
+import type { AttentionItem, Work } from '../../shared/attention.ts';
+import { report } from '../../shared/report.ts';
+import { machineKey, type Target } from '../../shared/target.ts';
+import type { Node } from '../../shared/workspace.ts';
+import type { AgentInCard } from '../agents/running-agents.ts';
+import type { Events } from '../method.ts';
+import type { TerminalCards } from '../sessions/terminal-cards.ts';
+import { StateEvent } from '../state-event.ts';
+import type { ViewState } from '../workspaces/view-state.ts';
+import type { AgentSigns, Sign } from './signs.ts';
+import { stepBetween } from './step.ts';
+
+export interface AlertSettings {
+  readonly enabled: boolean;
+  readonly asking: boolean;
+  readonly done: boolean;
+}
+
+export interface AttentionOptions {
+  readonly signs: Pick<AgentSigns, 'read' | 'ending' | 'forget'>;
+  readonly cards: Pick<TerminalCards, 'get'>;
+  readonly events: Events;
+  node(workspace: string, card: string): Node | undefined;
+  screen(): ViewState | null;
+  /** Of a machine that is out of reach nothing is known. */
+  isConnected(target: Target): boolean;
+}
+
+type Alert = Pick<AttentionItem, 'kind' | 'reason' | 'text' | 'since'>;
+
+interface Followed {
+  readonly agent: AgentInCard;
+  readonly sign: Sign;
+  /** Since when it has been doing this. */
+  readonly since: string;
+}
+
+const KEPT_LINES = 40;
+
+export class Attention {
+  settings: AlertSettings = { enabled: true, asking: true, done: true };
+  private readonly options: AttentionOptions;
+  private readonly followed = new Map<string, Followed>();
+  private readonly alerts = new Map<string, Alert>();
+  /** Alerts that are about to be raised, by card. */
+  private readonly coming = new Map<string, { timer: NodeJS.Timeout }>();
+  private readonly notes = new Map<string, string[]>();
+  private readonly told: Record<'alerts' | 'work' | 'badge', StateEvent>;
+
+  constructor(options: AttentionOptions) {
+    const { events } = options;
+    this.options = options;
+    this.told = {
+      alerts: new StateEvent(events, 'attention.changed'),
+      work: new StateEvent(events, 'work.changed'),
+      badge: new StateEvent(events, 'effect'),
+    };
+  }
+
+  get items(): AttentionItem[] {
+    return [...this.alerts].flatMap(([node, alert]) => {
+      const card = this.options.cards.get(node);
+      return card ? [{ node, workspace: card.workspace, ...alert }] : [];
+    });
+  }
+
+  /** Whether an agent may change what it does without anybody touching its card. */
+  get isBusy(): boolean {
+    return (
+      this.coming.size > 0 || [...this.followed.values()].some(({ sign }) => ['working', 'behind'].includes(sign.doing))
+    );
+  }
+
+  /** All the agents that run in the cards of a machine now. */
+  async follow(target: Target, agents: readonly AgentInCard[]): Promise<void> {
+    const signs = await this.options.signs.read(agents);
+    const running = new Map(agents.map((agent) => [agent.card.id, agent]));
+    for (const [card, { agent }] of this.followed) {
+      const isHere = machineKey(agent.card.terminal.target) === machineKey(target);
+      if (isHere && !running.has(card)) this.left(card);
+    }
+    for (const [card, agent] of running) this.see(card, agent, signs.get(card)!);
+    this.tell();
+  }
+
+  /** The person uses the card. */
+  clear(card: string): void {
+    this.drop(card);
+    this.tell();
+  }
+
+  set(settings: AlertSettings): void {
+    this.settings = settings;
+    for (const [card, { kind }] of this.alerts) if (!this.allows(kind)) this.alerts.delete(card);
+    this.tell();
+  }
+
+  tell(): void {
+    const { items } = this;
+    this.told.alerts.tell({ items });
+    this.told.work.tell(this.work());
+    this.told.badge.tell({ kind: 'badge', count: items.length });
+  }
+
+  /** A client that has just come knows nothing yet. */
+  greet(): void {
+    for (const event of Object.values(this.told)) event.forget();
+    this.tell();
+  }
+
+  /** What was seen of the card's agent, for whoever wonders about an alert. */
+  diagnostic(card: string): string {
+    const sign = this.followed.get(card)?.sign;
+    const now = { settings: this.settings, sign, alert: this.alerts.get(card), comes: this.coming.has(card) };
+    return [...(this.notes.get(card) ?? []), JSON.stringify(now)].join('\n');
+  }
+
+  dispose(): void {
+    for (const { timer } of this.coming.values()) clearTimeout(timer);
+  }
+
+  private see(card: string, agent: AgentInCard, sign: Sign): void {
+    const before = this.followed.get(card);
+    const step = stepBetween(before?.sign, sign);
+    const since = before?.sign.doing === sign.doing ? before.since : new Date().toISOString();
+    this.followed.set(card, { agent, sign, since });
+    if (!step) return;
+    this.note(card, `${sign.doing} ${JSON.stringify(step)}`);
+    this.drop(card);
+    if (step.kind === 'ask') this.announce(agent, 'asking', 0);
+    if (step.kind === 'end') this.announce(agent, 'done', step.after);
+  }
+
+  /** The agent has ended. That it had finished its work still holds. */
+  private left(card: string): void {
+    this.followed.delete(card);
+    this.options.signs.forget(card);
+    if (this.alerts.get(card)?.kind !== 'done') this.drop(card);
+  }
+
+  private drop(card: string): void {
+    clearTimeout(this.coming.get(card)?.timer);
+    this.coming.delete(card);
+    this.alerts.delete(card);
+  }
+
+  private announce(agent: AgentInCard, kind: Alert['kind'], after: number): void {
+    const coming = { timer: setTimeout(() => this.raise(agent, kind, coming).catch(report), after).unref() };
+    this.coming.set(agent.card.id, coming);
+  }
+
+  private async raise(agent: AgentInCard, kind: Alert['kind'], coming: object): Promise<void> {
+    const { id: card } = agent.card;
+    const ending = await this.options.signs.ending(agent);
+    if (this.coming.get(card) !== coming) return; // the person was faster, or the agent goes on
+    this.coming.delete(card);
+    const sign = this.followed.get(card)?.sign;
+    const reason = kind === 'asking' ? (sign?.reason ?? '') : ending?.reason;
+    if (reason === undefined || this.isSeen(card)) return this.note(card, reason ? 'seen' : 'broken off');
+    // an agent that could not go on needs the person like one that asks
+    const alert: Alert = {
+      kind: reason === 'Terminou' ? 'done' : 'asking',
+      reason,
+      text: ending?.text ?? '',
+      since: new Date().toISOString(),
+    };
+    if (!this.allows(alert.kind)) return;
+    this.alerts.set(card, alert);
+    this.tell(); // the window shows notices only of cards that it knows to wait
+    this.notify(card, alert);
+  }
+
+  private notify(node: string, { reason, text }: Alert): void {
+    const { cards, events } = this.options;
+    const card = cards.get(node);
+    if (!card) return;
+    const body = text ? `${reason}: ${text}` : reason;
+    events.send('effect', { kind: 'notify', title: card.title, body, node, workspace: card.workspace });
+    events.send('effect', { kind: 'sound' });
+  }
+
+  private allows(kind: Alert['kind']): boolean {
+    return this.settings.enabled && this.settings[kind];
+  }
+
+  /** A card that the person is looking at does not alert. */
+  private isSeen(card: string): boolean {
+    const screen = this.options.screen();
+    return (
+      screen?.frontmost === true && [screen.lifted, screen.standard, screen.selection].some((ids) => ids.includes(card))
+    );
+  }
+
+  private work(): Work {
+    const { cards, node, isConnected } = this.options;
+    const working = [...this.followed].flatMap(([id, { sign, since }]) => {
+      const card = cards.get(id);
+      return card && sign.doing === 'working' && isConnected(card.terminal.target) ? [{ ...card, since }] : [];
+    });
+    const groups = working.flatMap(({ workspace, id }) => node(workspace, id)?.group ?? []);
+    return {
+      cards: working.map(({ id }) => id),
+      groups: [...new Set(groups)],
+      workspaces: [...new Set(working.map(({ workspace }) => workspace))],
+      since: Object.fromEntries(working.map(({ id, since }) => [id, since])),
+    };
+  }
+
+  private note(card: string, text: string): void {
+    const notes = this.notes.get(card) ?? [];
+    this.notes.set(card, [...notes, `${new Date().toISOString()} ${text}`].slice(-KEPT_LINES));
+  }
+}
