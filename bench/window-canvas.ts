@@ -47,7 +47,10 @@ async function busyCanvas(): Promise<BenchRow[]> {
   const app = await openWindow();
   const log = join(app.folder, 'busy.log');
   writeFileSync(log, '');
-  const lines = Array.from({ length: 20 }, (_, line) => `\x1b[3${line % 8}mline ${line}\x1b[0m of a busy program\n`).join('');
+  const lines = Array.from(
+    { length: 20 },
+    (_, line) => `\x1b[3${line % 8}mline ${line}\x1b[0m of a busy program\n`,
+  ).join('');
   const printing = setInterval(() => appendFileSync(log, lines), 50);
   try {
     const workspace = await app.firstWorkspace('Cheio');
@@ -80,7 +83,10 @@ async function switching(): Promise<BenchRow[]> {
   try {
     const ids = [await app.firstWorkspace('Um'), await app.workspace('Dois')];
     for (const id of ids) {
-      await app.send(id, Array.from({ length: SWITCHED }, (_, card) => terminal(card)));
+      await app.send(
+        id,
+        Array.from({ length: SWITCHED }, (_, card) => terminal(card)),
+      );
       await app.run(`__kest.open('${id}')`);
       await ready(app, SWITCHED);
     }

@@ -56,7 +56,10 @@ async function measure(name: string, tmux: boolean, file: string): Promise<Bench
   const app = await openWindow({ tmux });
   try {
     const workspace = await app.firstWorkspace('Medidas');
-    const cards = await app.send(workspace, Array.from({ length: 5 }, (_, index) => terminal(index)));
+    const cards = await app.send(
+      workspace,
+      Array.from({ length: 5 }, (_, index) => terminal(index)),
+    );
     const [card, ...others] = cards as [string, ...string[]];
     await app.run(`__kest.action({ kind: 'zoomFit' })`);
     for (const one of cards) await app.until(`__kest.terminal('${one}')?.state === 'live'`);

@@ -1,9 +1,16 @@
-import { existsSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, realpathSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
-import { parseHistoryList, type HistoryList, type Reopened } from '../src/shared/history.ts';
+import {
+  parseHistoryList,
+  parseHistorySessions,
+  type HistoryList,
+  type HistorySessions,
+  type Reopened,
+  type TailMessage,
+} from '../src/shared/history.ts';
 import { AgentHome, opened, say } from './agent-home.ts';
 import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
 
@@ -150,6 +157,23 @@ test('an agent’s card rests in the history and goes on in its conversation, al
     const trash = join(home.path, '.local/share/Trash/files/T/workspace.json');
     expect(JSON.parse(readFileSync(trash, 'utf8'))).toMatchObject({ nodes: [{ title: 'Menu' }] });
     await expect(history(client, card)).rejects.toThrow('não existe mais');
+
+    // its conversation is still there, and goes on in any workspace
+    const { workspace } = await client.card();
+    const sessions = async (scan: boolean): Promise<HistorySessions> =>
+      parseHistorySessions(await client.ask('history.sessions', { scan }));
+    for (await sessions(true); (await sessions(false)).scanning.length > 0; ) await pause(50);
+    const entry = (await sessions(false)).entries.find(({ conversation }) => conversation === id)!;
+    const folder = realpathSync(home.path);
+    expect(entry).toMatchObject({ status: 'outside', title: 'conserte o menu', agent: 'codex', folder });
+    const { target, agent, conversation } = entry;
+    const { messages } = await client.ask<{ messages: TailMessage[] }>('history.tail', { target, agent, conversation });
+    expect(messages).toContainEqual({ mine: true, text: 'conserte o menu' });
+    const frame = { x: 0, y: 0, w: 640, h: 420 };
+    const wish = { workspace, target, agent, conversation, folder, title: 'Menu', chat: false, frame };
+    const { nodes } = await client.ask<Reopened>('history.resume', wish);
+    const resumed = { workspace, node: nodes[0]! };
+    expect(await opened(await client.attach(resumed))).toMatchObject({ how: 'resumed', id, folder });
   } finally {
     await engine.dispose();
     await home.dispose();

@@ -1,6 +1,7 @@
 #!/usr/bin/env node
 // Stands in for a coding agent, by the name under which it is started. It answers each line that is typed, and keeps its
-// conversations in the form of the real ones (those of cursor-agent and agy are nobody else's to read).
+// conversations in the form of the real ones (those of cursor-agent and agy are nobody else's to read). A line that begins
+// with "work" keeps it busy for so many milliseconds; "ask" makes it wait for a permission, which the next line gives.
 import { execSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -34,6 +35,7 @@ const agents = {
         sessionId: id,
       },
       {
+        isSidechain: false,
         type: 'assistant',
         message: { role: 'assistant', content: [{ type: 'text', text: 'ok' }] },
         cwd,
@@ -52,7 +54,14 @@ const agents = {
       return join(folder, known || `rollout-${now().slice(0, 19).replaceAll(':', '-')}-${id}.jsonl`);
     },
     begin: (id) => [{ timestamp: now(), type: 'session_meta', payload: { id, timestamp: now(), cwd, source: 'cli' } }],
-    said: (_, text) => [{ timestamp: now(), type: 'event_msg', payload: { type: 'user_message', message: text } }],
+    said: (_, text) => [
+      { timestamp: now(), type: 'event_msg', payload: { type: 'user_message', message: text } },
+      {
+        timestamp: now(),
+        type: 'event_msg',
+        payload: { type: 'task_complete', turn_id: randomUUID(), last_agent_message: 'ok' },
+      },
+    ],
     farewell: (id) => `codex resume ${id}`,
   },
   'cursor-agent': {
@@ -84,18 +93,40 @@ if (args.includes('-p')) {
     mkdirSync(join(path, '..'), { recursive: true });
     for (const line of lines) appendFileSync(path, `${JSON.stringify(line)}\n`);
   };
-  if (program === 'claude') {
-    mkdirSync(join(status, '..'), { recursive: true });
-    writeFileSync(status, JSON.stringify({ pid: process.pid, sessionId: id, cwd, status: 'idle' }));
-  }
+  const tell = {
+    claude(doing) {
+      mkdirSync(join(status, '..'), { recursive: true });
+      const told = { working: 'busy', asking: 'waiting', still: 'idle' }[doing];
+      const more = { statusUpdatedAt: Date.now(), ...(doing === 'asking' && { waitingFor: 'permission prompt' }) };
+      writeFileSync(status, JSON.stringify({ pid: process.pid, sessionId: id, cwd, status: told, ...more }));
+    },
+    codex(doing) {
+      const sign = { working: '⠋ ', asking: '[ ! ] Action Required | ', still: '' }[doing];
+      process.stdout.write(`\x1b]0;${sign}${basename(cwd)}\x07`);
+    },
+  }[program];
+  let spinner;
+  const show = (doing) => {
+    tell?.(doing);
+    clearInterval(spinner);
+    if (doing === 'working') spinner = setInterval(() => process.stdout.write('.'), 200);
+  };
+  show('still');
   console.log(
     `[${program} ${resumed ? 'resumed' : 'new'}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`,
   );
   let begun = Boolean(resumed);
-  createInterface({ input: process.stdin }).on('line', (text) => {
+  createInterface({ input: process.stdin }).on('line', async (text) => {
+    const [order, time] = text.split(' ');
+    if (order === 'ask') return show('asking');
+    if (order === 'work') {
+      show('working');
+      await new Promise((resolve) => setTimeout(resolve, Number(time)));
+    }
     if (path) write([...(begun ? [] : agent.begin(id)), ...agent.said(id, text)]);
     begun = true;
     console.log(`[heard ${text}]`);
+    show('still');
   });
   let presses = 0;
   process.on('SIGINT', () => {

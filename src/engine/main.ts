@@ -89,8 +89,11 @@ async function main(): Promise<void> {
   server.add(sessionArea({ sessions, workspaces }));
   for (const area of agents.areas({ places, terminals, cards, sessions, events: server, env, folder }))
     server.add(area);
-  const remember = agents.remember.bind(agents);
-  const history = new History({ db, workspaces, events: server, terminals, left, remember, folder });
+  const { remember, known, search } = agents;
+  const servers = (): string[] => machines.book.servers.map(({ alias }) => alias);
+  const kept = { left, remember, known, search, servers };
+  const history = new History({ db, workspaces, events: server, terminals, folder, ...kept });
+  sessions.closedTitle = history.titleOf.bind(history);
   server.add(historyArea(history));
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);

@@ -1,26 +1,11 @@
 // What the main process itself does with events of the engine, because it must also work while the window is hidden.
 // Every event goes on to the window afterwards, whatever happens here.
+import { localizedBody } from '../shared/alert-reasons.ts';
 import { parseAttention, parseEffect } from '../shared/attention.ts';
 import type { Settings } from '../shared/settings.ts';
 import type { Log } from './desktop.ts';
 import type { Notifier } from './notifier.ts';
 import type { Translate } from './translate.ts';
-
-/** With one of these the engine begins a notification's text; what follows is the agent's own. */
-const KNOWN = [
-  'Pediu permissão',
-  'Perguntou',
-  'Terminou',
-  'Mensagem não enviada',
-  'Parou: limite de uso',
-  'Parou: conta ou login',
-  'Parou: erro da API',
-];
-
-export function localizedBody(body: string, t: Translate): string {
-  const known = KNOWN.find((text) => body === text || body.startsWith(`${text}: `));
-  return known ? t(known) + body.slice(known.length) : body;
-}
 
 export interface EventServices {
   notifier: Notifier;

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULTS, merge } from '../shared/settings.ts';
 import type { SystemNotice } from './desktop.ts';
-import { engineEvent, localizedBody } from './engine-events.ts';
+import { localizedBody } from '../shared/alert-reasons.ts';
+import { engineEvent } from './engine-events.ts';
 import { Notifier } from './notifier.ts';
 import { translator } from './translate.ts';
 

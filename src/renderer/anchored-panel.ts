@@ -1,6 +1,6 @@
 import { Disposers } from '../shared/disposers.ts';
 import { walkRows } from './row-keys.ts';
-import { drawn, h, listen } from './ui/element.ts';
+import { claim, drawn, h, listen } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
 import { icon } from './ui/icons.ts';
 
@@ -52,8 +52,7 @@ export class AnchoredPanel {
 
   private key(event: KeyboardEvent): void {
     if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     this.close();
   }
 }

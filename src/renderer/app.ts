@@ -5,6 +5,7 @@ import { Signal } from '../shared/signal.ts';
 import { ActionBar } from './action-bar.ts';
 import { api } from './api.ts';
 import { actionBarHost } from './app/action-bar-host.ts';
+import { attentionHost } from './app/attention-host.ts';
 import { boot } from './app/boot.ts';
 import { canvasHost } from './app/canvas-host.ts';
 import { CardActions } from './app/card-actions.ts';
@@ -23,6 +24,7 @@ import { fillEmptyHint, followBarWidths, wireFixedButtons } from './app/fixed-bu
 import { FolderActions } from './app/folder-actions.ts';
 import { followAccounts } from './app/follow-accounts.ts';
 import { goToCard } from './app/go-to-card.ts';
+import { historyHost } from './app/history-host.ts';
 import { GroupControl } from './app/group-control.ts';
 import { barGroupMenu } from './app/group-menu.ts';
 import { Grouping } from './app/grouping.ts';
@@ -49,6 +51,7 @@ import { UnsavedWork } from './app/unsaved-work.ts';
 import { canvasViewState, seenCanvas, ViewReport } from './app/view-state.ts';
 import { followSettings } from './app/window-look.ts';
 import { WorkspaceList } from './app/workspace-list.ts';
+import { AttentionControl } from './attention/control.ts';
 import type { Board } from './canvas/board.ts';
 import { visibleRect } from './canvas/camera.ts';
 import type { DeletionResult } from './canvas/canvas-host.ts';
@@ -60,6 +63,7 @@ import { CardsToast } from './cards-toast.ts';
 import { CodeEditors } from './code-editors.ts';
 import { AgentAccounts } from './contas/agent-accounts.ts';
 import { ExternalController } from './externo/external-controller.ts';
+import { HistoryController } from './history/controller.ts';
 import { t } from './i18n.ts';
 import { CardNavigator } from './navigator.ts';
 import { Organizer } from './organizer.ts';
@@ -67,12 +71,11 @@ import { Palette } from './palette.ts';
 import { ServerPalette } from './server-palette.ts';
 import { ServerBook } from './servers.ts';
 import { SettingsWindow } from './settings/settings-window.ts';
+import { byId } from './ui/element.ts';
 import { installTips } from './ui/tip.ts';
 import { UndoController } from './undo.ts';
 import { SystemDrops } from './uploads/system-drops.ts';
 import { Uploads } from './uploads/uploads.ts';
-
-const byId = (id: string) => document.getElementById(id)!;
 
 export class App {
   frontmost = false;
@@ -116,7 +119,12 @@ export class App {
     pending: (id) => this.pending(id),
   });
   readonly lastView = new LastView(this.canvas);
-  readonly intents = new Intents({ ready: () => this.engine.ready, canvas: this.canvas, toast: this.toasts.show });
+  readonly intents = new Intents({
+    ready: () => this.engine.ready,
+    canvas: this.canvas,
+    toast: this.toasts.show,
+    history: () => (this.history.enabled ? this.history : null),
+  });
   readonly viewReport = new ViewReport(
     api,
     () => this.engine.ready,
@@ -186,7 +194,10 @@ export class App {
   readonly undo = new UndoController({
     board: () => this.canvas.current,
     cardsToast: this.cardsToast,
+    hideArchiveToast: () => this.history.notice.hide(),
   });
+  readonly history: HistoryController = new HistoryController(historyHost(this));
+  readonly attention: AttentionControl = new AttentionControl(attentionHost(this));
 
   // around the canvas
   readonly groups = new GroupControl(
@@ -218,6 +229,7 @@ export class App {
     this.canvas.standard.reading = (ids) => this.organizer.forReading(ids);
     wireCards(this);
     this.sidebar.mount(byId('app'));
+    this.sidebar.sidebar.attachBell(this.attention.bell.button);
     routeEvents(this);
     followSettings(this);
     followAccounts(this);
@@ -244,7 +256,10 @@ export class App {
         this.frontmost = frontmost;
         this.viewReport.schedule();
       },
-      goTo: ({ node, workspace }) => this.goTo(workspace, node),
+      goTo: ({ node, workspace }) => {
+        this.attention.clear(node);
+        this.goTo(workspace, node);
+      },
       settings: ({ settings, appearance, product, version }) => {
         this.info = { product, version };
         this.theme.forced = appearance === settings.appearance ? null : appearance;
@@ -279,6 +294,8 @@ export class App {
   /** The board's workspace comes on screen. */
   private show(id: string): void {
     this.canvas.show(id);
+    this.history.shown(id);
+    this.attention.bell.render();
     this.canvasChanged();
   }
 
@@ -299,6 +316,7 @@ export class App {
       const [first] = workspaces.items;
       if (first) void switching.open(first.id).catch(report);
     }
+    this.attention.listed();
     this.sidebar.render();
   }
 
@@ -306,5 +324,6 @@ export class App {
   private park(): void {
     for (const board of this.canvas.boards.values()) board.setEngineReady(false);
     this.viewReport.forget();
+    this.attention.park();
   }
 }

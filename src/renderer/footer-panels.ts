@@ -1,5 +1,7 @@
-import type { Appearance, LanguageChoice } from '../shared/settings.ts';
+import { type Appearance, type LanguageChoice, LANGUAGES } from '../shared/settings.ts';
 import { AnchoredPanel } from './anchored-panel.ts';
+import { languageName } from './app/language.ts';
+import { AppearanceTiles } from './appearance-tiles.ts';
 import { t } from './i18n.ts';
 import { drawn, h } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
@@ -59,40 +61,22 @@ export class FooterPanels {
   }
 
   private appearances(): HTMLElement {
-    const tiles = h('div', 'tiles');
-    tiles.role = 'radiogroup';
-    const choices: [Appearance, string][] = [
-      ['system', t('Sistema')],
-      ['light', t('Claro')],
-      ['dark', t('Escuro')],
-    ];
-    const buttons = choices.map(([value, label]) => {
-      const tile = radio('tile', value);
-      tile.append(appearancePicture(value), label);
-      onClick(tile, () => {
-        choose(buttons, value);
-        void this.host.setAppearance(value).then(() => choose(buttons, this.host.appearance()));
-      });
-      return tile;
+    const { host } = this;
+    const tiles = new AppearanceTiles(host.appearance(), (appearance) => {
+      tiles.set(appearance);
+      void host.setAppearance(appearance).then(() => tiles.set(host.appearance()));
     });
-    tiles.append(...buttons);
-    choose(buttons, this.host.appearance());
-    return footerPanel('appearance', t('Aparência'), tiles);
+    return footerPanel('appearance', t('Aparência'), tiles.el);
   }
 
   private languages(): HTMLElement {
     const list = h('div', 'fp-list');
     list.role = 'radiogroup';
-    const choices: [LanguageChoice, string][] = [
-      ['system', systemLanguage()],
-      ['pt-BR', 'Português (Brasil)'],
-      ['en', 'English'],
-      ['es', 'Español'],
-    ];
-    const rows = choices.map(([value, label]) => {
+    const nameOf = (value: LanguageChoice) => (value === 'system' ? systemLanguage() : languageName(value));
+    const rows = LANGUAGES.map((value) => {
       const row = radio('panel-row', value);
       const check = drawn('fp-check', icon('check', 14, { stroke: 2.1 }));
-      row.append(drawn('ico', FLAGS[value] ?? icon('laptop', 16)), h('span', 'grow cut', label), check);
+      row.append(drawn('ico', FLAGS[value] ?? icon('laptop', 16)), h('span', 'grow cut', nameOf(value)), check);
       onClick(row, () => {
         this.close();
         if (value !== this.host.language()) this.host.chooseLanguage(value);
@@ -104,20 +88,6 @@ export class FooterPanels {
     const note = h('p', 'kest-note', t('O Kestrun reabre para trocar o idioma. Seus cartões continuam onde estão.'));
     return footerPanel('language', t('Idioma'), list, note);
   }
-}
-
-export function appearancePicture(value: Appearance): HTMLElement {
-  const picture = h('span', 'fp-picture');
-  for (const scheme of value === 'system' ? ['light', 'dark'] : [value]) picture.append(smallWindow(scheme));
-  return picture;
-}
-
-/** A sidebar, two lines of text and a button, in the colours of one theme. Two of them share a picture by halves. */
-function smallWindow(scheme: string): HTMLElement {
-  const el = h('span', 'fp-window');
-  el.style.colorScheme = scheme;
-  el.append(h('i'), h('b'), h('b'), h('em'));
-  return el;
 }
 
 function footerPanel(kind: Kind, title: string, ...content: readonly HTMLElement[]): HTMLElement {

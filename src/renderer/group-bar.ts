@@ -3,18 +3,17 @@
 import { textWidth as measured } from './canvas/text-width.ts';
 import { has } from './features.ts';
 import { barFit, groupsOffset, type BarGroup } from './geometry/group-summaries.ts';
+import { askingText, CHECK, doneText, signalMarks, type GroupSignals } from './group-signals.ts';
 import { t } from './i18n.ts';
 import { isReordering, reorderable } from './reorder.ts';
-import { drawn, h, listen } from './ui/element.ts';
-import { icon, setupIcon } from './ui/icons.ts';
+import { claim, drawn, h, listen } from './ui/element.ts';
+import { icon } from './ui/icons.ts';
 import { menuOpen } from './ui/menu.ts';
 import { tip } from './ui/tip.ts';
 import { TIPS } from './ui/tips.ts';
 
-export interface GroupSignals {
-  asking: number;
-  done: number;
-  working: boolean;
+/** What the bar tells of a group beside its name. */
+export interface GroupState extends GroupSignals {
   pinnedTitle: string | null;
 }
 
@@ -36,7 +35,7 @@ export interface GroupBarHost {
   reorder?(group: string, before: string | null): void;
 }
 
-interface Item extends GroupSignals {
+interface Item extends GroupState {
   group: BarGroup;
   /** Its place on the bar, from 1; hidden groups count. Alt and the number go to it. */
   number: number;
@@ -49,7 +48,6 @@ const GAP = 6;
 const SPINNER = 11;
 const CHEVRON = 10;
 const LONGEST_NAME = 160;
-const CHECK = 9;
 const REORDER_REACH = 60;
 
 export const textWidth = (text: string, size = 13, weight = 500): number =>
@@ -61,16 +59,7 @@ export function badgeWidth(count: number, check: boolean): number {
   return Math.max(18, (check ? CHECK : 0) + number + 10);
 }
 
-const doneText = (count: number) => (count === 1 ? t('1 terminou') : t('%lld terminaram', count));
-const askingText = (count: number) => (count === 1 ? t('1 pedindo você') : t('%lld pedindo você', count));
 export const cardsText = (count: number): string => (count === 1 ? t('1 cartão') : t('%lld cartões', count));
-
-export function doneBadge(count: number, className: string): HTMLElement {
-  const badge = drawn(className, setupIcon('check', CHECK, { stroke: 3 }));
-  if (count > 1) badge.append(String(count));
-  badge.title = doneText(count);
-  return badge;
-}
 
 function signalsWidth({ working, done, asking }: GroupSignals): number {
   return (
@@ -78,22 +67,6 @@ function signalsWidth({ working, done, asking }: GroupSignals): number {
     (done ? GAP + badgeWidth(done, true) : 0) +
     (asking ? GAP + badgeWidth(asking, false) : 0)
   );
-}
-
-function signals({ working, done, asking }: GroupSignals): HTMLElement[] {
-  const shown: HTMLElement[] = [];
-  if (working) {
-    const spinner = h('span', 'spinner gb-spinner');
-    spinner.title = t('trabalhando');
-    shown.push(spinner);
-  }
-  if (done) shown.push(doneBadge(done, 'count done gb-count'));
-  if (asking) {
-    const badge = h('span', 'count asking gb-count', String(asking));
-    badge.title = askingText(asking);
-    shown.push(badge);
-  }
-  return shown;
 }
 
 const nameWidth = (name: string) => Math.min(LONGEST_NAME, textWidth(name));
@@ -104,7 +77,6 @@ function together(items: readonly Item[]): GroupSignals {
     asking: items.reduce((sum, item) => sum + item.asking, 0),
     done: items.reduce((sum, item) => sum + item.done, 0),
     working: items.some((item) => item.working),
-    pinnedTitle: null,
   };
 }
 
@@ -151,8 +123,7 @@ export class GroupBar {
       'keydown',
       (event) => {
         if (event.key !== 'Escape' || !this.moreShown || menuOpen()) return;
-        event.preventDefault();
-        event.stopPropagation();
+        claim(event);
         this.closeMore();
       },
       true,
@@ -181,7 +152,7 @@ export class GroupBar {
 
   update(
     groups: readonly BarGroup[],
-    signalsOf: (group: BarGroup) => GroupSignals,
+    signalsOf: (group: BarGroup) => GroupState,
     inView: string | null,
     space: BarSpace,
   ): void {
@@ -258,7 +229,7 @@ export class GroupBar {
     }
     const name = h('span', 'gb-name cut', group.name);
     name.style.width = `${nameWidth(group.name)}px`;
-    button.append(name, ...signals(item));
+    button.append(name, ...signalMarks(item));
     listen(button, 'click', (event) => {
       if (event.detail === 2) this.host.doubleClick(group.id);
       else if (event.detail < 2) this.host.click(group.id); // 0: pressed by the keyboard
@@ -292,7 +263,7 @@ export class GroupBar {
     button.classList.toggle('in-view', !this.moreShown && hidden.some(({ group }) => group.id === this.inView));
     tip(button, TIPS.moreGroups(), t('Os grupos que não couberam na barra'));
     const chevron = drawn('gb-chevron', icon('chevronDown', CHEVRON, { stroke: 2.2 }));
-    button.append(h('span', '', moreTitle(hidden.length)), ...signals(together(hidden)), chevron);
+    button.append(h('span', '', moreTitle(hidden.length)), ...signalMarks(together(hidden)), chevron);
     listen(button, 'click', () => this.setMore(!this.moreShown));
     return button;
   }
@@ -300,12 +271,12 @@ export class GroupBar {
   private renderPanel(): void {
     const rows = this.hidden.map((item) => {
       const { group, number } = item;
-      const row = h('button', group.id === this.inView ? 'gb-row in-view' : 'gb-row');
+      const row = h('button', group.id === this.inView ? 'panel-row gb-row in-view' : 'panel-row gb-row');
       row.dataset.group = group.id;
       row.title = help(item);
       row.append(
         h('span', 'grow cut', group.name),
-        ...signals(item),
+        ...signalMarks(item),
         h('span', 'gb-cards', cardsText(group.members.length)),
         h('span', 'gb-key', number <= 9 ? `Alt+${number}` : ''),
       );
@@ -322,8 +293,7 @@ export class GroupBar {
   private menuOn(el: HTMLElement, group: string): void {
     listen(el, 'contextmenu', (event) => {
       if (!this.host.menu) return;
-      event.preventDefault();
-      event.stopPropagation();
+      claim(event);
       if (isReordering()) return;
       const pointed = event.button === 2 && (event.clientX !== 0 || event.clientY !== 0);
       this.host.menu(group, pointed ? { x: event.clientX, y: event.clientY } : el.getBoundingClientRect());

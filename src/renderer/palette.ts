@@ -1,5 +1,5 @@
 import { t } from './i18n.ts';
-import { drawn, h, listen } from './ui/element.ts';
+import { claim, drawn, h, listen } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
 
 export interface PaletteCommand {
@@ -113,8 +113,7 @@ export class Palette {
     };
     const action = actions[event.key];
     if (!action) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     action();
   }
 

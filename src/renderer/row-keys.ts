@@ -2,7 +2,7 @@
 
 import { ReorderMath } from './geometry/reorder-math.ts';
 import { reorderable, type ReorderList } from './reorder.ts';
-import { listen } from './ui/element.ts';
+import { claim, listen } from './ui/element.ts';
 
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
@@ -15,8 +15,7 @@ export function walkRows(container: HTMLElement, selector: string): void {
     const reachable = rows.filter((row) => !row.disabled && row.offsetParent);
     const at = reachable.indexOf(event.target as HTMLButtonElement);
     if (at < 0) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     reachable[at + step]?.focus();
   });
 }
@@ -27,8 +26,7 @@ export function movable(handle: HTMLElement, id: string, list: Omit<ReorderList,
   listen(handle, 'keydown', (event) => {
     const step = STEPS[event.key];
     if (!step || !event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     if (!(list.enabled?.() ?? true)) return;
     const items = list.items().map((item, start) => ({ id: item.id, start, length: 1 }));
     const slot = items.findIndex((item) => item.id === id) + step;

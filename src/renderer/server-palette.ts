@@ -8,7 +8,7 @@ import { t } from './i18n.ts';
 import { PaletteList } from './server-palette/list.ts';
 import { type Program, programLabel, PROGRAMS } from './server-palette/programs.ts';
 import { type PaletteData, type PaletteRow, paletteSections } from './server-palette/sections.ts';
-import { drawn, h, listen } from './ui/element.ts';
+import { claim, drawn, h, listen } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
 
 export interface ServerPaletteHost {
@@ -175,8 +175,7 @@ export class ServerPalette {
     };
     const action = actions[event.key];
     if (!action) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     action();
   }
 

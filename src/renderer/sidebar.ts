@@ -8,6 +8,8 @@ import type { Appearance } from '../shared/settings.ts';
 import { t } from './i18n.ts';
 import { walkRows } from './row-keys.ts';
 import type { ServerBook } from './servers.ts';
+import { sessionsRow } from './history/sidebar-rows.ts';
+import { ArchivedSection } from './sidebar/archived-section.ts';
 import type { SidebarCallbacks } from './sidebar/callbacks.ts';
 import { Filter } from './sidebar/filter.ts';
 import { FloatingBar } from './sidebar/floating.ts';
@@ -38,7 +40,11 @@ export class Sidebar {
   private readonly filter = new Filter(() => this.filtered());
   private readonly workspaces: WorkspacesSection;
   private readonly machines: MachinesSection;
+  private readonly archived: ArchivedSection;
+  private readonly sessions: HTMLElement;
   private readonly floating: FloatingBar;
+  private readonly head = h('div', 'side-head');
+  private bell: HTMLElement | null = null;
   private readonly foot = h('div', 'side-foot');
   private readonly corner = h('div', 'side-corner');
   private readonly footButtons: readonly HTMLElement[];
@@ -49,16 +55,24 @@ export class Sidebar {
   constructor(callbacks: SidebarCallbacks, windowButtons: boolean) {
     this.workspaces = new WorkspacesSection(callbacks, this.filter);
     this.machines = new MachinesSection(callbacks, this.filter);
+    this.archived = new ArchivedSection(callbacks, this.filter);
+    this.sessions = sessionsRow(callbacks.onSessions);
+    this.sessions.hidden = true;
     this.floating = new FloatingBar(callbacks, windowButtons);
 
-    const head = h('div', 'side-head');
+    const { head } = this;
     if (windowButtons) head.append(trafficLights(document, 'app', t));
     const hide = iconButton(icon('sidebar', 16), TIPS.hideSidebar(), callbacks.onToggle);
     hide.ariaLabel = t('Esconder a barra lateral');
     head.append(hide);
 
     const scroll = h('div', 'side-scroll');
-    scroll.append(this.workspaces.el, this.machines.el, h('div', 'side-nothing', t('Nada encontrado')));
+    scroll.append(
+      this.workspaces.el,
+      this.machines.el,
+      this.archived.el,
+      h('div', 'side-nothing', t('Nada encontrado')),
+    );
     walkRows(scroll, '.side-fold, .side-row');
 
     this.themeButton = iconButton(icon('moon', 16), TIPS.appearance(), callbacks.onTheme);
@@ -67,7 +81,7 @@ export class Sidebar {
       this.themeButton,
       iconButton(icon('globe', 16), TIPS.language(), callbacks.onLanguage),
     ];
-    this.el.append(head, this.filter.el, scroll, this.foot);
+    this.el.append(head, this.filter.el, this.sessions, scroll, this.foot);
     this.place();
   }
 
@@ -77,8 +91,16 @@ export class Sidebar {
 
   update(shown: WorkspacesShown): void {
     this.shown = shown;
+    this.sessions.hidden = !shown.history;
     this.workspaces.render(shown);
+    this.archived.render(shown);
     this.floating.render(shown);
+  }
+
+  /** The button that counts who waits for the person stays on screen while the column is hidden. */
+  attachBell(button: HTMLElement): void {
+    this.bell = button;
+    this.place();
   }
 
   setServers(book: ServerBook | null): void {
@@ -135,5 +157,8 @@ export class Sidebar {
       button.className = hidden ? 'round glass' : 'icon-button';
     }
     (hidden ? this.corner : this.foot).append(...this.footButtons);
+    if (!this.bell) return;
+    this.bell.classList.toggle('glass', hidden);
+    (hidden ? this.floating.el : this.head).lastElementChild!.before(this.bell);
   }
 }

@@ -8,7 +8,7 @@
 
 import { parseIntentResult, parseOpened, parsePatch, parseUndoState } from '../shared/answers.ts';
 import type { Arranged, IntentResult, UndoState } from '../shared/answers.ts';
-import { applyIntent, stillMakesSense, type Intent, type IntentOf } from '../shared/intents.ts';
+import { applyIntent, stillMakesSense, type Intent } from '../shared/intents.ts';
 import { patchWorkspace } from '../shared/patch-workspace.ts';
 import { EngineError, type ErrorRecord } from '../shared/protocol.ts';
 import { provisionalIds, withEngineIds } from '../shared/provisional.ts';
@@ -16,6 +16,7 @@ import { attempt, report } from '../shared/report.ts';
 import { ProtocolError } from '../shared/validate.ts';
 import type { Workspace } from '../shared/workspace.ts';
 import type { EngineApi } from './engine-api.ts';
+import { isMerged, merged } from './merged-intents.ts';
 
 export const MAX_STALE_RETRIES = 3;
 
@@ -357,23 +358,4 @@ function finish(entry: PendingIntent, outcome: Outcome): void {
 function unreadable<T>(error: unknown, fallback: T): T {
   if (!(error instanceof ProtocolError)) throw error;
   return fallback;
-}
-
-type MergedIntent = IntentOf<'setNoteText' | 'setFileTree' | 'setPortal'>;
-
-function isMerged(intent: Intent): intent is MergedIntent {
-  return intent.kind === 'setNoteText' || intent.kind === 'setFileTree' || intent.kind === 'setPortal';
-}
-
-/** One intent with the outcome of both, which are of the same kind and card. */
-function merged(older: Intent, newer: Intent): Intent {
-  if (older.kind === 'setPortal' && newer.kind === 'setPortal') {
-    // a name given by the person holds against the page's title
-    const name = older.named && { named: older.named, ...(older.title !== undefined && { title: older.title }) };
-    return { ...older, ...newer, ...name };
-  }
-  if (older.kind === 'setFileTree' && newer.kind === 'setFileTree') {
-    return { ...newer, ...(older.frame && !newer.frame && { frame: older.frame }) };
-  }
-  return newer;
 }

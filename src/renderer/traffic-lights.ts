@@ -1,6 +1,7 @@
 // The window buttons that a window without a desktop frame draws itself.
 
 import { native } from './native.ts';
+import { drawing } from './ui/drawing.ts';
 import { h, listen } from './ui/element.ts';
 import { markup } from './ui/markup.ts';
 
@@ -16,9 +17,7 @@ const BUTTONS: readonly [action: Action, label: string, glyph: string][] = [
   ],
 ];
 
-const glyph = (body: string) =>
-  '<svg viewBox="0 0 14 14" width="14" height="14" fill="none" stroke="currentColor" stroke-width="1.4" ' +
-  `stroke-linecap="round" aria-hidden="true">${body}</svg>`;
+const glyph = (body: string) => drawing(body, 14, { stroke: 1.4, grid: 14 });
 
 /** `target` names the window that the buttons act on; `label` translates their names. */
 export function trafficLights(

@@ -1,5 +1,6 @@
 // Undo and redo belong to the engine, one history for each workspace. This sends them for the workspace on screen and
 // names what they would take back.
+import { report } from '../shared/report.ts';
 import type { Board } from './canvas/board.ts';
 import { has } from './features.ts';
 import { t } from './i18n.ts';
@@ -13,6 +14,8 @@ export interface UndoHost {
     undo(): void;
     canvasChanged(workspace: string): void;
   };
+  /** The notice of closed cards offers to take back what has just been taken back. */
+  hideArchiveToast(): void;
 }
 
 const names = new Map<string, () => string>([
@@ -57,13 +60,20 @@ export class UndoController {
     if (this.host.cardsToast.canUndoMove(board.id)) return this.host.cardsToast.undo();
     // With an intent under way its action is not known yet: Ctrl+Z right after dropping a card undoes that move.
     if (!board.store.undo?.undo && !board.store.busy) return;
-    void board.store.intent({ kind: 'undo' });
+    this.send(board, 'undo');
   }
 
   redo(): void {
     const board = this.host.board();
     if (!board || !has('undo') || (!board.store.undo?.redo && !board.store.busy)) return;
-    void board.store.intent({ kind: 'redo' });
+    this.send(board, 'redo');
+  }
+
+  private send(board: Board, kind: 'undo' | 'redo'): void {
+    board.store
+      .intent({ kind })
+      .then((outcome) => outcome.status === 'ok' && outcome.action && this.host.hideArchiveToast())
+      .catch(report);
   }
 
   undoAction(board = this.host.board()): string | null {

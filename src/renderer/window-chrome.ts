@@ -1,7 +1,7 @@
 // A window without the desktop's frame draws its own buttons and is moved by strips of the page: those that the styles
 // mark with `app-region: drag`.
 
-import { h } from './ui/element.ts';
+import { byId, h } from './ui/element.ts';
 
 const CLASS = 'window-controls';
 
@@ -16,6 +16,6 @@ export function windowChrome(): void {
   const top = h('div', 'window-drag-top');
   for (const strip of [empty, top]) strip.ariaHidden = 'true';
   // Under the cards, so that a press only meets it where the canvas is empty.
-  document.getElementById('worlds')!.before(empty);
-  document.getElementById('app')!.append(top);
+  byId('worlds').before(empty);
+  byId('app').append(top);
 }

@@ -72,7 +72,7 @@ class WorkspaceEditor {
       ink: true,
       onSubmit: () => void this.submit(),
     });
-    this.sheet.el.querySelector('.sheet-icon')!.replaceChildren(this.tile);
+    this.sheet.iconEl.replaceChildren(this.tile);
     this.name = textInput({ value: workspace?.name ?? '', placeholder: EXAMPLE, name: 'name' });
     this.colors = new Choices('swatches', WORKSPACE_COLOR_NAMES, workspace?.color || 'gray', (color) => {
       const swatch = h('button', 'swatch');

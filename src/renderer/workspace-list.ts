@@ -3,8 +3,10 @@ import { type AnchoredPanel, panelMenuRow } from './anchored-panel.ts';
 import { t } from './i18n.ts';
 import { withKeys } from './shortcuts.ts';
 import { workspaceRow, type WorkspaceSignal } from './sidebar/workspace-row.ts';
+import type { HistoryShown } from './sidebar/workspaces-section.ts';
 import { h } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
+import { hicon } from './ui/icons.ts';
 import { panelHeader } from './ui/panel.ts';
 
 /** As things stand when the panel opens: it does not change while it is open. */
@@ -15,6 +17,9 @@ export interface WorkspaceListHost {
   signals: ReadonlyMap<string, WorkspaceSignal>;
   open(id: string): void;
   newWorkspace(): void;
+  history?: HistoryShown | null | undefined;
+  openHistory(): void;
+  allSessions(): void;
 }
 
 /** While the sidebar is hidden, this panel is the way to the other workspaces. */
@@ -40,6 +45,15 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
     const list = h('div', 'ws-list');
     list.append(...rows);
     const foot = h('div', 'ws-foot');
+    const { history } = host;
+    if (history) {
+      const trailing = history.closed > 0 ? { trailing: String(history.closed) } : {};
+      const open = choose(host.openHistory);
+      foot.append(
+        panelMenuRow(hicon('archive', 15), t('Histórico deste workspace'), open, { shortcut: 'Ctrl⇧Y', ...trailing }),
+        panelMenuRow(hicon('clock', 15), t('Todas as sessões'), choose(host.allSessions), { shortcut: 'Ctrl⇧H' }),
+      );
+    }
     foot.append(panelMenuRow('plus', t('Novo workspace…'), choose(host.newWorkspace), { shortcut: 'Ctrl⇧N' }));
     const head = panelHeader({
       icon: 'grid',

@@ -19,6 +19,11 @@ export const midY = (rect: Frame): number => rect.y + rect.h / 2;
 
 export const distance = (one: Point, other: Point): number => Math.hypot(one.x - other.x, one.y - other.y);
 
+/** From the nearest point of the rectangle; 0 inside it. */
+export function distanceTo(rect: Frame, { x, y }: Point): number {
+  return Math.hypot(Math.max(rect.x - x, 0, x - maxX(rect)), Math.max(rect.y - y, 0, y - maxY(rect)));
+}
+
 export function union(a: Frame | null | undefined, b: Frame): Frame {
   if (!a) return { ...b };
   const x = Math.min(a.x, b.x);

@@ -74,7 +74,10 @@ export async function killWhileChanging(times: number): Promise<void> {
     let place: Place = { step: 0, at: 0 };
     for (let time = 0; time < times; time++) {
       const changing = change(client, workspaces, place);
-      await Promise.all([expect(changing).rejects.toThrow(), pause(Math.random() * 80).then(() => engine.stop('SIGKILL'))]);
+      await Promise.all([
+        expect(changing).rejects.toThrow(),
+        pause(Math.random() * 80).then(() => engine.stop('SIGKILL')),
+      ]);
       checkDatabase(engine);
       await engine.start();
       client = await engine.connect();

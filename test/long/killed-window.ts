@@ -26,6 +26,7 @@ export async function killWindow(app: WholeApp, terminal: string): Promise<void>
     node: terminal,
     lines: 1000,
   });
-  const ticks = text.split('\n').filter((line) => line.startsWith('tick '));
+  const kept = text === '' ? await app.run<string[]>(lines) : text.split('\n'); // the emulator holds all where tmux does not
+  const ticks = kept.filter((line) => line.startsWith('tick '));
   expect(ticks).toEqual(Array.from({ length: 300 }, (_, index) => `tick ${index + 1}`));
 }

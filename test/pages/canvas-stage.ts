@@ -1,7 +1,8 @@
 import type { Intent } from '../../src/shared/intents.ts';
 import type { Connection, Frame, Node, Workspace } from '../../src/shared/workspace.ts';
 import { Board } from '../../src/renderer/canvas/board.ts';
-import { Canvas, type CanvasHost } from '../../src/renderer/canvas/canvas.ts';
+import type { CanvasHost } from '../../src/renderer/canvas/canvas-host.ts';
+import { Canvas } from '../../src/renderer/canvas/canvas.ts';
 import { WorkspaceStore } from '../../src/renderer/store.ts';
 import { card, workspaceOf } from '../cards.ts';
 

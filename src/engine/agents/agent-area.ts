@@ -37,13 +37,13 @@ const FEATURES = ['agents', 'moreAgents', 'terminalOptions', 'resumeSessions', '
 /** The window knows this sentence. */
 const NOTHING_SAID = 'Ainda não há mensagens suas neste cartão para dar um nome.';
 
-function parseAgent(value: unknown, path: string): CodingAgent {
+export function parseAgent(value: unknown, path: string): CodingAgent {
   const agent = codingAgent(value);
   if (agent) return agent;
   throw new ProtocolError(`${path}: agente desconhecido`);
 }
 
-function parseConversation(value: unknown, path: string): string {
+export function parseConversation(value: unknown, path: string): string {
   const id = conversationID(str(value, path));
   if (id) return id;
   throw new ProtocolError(`${path}: não é o id de uma conversa`);

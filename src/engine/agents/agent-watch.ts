@@ -18,7 +18,7 @@ export interface AgentWatchOptions {
   readonly running: RunningAgents;
   readonly events: Events;
   readonly converting: ReadonlyMap<string, ConversionPhase>;
-  readonly attention: Pick<Attention, 'follow' | 'tell' | 'isBusy'>;
+  readonly attention: Pick<Attention, 'prepare' | 'follow' | 'tell' | 'isBusy'>;
   readonly terminals: Pick<Terminals, 'takeStir'>;
   /** The card's agent has begun a conversation. */
   inConversation(card: TerminalCard): void;
@@ -74,6 +74,7 @@ export class AgentWatch {
     const isCalm = !this.options.terminals.takeStir() && !this.options.attention.isBusy;
     this.calm = isCalm ? this.calm + 1 : 0;
     if (this.calm > CALM_TURNS && turn % CALM_TURNS !== 0) return;
+    this.options.attention.prepare();
     const targets = new Map(
       [...this.options.cards.all()].map(({ terminal: { target } }) => [machineKey(target), target]),
     );

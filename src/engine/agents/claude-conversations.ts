@@ -1,11 +1,14 @@
 // Claude Code keeps a conversation as a file of JSON lines: projects/FOLDER/ID.jsonl below the account's folder, where
 // FOLDER is the working folder's path with every character but letters and digits written as a hyphen. Titles are lines of
 // their own: the last one holds, a person's before one that the agent made.
+import type { TailMessage } from '../../shared/history.ts';
 import { textIn, titleOf } from './json-text.ts';
 import {
   FileCache,
+  messagesAtEnd,
   promptsAround,
   type ConversationReader,
+  type FoundConversation,
   type KeptConversation,
   type LastTurn,
 } from './kept-conversation.ts';
@@ -13,6 +16,8 @@ import type { FileFacts, MachineFiles } from './machine-files.ts';
 
 const EDGE = 65_536;
 const MOST_FILES = 200;
+/** Of all folders together. */
+const MOST_FOUND = 500;
 
 /** Longer names are cut and end with a sum of the whole path. */
 const LONGEST_NAME = 200;
@@ -31,6 +36,14 @@ export function promptIn(line: string): string | null {
   return text && !/^(<[a-z]|Caveat:|\[Request interrupted)/.test(text) ? text : null;
 }
 
+/** An answer may consist of several lines; others of its lines only call tools. */
+function messageIn(line: string): TailMessage | null {
+  const mine = /"role": ?"user"/.test(line);
+  const said = line.search(/"type": ?"text"/);
+  const text = mine ? promptIn(line) : said < 0 ? null : textIn(line.slice(said), 'text')?.trim();
+  return text ? { mine, text } : null;
+}
+
 export interface RunningClaude {
   /** The conversation that it is in. */
   readonly id: string;
@@ -45,27 +58,37 @@ type Facts = Omit<KeptConversation, 'id' | 'updated'> & { readonly helper: boole
 
 export class ClaudeConversations implements ConversationReader {
   private readonly cache = new FileCache<Facts>();
+  private readonly folders = new FileCache<string | null>();
 
   async list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
     const recent = (await this.filesOf(files, `${account}/projects`, folder)).slice(0, MOST_FILES);
-    const facts = await this.cache.get(recent, (paths) => this.read(files, paths));
-    return recent.flatMap(({ path, changed }): KeptConversation[] => {
-      const { helper, ...kept } = facts.get(path)!;
-      return helper ? [] : [{ id: idOf(path), updated: changed, ...kept }];
+    return (await this.described(files, recent)).map(([, kept]) => kept);
+  }
+
+  async all(files: MachineFiles, account: string): Promise<FoundConversation[]> {
+    const recent = (await files.find(`${account}/projects`, 2, '*.jsonl')).slice(0, MOST_FOUND);
+    // a conversation goes on, but its folder stays
+    const lasting = recent.map((facts) => ({ ...facts, size: 0, changed: 0 }));
+    const folders = await this.folders.get(lasting, (paths) => this.foldersIn(files, paths));
+    return (await this.described(files, recent)).flatMap(([path, kept]) => {
+      const folder = folders.get(path);
+      return folder ? [{ ...kept, folder }] : [];
     });
   }
 
   async folderOf(files: MachineFiles, account: string, id: string): Promise<string | null> {
     const path = await this.pathOf(files, account, id);
-    if (!path) return null;
-    const cut = { from: 'start', bytes: EDGE, lines: '"cwd": ?"([^"\\\\]|\\\\.)*"', match: true } as const;
-    const [line] = (await files.lines([path], cut)).get(path)!;
-    return line ? textIn(line, 'cwd') : null;
+    return path && (await this.foldersIn(files, [path])).get(path)!;
   }
 
   async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
     const path = await this.pathOf(files, account, id);
     return path ? promptsAround(files, path, { bytes: 4 * EDGE, lines: USER }, promptIn) : [];
+  }
+
+  async tail(files: MachineFiles, account: string, id: string): Promise<TailMessage[]> {
+    const path = await this.pathOf(files, account, id);
+    return path ? messagesAtEnd(files, path, { bytes: 4 * EDGE, lines: SPOKEN }, messageIn) : [];
   }
 
   async lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null> {
@@ -101,6 +124,23 @@ export class ClaudeConversations implements ConversationReader {
     if (name.length <= LONGEST_NAME) return files.find(`${projects}/${name}`, 1, '*.jsonl');
     const start = `${projects}/${name.slice(0, LONGEST_NAME)}-`;
     return (await files.find(projects, 2, '*.jsonl')).filter(({ path }) => path.startsWith(start));
+  }
+
+  private async described(
+    files: MachineFiles,
+    found: readonly FileFacts[],
+  ): Promise<[path: string, KeptConversation][]> {
+    const facts = await this.cache.get(found, (paths) => this.read(files, paths));
+    return found.flatMap(({ path, changed }): [string, KeptConversation][] => {
+      const { helper, ...kept } = facts.get(path)!;
+      return helper ? [] : [[path, { id: idOf(path), updated: changed, ...kept }]];
+    });
+  }
+
+  private async foldersIn(files: MachineFiles, paths: readonly string[]): Promise<Map<string, string | null>> {
+    const cut = { from: 'start', bytes: EDGE, lines: '"cwd": ?"([^"\\\\]|\\\\.)*"', match: true } as const;
+    const lines = await files.lines(paths, cut);
+    return new Map(paths.map((path) => [path, textIn(lines.get(path)![0] ?? '', 'cwd')]));
   }
 
   private async read(files: MachineFiles, paths: readonly string[]): Promise<Map<string, Facts>> {

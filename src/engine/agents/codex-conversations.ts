@@ -1,10 +1,13 @@
 // Codex keeps a conversation as sessions/YYYY/MM/DD/rollout-TIME-ID.jsonl below the account's folder. The first line tells
 // the working folder; names stand in session_index.jsonl, the latest line of a conversation last.
+import type { TailMessage } from '../../shared/history.ts';
 import { textIn, titleOf } from './json-text.ts';
 import {
   FileCache,
+  messagesAtEnd,
   promptsAround,
   type ConversationReader,
+  type FoundConversation,
   type KeptConversation,
   type LastTurn,
 } from './kept-conversation.ts';
@@ -17,6 +20,7 @@ const EDGE = 262_144;
 
 const TURNS = '"type": ?"(task_started|task_complete|turn_aborted)"';
 const PROMPT = '"type": ?"(user_message|UserMessage)"';
+const MESSAGE = '"type": ?"(user_message|UserMessage|agent_message|AgentMessage)"';
 
 interface Meta {
   readonly folder: string | null;
@@ -29,17 +33,32 @@ export class CodexConversations implements ConversationReader {
   private readonly metas = new FileCache<Meta>();
   private readonly titles = new FileCache<string>();
 
-  async list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
+  list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
+    return this.found(files, account, (own) => own === folder);
+  }
+
+  all(files: MachineFiles, account: string): Promise<FoundConversation[]> {
+    return this.found(files, account, () => true);
+  }
+
+  private async found(
+    files: MachineFiles,
+    account: string,
+    isWanted: (folder: string) => boolean,
+  ): Promise<FoundConversation[]> {
     const recent = (await files.find(`${account}/sessions`, 4, 'rollout-*.jsonl')).slice(0, MOST_FILES);
     const metas = await this.read(files, recent);
-    const own = recent.filter(({ path }) => metas.get(path)?.folder === folder && metas.get(path)!.personal);
+    const own = recent.flatMap((facts) => {
+      const { folder = null, created = null, personal = false } = metas.get(facts.path) ?? {};
+      return folder !== null && personal && isWanted(folder) ? [{ ...facts, folder, created }] : [];
+    });
     const listed = own.slice(0, MOST_LISTED);
     const names = await this.names(files, account);
     const unnamed = listed.filter(({ path }) => !names.has(idOf(path)));
     const titles = await this.titles.get(unnamed, (paths) => this.firstPrompts(files, paths));
-    return listed.map(({ path, changed }) => {
+    return listed.map(({ path, changed, folder, created }) => {
       const title = titleOf(names.get(idOf(path)) ?? titles.get(path) ?? '');
-      return { id: idOf(path), title, updated: changed, created: metas.get(path)!.created };
+      return { id: idOf(path), title, updated: changed, created, folder };
     });
   }
 
@@ -52,6 +71,11 @@ export class CodexConversations implements ConversationReader {
   async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
     const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
     return found ? promptsAround(files, found.path, { bytes: EDGE, lines: PROMPT }, promptIn) : [];
+  }
+
+  async tail(files: MachineFiles, account: string, id: string): Promise<TailMessage[]> {
+    const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
+    return found ? messagesAtEnd(files, found.path, { bytes: EDGE, lines: MESSAGE }, messageIn) : [];
   }
 
   /** Its turns' beginnings and ends stand in the conversation. */
@@ -100,6 +124,11 @@ export class CodexConversations implements ConversationReader {
 }
 
 const promptIn = (line: string): string | null => textIn(line, 'message', 'text')?.trim() || null;
+
+function messageIn(line: string): TailMessage | null {
+  const text = promptIn(line);
+  return text === null ? null : { mine: new RegExp(PROMPT).test(line), text };
+}
 
 function metaOf(line: string): Meta {
   const time = Date.parse(textIn(line, 'timestamp') ?? '');

@@ -2,13 +2,14 @@
 // the other agents' conversations are known to themselves alone.
 import { accountAgent, type AccountAgent } from '../../shared/agent-accounts.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
+import type { TailMessage } from '../../shared/history.ts';
 import type { Machine } from '../terminals/machine.ts';
 import type { Place } from '../terminals/places.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import { FOLDER_VARIABLE, STANDARD_FOLDER } from './account-folders.ts';
 import { ClaudeConversations, type RunningClaude } from './claude-conversations.ts';
 import { CodexConversations } from './codex-conversations.ts';
-import type { ConversationReader, KeptConversation, LastTurn } from './kept-conversation.ts';
+import type { ConversationReader, FoundConversation, KeptConversation, LastTurn } from './kept-conversation.ts';
 import { MachineFiles } from './machine-files.ts';
 
 /** The person's shell may have moved the main account. Their start-up files may print something before it. */
@@ -52,6 +53,17 @@ export class Conversations {
   async prompts(place: Place, agent: CodingAgent, account: Account, id: string): Promise<string[]> {
     return (
       (await this.read(place, agent, account, (reader, root) => reader.prompts(this.at(place).files, root, id))) ?? []
+    );
+  }
+
+  /** The latest of all folders. */
+  async all(place: Place, agent: CodingAgent, account: Account): Promise<FoundConversation[]> {
+    return (await this.read(place, agent, account, (reader, root) => reader.all(this.at(place).files, root))) ?? [];
+  }
+
+  async tail(place: Place, agent: CodingAgent, account: Account, id: string): Promise<TailMessage[]> {
+    return (
+      (await this.read(place, agent, account, (reader, root) => reader.tail(this.at(place).files, root, id))) ?? []
     );
   }
 

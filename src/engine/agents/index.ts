@@ -4,7 +4,7 @@ import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
-import { AgentSigns, Attention, attentionArea } from '../attention/index.ts';
+import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
@@ -19,6 +19,7 @@ import { AgentArea } from './agent-area.ts';
 import { AgentStarts } from './agent-starts.ts';
 import { AgentWatch } from './agent-watch.ts';
 import { CardConversations } from './card-conversations.ts';
+import { ConversationSearch } from './conversation-search.ts';
 import { Conversations } from './conversations.ts';
 import { Conversions } from './conversions.ts';
 import { titleFor } from './naming.ts';
@@ -34,7 +35,7 @@ export interface AgentsOptions {
 /** What is there only once the terminals are. */
 export interface AgentSurroundings {
   readonly places: Places;
-  readonly terminals: Pick<Terminals, 'takeStir' | 'typedIn'>;
+  readonly terminals: Pick<Terminals, 'takeStir' | 'typedIn' | 'wasOpened'>;
   readonly cards: TerminalCards;
   readonly sessions: Sessions;
   readonly events: Events;
@@ -47,9 +48,10 @@ export class Agents {
   readonly starts: AgentStarts;
   /** Notes in which conversation a card's agent is, also when the card has just left the canvas. */
   remember: RunningAgents['remember'] = () => Promise.resolve();
+  readonly known: CardConversations;
+  readonly search: ConversationSearch;
   private readonly options: AgentsOptions;
   private readonly accounts: Accounts;
-  private readonly known: CardConversations;
   private readonly conversations = new Conversations();
 
   constructor(options: AgentsOptions) {
@@ -58,6 +60,7 @@ export class Agents {
     this.accounts = new Accounts(db);
     this.known = new CardConversations(db);
     const { accounts, conversations, known } = this;
+    this.search = new ConversationSearch(accounts, conversations);
     const launch = workspaces.launch.bind(workspaces);
     this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch });
   }
@@ -76,7 +79,9 @@ export class Agents {
         signs: new AgentSigns({ running, conversations, typedIn: terminals.typedIn.bind(terminals) }),
       },
       node: workspaces.node.bind(workspaces),
+      reach: new Reach(places, cards),
       screen: () => workspaces.screen,
+      wasOpened: terminals.wasOpened.bind(terminals),
       isConnected: places.isConnected.bind(places),
     });
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });

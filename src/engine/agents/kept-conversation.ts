@@ -1,3 +1,4 @@
+import type { TailMessage } from '../../shared/history.ts';
 import type { Cut, FileFacts, MachineFiles } from './machine-files.ts';
 
 /** A conversation as its agent keeps it. */
@@ -23,16 +24,38 @@ export interface LastTurn {
   readonly error: string | null;
 }
 
+export interface FoundConversation extends KeptConversation {
+  readonly folder: string;
+}
+
 /** Reads the conversations of one agent below an account's folder. */
 export interface ConversationReader {
   /** Those of a folder, newest first. */
   list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]>;
+  /** The latest of all folders. */
+  all(files: MachineFiles, account: string): Promise<FoundConversation[]>;
   /** The folder to which a conversation belongs; null when there is no such conversation. */
   folderOf(files: MachineFiles, account: string, id: string): Promise<string | null>;
   /** What the person wrote first and last. */
   prompts(files: MachineFiles, account: string, id: string): Promise<string[]>;
+  /** Its last messages, in their order. */
+  tail(files: MachineFiles, account: string, id: string): Promise<TailMessage[]>;
   /** null when there is no such conversation. */
   lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null>;
+}
+
+const MOST_MESSAGES = 12;
+const LONGEST_MESSAGE = 6000;
+
+/** Reads the end of a conversation's file. */
+export async function messagesAtEnd(
+  files: MachineFiles,
+  path: string,
+  cut: Pick<Cut, 'bytes' | 'lines'>,
+  messageIn: (line: string) => TailMessage | null,
+): Promise<TailMessage[]> {
+  const lines = (await files.lines([path], { from: 'end', longest: LONGEST_MESSAGE, ...cut })).get(path)!;
+  return lines.flatMap((line) => messageIn(line) ?? []).slice(-MOST_MESSAGES);
 }
 
 /** The first and the last of the prompts that such lines of a conversation's file hold. */

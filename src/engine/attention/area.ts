@@ -4,10 +4,10 @@ import type { Attention } from './attention.ts';
 
 /** `session` answers the conversation that a card is in. */
 export function attentionArea(attention: Attention, session: (card: string) => Promise<string | null>): EngineArea {
-  const parseSettings = params({ enabled: bool, asking: bool, done: bool });
+  const parseSettings = params({ enabled: bool, asking: bool, done: bool, background: bool });
   const card = params({ node: str });
   return {
-    features: ['attention', 'alertSettings', 'alertDiagnostic'],
+    features: ['attention', 'alertSettings', 'backgroundWatch', 'alertDiagnostic'],
     methods: {
       'attention.list': method(noParams, () => ({ items: attention.items })),
       'attention.clear': method(card, ({ node }) => attention.clear(node)),

@@ -9,6 +9,7 @@ import type { Events } from '../method.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import { StateEvent } from '../state-event.ts';
 import type { ViewState } from '../workspaces/view-state.ts';
+import type { Reach } from './reach.ts';
 import type { AgentSigns, Sign } from './signs.ts';
 import { stepBetween } from './step.ts';
 
@@ -16,14 +17,19 @@ export interface AlertSettings {
   readonly enabled: boolean;
   readonly asking: boolean;
   readonly done: boolean;
+  /** Also watches cards that have not been opened. */
+  readonly background: boolean;
 }
 
 export interface AttentionOptions {
   readonly signs: Pick<AgentSigns, 'read' | 'ending' | 'forget'>;
+  readonly reach: Pick<Reach, 'keep'>;
   readonly cards: Pick<TerminalCards, 'get'>;
   readonly events: Events;
   node(workspace: string, card: string): Node | undefined;
   screen(): ViewState | null;
+  /** Since this program started. */
+  wasOpened(card: string): boolean;
   /** Of a machine that is out of reach nothing is known. */
   isConnected(target: Target): boolean;
 }
@@ -40,7 +46,7 @@ interface Followed {
 const KEPT_LINES = 40;
 
 export class Attention {
-  settings: AlertSettings = { enabled: true, asking: true, done: true };
+  settings: AlertSettings = { enabled: true, asking: true, done: true, background: true };
   private readonly options: AttentionOptions;
   private readonly followed = new Map<string, Followed>();
   private readonly alerts = new Map<string, Alert>();
@@ -73,8 +79,14 @@ export class Attention {
     );
   }
 
-  /** All the agents that run in the cards of a machine now. */
-  async follow(target: Target, agents: readonly AgentInCard[]): Promise<void> {
+  /** Runs before the machines are looked at. */
+  prepare(): void {
+    if (this.settings.enabled && this.settings.background) this.options.reach.keep();
+  }
+
+  /** `all`: the agents that run in the cards of a machine now. */
+  async follow(target: Target, all: readonly AgentInCard[]): Promise<void> {
+    const agents = all.filter(({ card }) => this.settings.background || this.options.wasOpened(card.id));
     const signs = await this.options.signs.read(agents);
     const running = new Map(agents.map((agent) => [agent.card.id, agent]));
     for (const [card, { agent }] of this.followed) {
@@ -153,12 +165,16 @@ export class Attention {
 
   private async raise(agent: AgentInCard, kind: Alert['kind'], coming: object): Promise<void> {
     const { id: card } = agent.card;
+    if (this.isSeen(card)) {
+      this.coming.delete(card);
+      return this.note(card, 'seen');
+    }
     const ending = await this.options.signs.ending(agent);
     if (this.coming.get(card) !== coming) return; // the person was faster, or the agent goes on
     this.coming.delete(card);
     const sign = this.followed.get(card)?.sign;
     const reason = kind === 'asking' ? (sign?.reason ?? '') : ending?.reason;
-    if (reason === undefined || this.isSeen(card)) return this.note(card, reason ? 'seen' : 'broken off');
+    if (reason === undefined) return this.note(card, 'broken off');
     // an agent that could not go on needs the person like one that asks
     const alert: Alert = {
       kind: reason === 'Terminou' ? 'done' : 'asking',

@@ -34,8 +34,8 @@ export interface SignSources {
 const SPINNER = /^[\u2800-\u28ff]/;
 const NEEDS_ANSWER = /^\[ [!.] \] /;
 
-/** What the person types is printed too, and a look may come so much later. */
-const ECHO_MS = 6000;
+/** What the person types is printed too. */
+const ECHO_MS = 1500;
 
 /** By the agents' own names of what stopped them. */
 const STOPPED = [

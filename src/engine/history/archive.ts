@@ -45,8 +45,10 @@ export class Archive {
     }
   }
 
-  restore(id: string): void {
-    this.options.workspaces.restore(id);
+  async restore(id: string): Promise<void> {
+    const { workspaces, farewells } = this.options;
+    await farewells.clear(workspaces.find(id)?.nodes ?? []);
+    workspaces.restore(id);
   }
 
   async delete(id: string): Promise<void> {

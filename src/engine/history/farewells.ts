@@ -1,6 +1,7 @@
 // Ends the sessions of closed cards, some seconds after the closing: as long as its notice offers to undo, the card comes
 // back with all that runs in it. What can be kept of a session is kept first.
 
+import { setTimeout as pause } from 'node:timers/promises';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
 import type { Node, TerminalSpec } from '../../shared/workspace.ts';
@@ -13,10 +14,13 @@ import type { LeftBehinds } from './left-behind.ts';
 /** The notice stays for 8 s, and the wish to undo needs its time to arrive. */
 export const GRACE_MS = 10_000;
 
+/** A server that does not answer holds nobody up. */
+const PATIENCE_MS = 3000;
+
 export interface FarewellOptions {
   readonly closed: ClosedCards;
   readonly left: LeftBehinds;
-  readonly terminals: Pick<Terminals, 'end' | 'keeperFor'>;
+  readonly terminals: Pick<Terminals, 'end' | 'keeperFor' | 'places'>;
   /** Notes in which conversation the card's agent is. */
   remember(card: TerminalCard): Promise<void>;
 }
@@ -54,6 +58,18 @@ export class Farewells {
     if (!stillWanted()) return;
     if (behind) left.keep(id, behind);
     await terminals.end({ id, terminal });
+  }
+
+  /** Agents that have ended by themselves leave their last screen; their conversations tell more when they go on. */
+  async clear(nodes: readonly Node[]): Promise<void> {
+    const { terminals } = this.options;
+    const agents = nodes.filter(hasTerminal).filter(({ terminal }) => codingAgent(terminal.agent));
+    const clearing = agents.map(async (card) => {
+      if (!terminals.places.isConnected(card.terminal.target)) return;
+      const keeper = await terminals.keeperFor(card);
+      if (!(await keeper.runs(card.id))) await keeper.end(card.id);
+    });
+    await Promise.race([Promise.allSettled(clearing), pause(PATIENCE_MS, null, { ref: false })]);
   }
 
   /** null when there is no session. */

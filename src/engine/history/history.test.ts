@@ -47,16 +47,19 @@ class World {
     const { db, machine } = this;
     const events = { send: () => {} };
     this.workspaces = new Workspaces(db, events);
-    new CardConversations(db);
     const left = new LeftBehinds(db);
     const terminals = {
       end: ({ id }: EndedCard) => Promise.resolve(void machine.sessions.delete(id)),
       keeperFor: () => Promise.resolve(machine.keeper),
       places: { isConnected: () => true } as never,
     };
-    const remember = () => Promise.resolve();
+    const agents = { remember: () => Promise.resolve(), known: new CardConversations(db), search: {} as never };
     this.left = left;
-    this.history = new History({ db, workspaces: this.workspaces, events, terminals, left, remember, folder: '/' });
+    const { workspaces } = this;
+    this.history = new History({
+      ...{ db, workspaces, events, terminals, left, folder: '/' },
+      ...{ servers: () => [], ...agents },
+    });
   }
 
   restart(): void {
@@ -97,7 +100,7 @@ async function live(seed: number): Promise<void> {
   const standing = (workspace: string) => world.workspaces.find(workspace)!.nodes.map((node) => node.id);
   let move: string | undefined;
 
-  const acts: ((workspace: string, other: string, card: string | undefined) => void)[] = [
+  const acts: ((workspace: string, other: string, card: string | undefined) => unknown)[] = [
     (workspace) => {
       const frame = { x: Math.floor(random() * 9) * 100, y: 0, w: 100, h: 100 };
       const agent = pick(['shell', 'htop']) === 'shell' ? {} : { command: 'htop' };
@@ -117,7 +120,7 @@ async function live(seed: number): Promise<void> {
     (workspace, other) => {
       const closed = cards.filter((card) => world.workspaces.workspaceOf(card) === null);
       const nodes = closed.slice(0, 1 + Math.floor(random() * 2));
-      world.history.reopen({ workspace, nodes, ...(random() < 0.4 && { into: other }) });
+      return world.history.reopen({ workspace, nodes, ...(random() < 0.4 && { into: other }) });
     },
     (workspace) => world.history.archive.archive(workspace, random() < 0.5),
     (workspace) => world.history.archive.restore(workspace),
@@ -127,7 +130,7 @@ async function live(seed: number): Promise<void> {
   for (let turn = 0; turn < 60; turn++) {
     const [workspace, other] = random() < 0.5 ? homes : homes.toReversed();
     try {
-      pick(acts)!(workspace!, other!, pick(standing(workspace!)));
+      await pick(acts)!(workspace!, other!, pick(standing(workspace!)));
     } catch (error) {
       if (!(error instanceof EngineError)) throw error;
     }
@@ -139,10 +142,10 @@ async function live(seed: number): Promise<void> {
 
   // whatever has been closed comes back, each with all that was ever typed in it
   for (const workspace of homes) {
-    world.history.archive.restore(workspace);
+    await world.history.archive.restore(workspace);
     for (const card of cards.filter((id) => world.workspaces.workspaceOf(id) === null)) {
       try {
-        world.history.reopen({ workspace, nodes: [card] });
+        await world.history.reopen({ workspace, nodes: [card] });
       } catch (error) {
         if (!(error instanceof EngineError)) throw error;
       }

@@ -3,17 +3,20 @@
 import type { Database } from 'better-sqlite3';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { nodeOf } from '../../shared/folders.ts';
+import type { Reopened } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
 import { EngineError, type Events } from '../method.ts';
 import type { EndedCard, Terminals } from '../terminals/index.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
+import { AllSessions, type AllSessionsOptions } from './all-sessions.ts';
 import { Archive } from './archive.ts';
 import { closedCard, putBack, putInto, type ClosedCard } from './closed-card.ts';
 import { ClosedCards, type KeptCard } from './closed-cards.ts';
 import { Farewells, GRACE_MS, hasTerminal, type FarewellOptions } from './farewells.ts';
 import type { LeftBehinds } from './left-behind.ts';
 
-export interface HistoryOptions extends Omit<FarewellOptions, 'closed' | 'terminals'> {
+export interface HistoryOptions
+  extends Omit<FarewellOptions, 'closed' | 'terminals'>, Omit<AllSessionsOptions, 'closed' | 'places'> {
   readonly db: Database;
   readonly workspaces: Workspaces;
   readonly events: Events;
@@ -38,6 +41,7 @@ const PATIENCE_MS = 20_000;
 export class History {
   private readonly options: HistoryOptions;
   readonly archive: Archive;
+  readonly sessions: AllSessions;
   private readonly closed: ClosedCards;
   private readonly farewells: Farewells;
   /** Workspaces whose history the change under way touches. */
@@ -49,6 +53,7 @@ export class History {
     this.closed = new ClosedCards(db);
     this.farewells = new Farewells({ ...options, closed: this.closed });
     this.archive = new Archive({ ...options, closed: this.closed, farewells: this.farewells });
+    this.sessions = new AllSessions({ ...options, closed: this.closed, places: options.terminals.places });
     forgetLeftovers(db);
     workspaces.storing = (change) => this.store(change);
     workspaces.changed.on((change) => this.follow(change));
@@ -71,8 +76,14 @@ export class History {
     };
   }
 
+  /** An agent that has ended while nobody saw it goes on in its conversation. */
+  async reopen(wish: Reopening): Promise<Reopened> {
+    await this.farewells.clear(wish.nodes.flatMap((id) => this.closed.get(id)?.node ?? []));
+    return this.bringBack(wish);
+  }
+
   /** Answers where the cards are now. Those that somebody else has brought back already stay where they are. */
-  reopen({ workspace, nodes, into = workspace, visible }: Reopening): { workspace: string; nodes: readonly string[] } {
+  private bringBack({ workspace, nodes, into = workspace, visible }: Reopening): Reopened {
     const { workspaces } = this.options;
     const source = this.workspaceOf(workspace);
     const isArchived = workspaces.archived().some(({ id }) => id === workspace);
@@ -112,6 +123,11 @@ export class History {
     if (!node) throw new EngineError('refused', 'O cartão não existe mais.');
     await this.farewells.end(workspace, node);
     this.announce(workspace);
+  }
+
+  /** What a session is called whose card was closed. */
+  titleOf(node: string): string | null {
+    return this.closed.get(node)?.node.title ?? null;
   }
 
   private workspaceOf(id: string): Workspace {
@@ -191,6 +207,7 @@ export class History {
 
   private announce(workspace: string): void {
     this.options.events.send('history.changed', { workspace });
+    this.options.events.send('history.sessions.changed', {});
   }
 }
 

@@ -9,6 +9,9 @@ const SCHEMA = `
   );
 `;
 
+/** Each may take half a megabyte. */
+const MOST = 200;
+
 /** What the ended sessions of closed cards left, until a new session in the card takes it up. */
 export class LeftBehinds {
   private readonly db: Database;
@@ -20,6 +23,7 @@ export class LeftBehinds {
 
   keep(card: string, { screen, directory }: LeftBehind): void {
     this.db.prepare('replace into left_behind (card, screen, directory) values (?, ?, ?)').run(card, screen, directory);
+    this.db.exec(`delete from left_behind where rowid <= (select max(rowid) from left_behind) - ${MOST}`);
   }
 
   take(card: string): LeftBehind | null {

@@ -4,7 +4,7 @@ import { codingAgent } from '../../shared/coding-agents.ts';
 import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
 import { EngineError } from '../method.ts';
 import type { Place, Places } from '../terminals/places.ts';
-import type { AdoptedSession, Launch } from '../workspaces/index.ts';
+import type { AdoptedSession, Adoption, Launch } from '../workspaces/index.ts';
 import { endSession } from './end-session.ts';
 import { runningSessions, type RunningSession } from './running.ts';
 import type { TerminalCard, TerminalCards } from './terminal-cards.ts';
@@ -21,6 +21,8 @@ const isAdopted = ({ server, name, created }: RunningSession, adopted: AdoptedSe
   server === adopted.server && name === adopted.name && created === adopted.created;
 
 export class Sessions {
+  /** The title of the closed card whose session goes on. */
+  closedTitle: (card: string) => string | null = () => null;
   private readonly options: SessionsOptions;
   /** As each machine was last seen. */
   private readonly seen = new Map<string, readonly RunningSession[]>();
@@ -52,12 +54,17 @@ export class Sessions {
   }
 
   /** What a new card must know to show a session that was listed a moment ago. */
-  adoption(target: Target, name: string): { session: AdoptedSession; agent: string; directory: string } {
+  adoption(target: Target, name: string): Adoption {
     const session = this.seen.get(machineKey(target))?.find((one) => one.name === name);
     if (!session) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
     const { server, created, agent, path } = session;
     const ownAgent = agent && !isOutside(session, []) ? agent.agent : 'shell';
-    return { session: { server, name, created }, agent: ownAgent, directory: path };
+    return {
+      session: { server, name, created },
+      agent: ownAgent,
+      directory: path,
+      title: this.closedTitle(name) ?? name,
+    };
   }
 
   /** Answers the cards that showed it. */
@@ -80,7 +87,7 @@ export class Sessions {
     const { name, command, path, agent, server } = session;
     return {
       name,
-      title: cards[0]?.title || null,
+      title: cards[0]?.title || this.closedTitle(name),
       command,
       path,
       kestrun: server === 'ours',

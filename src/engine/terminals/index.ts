@@ -143,6 +143,10 @@ export class Terminals implements TerminalStream {
     return this.channels.takeStir();
   }
 
+  wasOpened(card: string): boolean {
+    return this.shown.has(card);
+  }
+
   /** Whether the person has typed in the card within this time. */
   typedIn(card: string, milliseconds: number): boolean {
     return performance.now() - (this.shown.get(card)?.typedAt ?? -Infinity) < milliseconds;

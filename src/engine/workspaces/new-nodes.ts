@@ -19,11 +19,19 @@ export interface NewNode {
   readonly launch?: Launch;
 }
 
+/** What a card must know to show a session that runs already. */
+export interface Adoption {
+  readonly session: AdoptedSession;
+  readonly agent: string;
+  readonly directory: string;
+  readonly title: string;
+}
+
 /** What only the other areas of the engine know. */
 export interface Sources {
   launch(node: string): Launch;
   /** Throws when no such session runs there. */
-  adoption(target: Target, session: string): { session: AdoptedSession; agent: string; directory: string };
+  adoption(target: Target, session: string): Adoption;
 }
 
 const MAKING = [
@@ -67,9 +75,9 @@ function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>
       return newTerminal(draft, intent);
     case 'adoptSession': {
       const { frame, target, session: name, group } = intent;
-      const { session, agent, directory } = sources.adoption(target, name);
+      const { session, agent, directory, title } = sources.adoption(target, name);
       const terminal = { target, agent, chat: false, color: null, directory };
-      return { node: { ...blank(draft, 'terminal', frame, name, group), terminal }, launch: { session } };
+      return { node: { ...blank(draft, 'terminal', frame, title, group), terminal }, launch: { session } };
     }
     case 'createNote':
       return {

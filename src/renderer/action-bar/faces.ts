@@ -2,6 +2,7 @@
 
 import { t } from '../i18n.ts';
 import { withKeys } from '../shortcuts.ts';
+import { drawing } from '../ui/drawing.ts';
 import { h, listen } from '../ui/element.ts';
 import { boardIcon, icon, moreIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -9,10 +10,11 @@ import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 
 /** A pencil over a base line. */
-export const TEXT_EDITOR_ICON =
-  '<svg viewBox="0 0 24 24" width="16" height="16" fill="none" stroke="currentColor" stroke-width="1.6" ' +
-  'stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">' +
-  '<path d="M4 21h16M15.5 3.9a1.9 1.9 0 0 1 2.7 2.7L9 15.8l-3.6.9.9-3.6z"/></svg>';
+export const TEXT_EDITOR_ICON = drawing(
+  '<path d="M4 21h16M15.5 3.9a1.9 1.9 0 0 1 2.7 2.7L9 15.8l-3.6.9.9-3.6z"/>',
+  16,
+  { stroke: 1.6 },
+);
 
 interface Face {
   name: string;

@@ -8,6 +8,7 @@ import { TerminalCard } from '../canvas/terminal.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { leader, withKeys } from '../shortcuts.ts';
+import { byId } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
@@ -27,8 +28,6 @@ export interface ChromeParts {
   /** Whether an agent that was started outside runs in that card. */
   canConvert(card: string): boolean;
 }
-
-const byId = (id: string) => document.getElementById(id)!;
 
 export class Chrome {
   private readonly parts: ChromeParts;

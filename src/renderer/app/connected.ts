@@ -16,6 +16,8 @@ export async function connected(app: App, again: boolean): Promise<void> {
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
   else if (!again) newWorkspace(app); // nothing can be done without one
+  void app.history.connected().catch(report);
+  void app.attention.load().catch(report);
   await app.engineSettings.push();
   await app.accounts.load();
   void app.outside.connected().catch(report);

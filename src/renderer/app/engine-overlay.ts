@@ -1,5 +1,6 @@
 import type { EngineStatus } from '../../shared/bridge.ts';
 import { t } from '../i18n.ts';
+import { byId } from '../ui/element.ts';
 
 /** What the person is told while the engine is not there. It has no buttons: the link tries again by itself. */
 export function engineNotice(status: EngineStatus): { title: string; detail: string } | null {
@@ -25,9 +26,9 @@ export function engineNotice(status: EngineStatus): { title: string; detail: str
 }
 
 export class EngineOverlay {
-  private readonly el = document.getElementById('engine-state')!;
-  private readonly title = document.getElementById('engine-title')!;
-  private readonly detail = document.getElementById('engine-detail')!;
+  private readonly el = byId('engine-state');
+  private readonly title = byId('engine-title');
+  private readonly detail = byId('engine-detail');
 
   show(status: EngineStatus): void {
     const notice = engineNotice(status);

@@ -1,3 +1,5 @@
+import { parseAttention, parseEffect, parseWork } from '../../shared/attention.ts';
+import { parseHistoryChanged } from '../../shared/history.ts';
 import { parseServerStatus, parseSessions } from '../../shared/machine-records.ts';
 import { report } from '../../shared/report.ts';
 import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
@@ -9,12 +11,15 @@ const asItIs = (payload: unknown) => payload;
 
 /** Who hears which event of the engine. */
 export function routeEvents(app: App): void {
-  const { accounts, events, canvas, outside, servers, sidebar, workspaces, undo } = app;
+  const { accounts, attention, events, canvas, outside, servers, sidebar, workspaces, undo } = app;
   events.on('workspace.patch', asItIs, (patch) => {
     const id = str(obj(patch, 'patch').id, 'patch.id');
     canvas.boards.get(id)?.store.applyPatch(patch);
+    attention.directory.changed(id);
   });
   events.on('workspace.list.changed', asItIs, () => void workspaces.load().catch(report));
+  events.on('history.changed', parseHistoryChanged, (workspace) => app.history.historyChanged(workspace));
+  events.on('history.sessions.changed', asItIs, () => app.history.historySessionsChanged());
   events.on('undo.changed', asItIs, (state) => void undo.event('undo.changed', state, canvas.boards.values()));
   events.on('server.status', parseServerStatus, (status) => servers.statusEvent(status));
   events.on('servers.changed', asItIs, () => void servers.load().catch(report));
@@ -22,6 +27,9 @@ export function routeEvents(app: App): void {
     sidebar.setSessions(counts);
     app.sessionsChanged.emit();
   });
+  events.on('attention.changed', parseAttention, (items) => attention.setItems(items));
+  events.on('work.changed', parseWork, (work) => attention.setWork(work));
+  events.on('effect', parseEffect, (effect) => attention.effect(effect));
   events.on('agents.accounts.changed', asItIs, (list) => accounts.receive(list));
   events.on('agents.external', parseExternalAgents, (agents) => outside.receive(agents));
   events.on('convert.done', parseConvertDone, (done) => outside.done(done));

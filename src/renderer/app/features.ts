@@ -1,13 +1,19 @@
 import type { App } from '../app.ts';
 import { has, setFeatures } from '../features.ts';
+import { byId } from '../ui/element.ts';
 
 /** Switches parts of the window on and off by what the engine announced. */
-export function applyFeatures(names: readonly string[], { canvas, keys, sidebar, tools }: App): void {
+export function applyFeatures(
+  names: readonly string[],
+  { attention, canvas, history, keys, sidebar, tools }: App,
+): void {
   setFeatures(names);
   document.body.classList.toggle('cables-on', has('cables'));
-  document.getElementById('leader-d')!.hidden = !keys.handles('newNote');
-  document.getElementById('leader-j')!.hidden = !has('attention');
+  byId('leader-d').hidden = !keys.handles('newNote');
+  byId('leader-j').hidden = !has('attention');
   tools.offer();
   sidebar.offer();
+  history.setEnabled(has('history'));
   for (const board of canvas.boards.values()) board.render();
+  attention.offer();
 }

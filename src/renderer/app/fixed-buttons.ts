@@ -2,7 +2,7 @@
 import type { Canvas } from '../canvas/canvas.ts';
 import { t } from '../i18n.ts';
 import { withKeys } from '../shortcuts.ts';
-import { listen } from '../ui/element.ts';
+import { byId, listen } from '../ui/element.ts';
 import { icon, kestrunMark, moreIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
@@ -69,7 +69,7 @@ export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: 
     'zoom-in': { icon: icon('plus', 14, { stroke: 2 }), tip: 'zoomIn', click: () => canvas.zoomStep(0.1) },
   };
   for (const [id, button] of Object.entries(buttons)) {
-    const el = document.getElementById(id)!;
+    const el = byId(id);
     if (button.icon) el.innerHTML = markup(button.icon);
     if (button.tip) tip(el, TIPS[button.tip](), button.title ?? el.ariaLabel ?? undefined);
     listen(el, 'click', button.click);
@@ -79,8 +79,8 @@ export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: 
 /** The product mark and the way on, for a workspace without cards. */
 export function fillEmptyHint(): void {
   const text = t('Abra sessões com ⌘T ou traga as que já existem num servidor pela barra lateral.');
-  document.getElementById('empty-mark')!.innerHTML = markup(kestrunMark(44));
-  document.getElementById('empty-text')!.textContent = withKeys(text);
+  byId('empty-mark').innerHTML = markup(kestrunMark(44));
+  byId('empty-text').textContent = withKeys(text);
 }
 
 /** Tells the styles how wide each bar is: a bar that is centred by its own width stays clear of the sidebar. */

@@ -20,8 +20,9 @@ import {
   type GroupCards,
 } from '../geometry/group-summaries.ts';
 import { maxCards } from '../geometry/screen-tiles.ts';
-import { GroupBar, type BarSpace, type GroupBarHost, type GroupSignals } from '../group-bar.ts';
+import { GroupBar, type BarSpace, type GroupBarHost, type GroupState } from '../group-bar.ts';
 import { t } from '../i18n.ts';
+import { byId } from '../ui/element.ts';
 import type { Intents } from './intents.ts';
 
 const ZOOM_BAR_EDGE = 21;
@@ -38,7 +39,7 @@ function pinnedOf(board: Board, group: string): Node | undefined {
   return board.store.view.nodes.find((node) => node.id === id);
 }
 
-function signalsOf(board: Board | null, { id, members }: BarGroup): GroupSignals {
+function signalsOf(board: Board | null, { id, members }: BarGroup): GroupState {
   const signals = board?.attention?.group(id, members) ?? { asking: 0, done: 0, working: false };
   const pinned = board && pinnedOf(board, id);
   return { ...signals, pinnedTitle: pinned ? pinned.title || t('Sem título') : null };
@@ -192,8 +193,8 @@ export class GroupControl {
 
 /** The most room that the zoom bar can take. Measured once: reading the layout on every frame would be slow. */
 function measureZoomBar(): number {
-  const bar = document.getElementById('zoombar')!;
-  const level = document.getElementById('zoom-level')!;
+  const bar = byId('zoombar');
+  const level = byId('zoom-level');
   const shown = level.textContent;
   level.textContent = '200%';
   const width = Math.ceil(bar.getBoundingClientRect().width);

@@ -1,6 +1,7 @@
 import { isCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
+import type { Node } from '../../shared/workspace.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { t } from '../i18n.ts';
@@ -14,6 +15,8 @@ export interface IntentsHost {
   ready(): boolean;
   canvas: Canvas;
   toast: Toast;
+  /** Terminals rest there when they are closed; null while the engine keeps no history. */
+  history(): { closeTerminals(board: Board, ids: readonly string[]): Promise<boolean> } | null;
 }
 
 /** The one road of every change that the window makes to a workspace. */
@@ -46,17 +49,23 @@ export class Intents {
       .catch(report);
   }
 
-  /** Texts and shapes go without a question; for terminals their own card has asked. */
+  /** Texts and shapes go without a question, and closed terminals rest in the history. */
   async confirmDelete(board: Board, ids: readonly string[]): Promise<void> {
     const wanted = new Set(ids);
     const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
     if (nodes.length === 0) return;
-    const asked = nodes.filter((node) => node.kind !== 'terminal');
+    const isTerminal = (node: Node) => node.kind === 'terminal';
+    const history = this.host.history();
+    const terminals = history ? nodes.filter(isTerminal).map((node) => node.id) : [];
+    if (terminals.length > 0 && !(await history!.closeTerminals(board, terminals))) return;
+    const rest = nodes.filter((node) => !terminals.includes(node.id));
+    if (rest.length === 0) return;
+    const asked = rest.filter((node) => !isTerminal(node));
     if (asked.some(isCard)) {
       const question = { ...deleteQuestion(asked), confirm: t('Excluir'), danger: true, name: 'delete-cards' };
       if (!(await confirm(question))) return;
     }
-    this.send(board, { kind: 'deleteNodes', nodes: nodes.map((node) => node.id) }, true);
+    this.send(board, { kind: 'deleteNodes', nodes: rest.map((node) => node.id) }, true);
   }
 
   /** A new terminal or note comes into view and takes the keyboard; a drawn terminal is only selected. */

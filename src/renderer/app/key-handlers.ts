@@ -45,6 +45,7 @@ export function keyHandlers(app: App): KeyHandlers {
     },
     nextWorkspace: () => stepWorkspace(app, 1),
     prevWorkspace: () => stepWorkspace(app, -1),
+    nextAttention: () => app.attention.next(),
     newWorkspace: () => newWorkspace(app),
 
     // the view
@@ -56,6 +57,9 @@ export function keyHandlers(app: App): KeyHandlers {
     palette: () => app.palette.toggle(commands(app)),
     serverPalette: () => app.serverPalette.toggle(),
     settings: () => app.settings.open(),
+    history: () => app.history.togglePanel(),
+    overview: () => app.attention.bell.toggle(),
+    allSessions: () => app.history.toggleSessions(),
 
     // text
     copy: () => void clipboard.copy().catch(report),

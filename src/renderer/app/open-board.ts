@@ -27,7 +27,11 @@ export async function openBoard(id: string, app: App): Promise<Board | null> {
     toasts.show(text, 'error');
   };
   board.onIntent = (intent) => intents.send(board, intent);
-  board.onTouch = (card) => board.usedAt.set(card, performance.now());
+  board.attention = app.attention.state;
+  board.onTouch = (card) => {
+    board.usedAt.set(card, performance.now());
+    app.attention.clear(card);
+  };
   board.onRender = () => {
     app.sidebar.render();
     if (canvas.current !== board) return;
@@ -36,5 +40,6 @@ export async function openBoard(id: string, app: App): Promise<Board | null> {
   };
   canvas.addBoard(board);
   board.setEngineReady(engine.ready);
+  board.applySignals();
   return board;
 }

@@ -1,7 +1,4 @@
-import { report } from '../../shared/report.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
-import type { Workspace } from '../../shared/workspace.ts';
-import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
 import { choiceInfo } from '../newterminal/choices.ts';
@@ -9,15 +6,12 @@ import { rememberedChat } from '../newterminal/sheet.ts';
 import type { ServerPaletteHost } from '../server-palette.ts';
 import type { PaletteMachine } from '../server-palette/sections.ts';
 import { serverName, serversInGroups } from '../servers.ts';
-import { WorkspaceStore } from '../store.ts';
 import { closeMenu } from '../ui/menu.ts';
 
 /** The server palette in its window. */
 export function serverPaletteHost(app: App): ServerPaletteHost {
   const { canvas, servers, workspaces } = app;
   const machineName = (target: Target) => cardHooks.placeName(target);
-  /** Workspaces that the window has not opened, as they were when the palette last opened. */
-  const unopened = new Map<string, Workspace>();
 
   const machines = (): PaletteMachine[] => [
     { target: LOCAL, name: machineName(LOCAL), state: 'connected', group: null },
@@ -29,25 +23,14 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
     })),
   ];
 
-  const read = async (id: string) => {
-    try {
-      unopened.set(id, (await WorkspaceStore.open(api, id)).view);
-    } catch (error) {
-      report(error); // its terminals are not found, all else is
-    }
-  };
-
   return {
     data: () => ({
       machines: machines(),
-      workspaces: workspaces.items.flatMap(({ id }) => canvas.boards.get(id)?.store.view ?? unopened.get(id) ?? []),
+      workspaces: workspaces.items.flatMap(({ id }) => app.attention.directory.view(id) ?? []),
       machineName,
     }),
     destination: () => canvas.current?.store.view.name ?? '',
-    async load() {
-      unopened.clear();
-      await Promise.all(workspaces.items.filter(({ id }) => !canvas.boards.has(id)).map(({ id }) => read(id)));
-    },
+    load: () => app.attention.directory.read(workspaces.items.map(({ id }) => id)),
     launch(target, program) {
       const agent = program === 'shell' ? null : program;
       const chat = agent !== null && rememberedChat();
@@ -57,6 +40,7 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
     closeOthers() {
       closeMenu();
       app.palette.close();
+      app.attention.bell.close(false);
       app.sidebar.closePanels();
     },
     restoreKeyboard() {

@@ -2,6 +2,7 @@ import type { AgentAccount } from '../../shared/agent-accounts.ts';
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
 import { agentLabel } from '../contas/account-texts.ts';
+import { has } from '../features.ts';
 import { machineChoices } from '../machine-choices.ts';
 import type { SettingsHost } from '../settings/panel.ts';
 import { chooseLanguage } from './language.ts';
@@ -19,6 +20,15 @@ export function settingsHost(app: App): SettingsHost {
     accounts: () =>
       accounts.enabled
         ? { accounts, machines: () => machineChoices(servers), openCard, toast: toasts.show }
+        : undefined,
+    alerts: () =>
+      has('alertSettings')
+        ? {
+            settings: () => preferences.current.alerts,
+            change: (patch) => void preferences.update({ alerts: patch }),
+            playSound: () => app.attention.playSound(),
+            watchesAll: has('backgroundWatch'),
+          }
         : undefined,
   };
 }

@@ -6,6 +6,7 @@ import type { SessionCount } from '../../shared/machine-records.ts';
 import { report } from '../../shared/report.ts';
 import type { Appearance } from '../../shared/settings.ts';
 import { AnchoredPanel } from '../anchored-panel.ts';
+import { appearanceName } from '../appearance-tiles.ts';
 import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import { allTerminals, terminalsServerKeys } from '../canvas/terminal.ts';
@@ -16,7 +17,8 @@ import { ServerEditor } from '../server-editor.ts';
 import { toggleServerAddPanel } from '../server-groups.ts';
 import type { Server } from '../servers.ts';
 import { Sidebar, type SidebarCallbacks, type WorkspacesShown } from '../sidebar.ts';
-import { showMenu } from '../ui/menu.ts';
+import { byId } from '../ui/element.ts';
+import { showMenu, type MenuEntry } from '../ui/menu.ts';
 import { drawsWindowButtons } from '../window-chrome.ts';
 import { toggleWorkspaceList } from '../workspace-list.ts';
 import { chooseLanguage } from './language.ts';
@@ -99,23 +101,35 @@ export class SidebarHost {
   private layout(): void {
     const { canvas, groups } = this.app;
     canvas.leftInset = this.sidebar.width;
-    document.getElementById('app')!.style.setProperty('--canvas-left', `${canvas.leftInset}px`);
+    byId('app').style.setProperty('--canvas-left', `${canvas.leftInset}px`);
     groups.leftCorner = Math.max(BAR_MARGIN, this.sidebar.cornerWidth);
     groups.update();
   }
 
   private showAppearance(appearance: Appearance): void {
-    const name = { system: t('Sistema'), light: t('Claro'), dark: t('Escuro') }[appearance];
-    this.sidebar.setThemeIcon(appearance, `${t('Aparência')}: ${name}`);
+    this.sidebar.setThemeIcon(appearance, `${t('Aparência')}: ${appearanceName(appearance)}`);
   }
 
   private shown(): WorkspacesShown {
-    const { canvas, switching, workspaces } = this.app;
+    const { attention, canvas, history, switching, workspaces } = this.app;
     return {
       workspaces: workspaces.items,
       current: switching.markedId,
-      terminals: new Map([...canvas.boards].map(([id, board]) => [id, board.terminals.length])),
-      signals: new Map(),
+      terminals: new Map(
+        workspaces.items.map(({ id }) => {
+          const open = canvas.boards.get(id)?.terminals.length;
+          return [id, open ?? attention.directory.terminalCount(id) ?? 0];
+        }),
+      ),
+      signals: new Map(
+        workspaces.items.map(({ id }) => {
+          const cards = [...(canvas.boards.get(id)?.cards.keys() ?? [])];
+          return [id, { alerts: attention.state.count(id), working: attention.state.workspaceWorking(id, cards) }];
+        }),
+      ),
+      history: history.enabled
+        ? { closed: history.count(switching.markedId), panelOpen: history.panelOpen, archived: history.archived }
+        : null,
     };
   }
 
@@ -140,7 +154,14 @@ export class SidebarHost {
           ...this.shown(),
           open: (id) => app.switching.request(id),
           newWorkspace: () => newWorkspace(app),
+          openHistory: () => app.history.openPanel(),
+          allSessions: () => app.history.toggleSessions(),
         }),
+
+      onHistory: () => app.history.togglePanel(),
+      onSessions: () => app.history.toggleSessions(),
+      onArchived: (id) => app.history.openArchived(id),
+      onArchivedMenu: (id, at) => showMenu(app.history.archivedMenu(id), { at, name: 'archived' }),
 
       onServerTerminal: (server) =>
         app.terminals.open(server ? { kind: 'host', alias: server.alias } : { kind: 'local' }),
@@ -168,7 +189,18 @@ export class SidebarHost {
   }
 
   private workspaceMenu(workspace: Summary, at: { x: number; y: number }): void {
-    if (!has('workspaceEdit')) return;
-    showMenu([{ label: t('Editar…'), run: () => editWorkspace(this.app, workspace) }], { at, name: 'workspace' });
+    const { canvas, history, unsaved, workspaces } = this.app;
+    const archive = async (): Promise<void> => {
+      const cards = canvas.boards.get(workspace.id)?.store.view.nodes.map((node) => node.id);
+      if (!cards || (await unsaved.settle(cards))) await history.archiveWorkspace(workspace);
+    };
+    const entries: MenuEntry[] = [];
+    if (has('workspaceEdit')) entries.push({ label: t('Editar…'), run: () => editWorkspace(this.app, workspace) });
+    if (history.enabled) {
+      if (entries.length > 0) entries.push('separator');
+      const disabled = workspaces.items.length < 2;
+      entries.push({ label: t('Arquivar workspace…'), disabled, run: () => void archive().catch(report) });
+    }
+    if (entries.length > 0) showMenu(entries, { at, name: 'workspace' });
   }
 }

@@ -1,6 +1,7 @@
 import { t } from '../i18n.ts';
 import { ask, currentSheet } from '../ui/sheet.ts';
-import { ICONS } from '../ui/icons.ts';
+import { ICONS, moreIcon } from '../ui/icons.ts';
+import { pill } from '../ui/panel.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 
 export type Tone = 'info' | 'error';
@@ -12,10 +13,6 @@ export interface ToastAction {
 
 /** How every part of the window tells the person something in one sentence. */
 export type Toast = (text: string, tone?: Tone, action?: ToastAction) => void;
-
-const INFO_ICON =
-  '<svg viewBox="0 0 24 24" width="16" height="16" fill="none" stroke="currentColor" stroke-width="1.75" ' +
-  'stroke-linecap="round" aria-hidden="true"><circle cx="12" cy="12" r="9.5"/><path d="M12 11v5.5M12 7.6v.01"/></svg>';
 
 const SHORT_MS = 4000;
 const LONG_MS = 8000;
@@ -39,8 +36,8 @@ export class Toasts {
     const sheet = currentSheet();
     if (tone === 'error' && (!sheet || sheet.name === ERROR_SHEET)) return void this.alert(text);
 
-    const icon = drawn('toast-icon', tone === 'error' ? ICONS.warning : INFO_ICON);
-    this.el.replaceChildren(icon, h('span', 'toast-text', text), ...(action ? [this.button(action)] : []));
+    const icon = drawn('toast-icon', tone === 'error' ? ICONS.warning : moreIcon('info', 16));
+    this.el.replaceChildren(icon, h('span', 'toast-text', text), ...(action ? [this.pill(action)] : []));
     this.el.dataset.tone = tone;
     this.el.hidden = false;
     clearTimeout(this.timer);
@@ -59,14 +56,11 @@ export class Toasts {
     this.el.hidden = true;
   }
 
-  private button(action: ToastAction): HTMLElement {
-    const button = h('button', 'pill', action.label);
-    listen(button, 'click', (event) => {
-      event.stopPropagation();
+  private pill({ label, run }: ToastAction): HTMLElement {
+    return pill(label, () => {
       this.hide();
-      action.run();
+      run();
     });
-    return button;
   }
 
   private alert(text: string): Promise<number> {

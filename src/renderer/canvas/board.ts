@@ -4,6 +4,7 @@ import { report } from '../../shared/report.ts';
 import type { Camera, Node, Point } from '../../shared/workspace.ts';
 import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
+import type { GroupSignals } from '../group-signals.ts';
 import type { WorkspaceStore } from '../store.ts';
 import { h } from '../ui/element.ts';
 import { AwayCards, Z_LIFTED } from './away-cards.ts';
@@ -13,7 +14,7 @@ import { cardKindOf, type CardKind } from './card-kinds.ts';
 import type { CardSignal } from './card-signal.ts';
 import type { CardView } from './card.ts';
 import type { FolderInfo } from './folder-tabs.ts';
-import { Islands, type IslandSignals } from './islands.ts';
+import { Islands } from './islands.ts';
 import { groupMembers } from './links.ts';
 import { NearView } from './near-view.ts';
 import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from './outline.ts';
@@ -42,7 +43,7 @@ export interface LinkPreview {
 /** Who waits, who works: what cards and groups show of it. */
 export interface Attention {
   signal(id: string): CardSignal | null;
-  group(group: string, members: readonly string[]): IslandSignals;
+  group(group: string, members: readonly string[]): GroupSignals;
 }
 
 export class Board extends AwayCards {
@@ -180,7 +181,11 @@ export class Board extends AwayCards {
   }
 
   get terminals(): TerminalCard[] {
-    return [...this.cards.values()].filter((card): card is TerminalCard => this.kindOf(card) === 'terminal');
+    return [...this.cards.values()].flatMap((card) => this.asTerminal(card) ?? []);
+  }
+
+  asTerminal(card: CardView): TerminalCard | null {
+    return this.kindOf(card) === 'terminal' ? (card as TerminalCard) : null;
   }
 
   /** The terminal with this number, counted from 1 in reading order. */

@@ -4,8 +4,6 @@ import type { Point } from '../geometry/rects.ts';
 // The window's camera: a canvas point p shows at the window point (x + p.x × zoom, y + p.y × zoom). The engine keeps
 // another record of the same shape, the canvas point at the corner of the view; it is read once, by `fromEngineCamera`.
 
-export { CAMERA_MS, FLIGHT, arrive, cancelFlight, easeInOut, leave, motionPrefs, reducedMotion } from './motion.ts';
-
 /** A rectangle of the window, in window pixels. */
 export interface ViewArea {
   left: number;

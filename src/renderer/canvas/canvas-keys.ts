@@ -1,5 +1,6 @@
 import { withFolderMates } from '../../shared/folders.ts';
 import { has } from '../features.ts';
+import { claim } from '../ui/element.ts';
 import { isTextTarget, modalOpen, undoKey, undoOwner, undoTarget } from '../undo-owner.ts';
 import type { Canvas } from './canvas.ts';
 import type { DeletionResult } from './canvas-host.ts';
@@ -134,8 +135,7 @@ export class CanvasKeys {
     if (key !== 'Escape' || ctrlKey || metaKey || altKey || shiftKey) return;
     if (canvas.focus.liftedId === null || canvas.isLinking || modalOpen()) return;
     if (event.target instanceof Element && event.target.closest('.xterm, input')) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     canvas.focus.putBack();
   }
 

@@ -1,6 +1,7 @@
 import { isCard } from '../../shared/folders.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
+import { claim } from '../ui/element.ts';
 import { showMenu } from '../ui/menu.ts';
 import { askText } from '../ui/sheet.ts';
 import { isTextTarget, undoTarget } from '../undo-owner.ts';
@@ -8,7 +9,6 @@ import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
 import { isOn, pointOf } from './pointer.ts';
-import type { TerminalCard } from './terminal.ts';
 
 const WITHOUT_MENU = '.card, .group-badge, .panel, .glass, button, input, textarea';
 
@@ -49,8 +49,8 @@ export class CanvasMenus {
 
   /** Programs in a terminal use the right button themselves. */
   private keepsRightButton(board: Board, card: CardView, event: MouseEvent): boolean {
-    if (board.kindOf(card) !== 'terminal') return false;
-    const terminal = card as TerminalCard;
+    const terminal = board.asTerminal(card);
+    if (!terminal) return false;
     const onScreen = (event.target as Element).closest('.xterm, .shield') !== null;
     return !terminal.showsChat && onScreen && !isOn(terminal.foot, event);
   }
@@ -108,8 +108,7 @@ export class CanvasMenus {
     if (!event.ctrlKey || event.button !== 0 || canvas.tabsMode) return;
     const card = canvas.cardOf(event.target);
     if (!card || !isCard(card.node) || (event.target as Element).closest('input')) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     canvas.standard.toggle(card.id);
   }
 }

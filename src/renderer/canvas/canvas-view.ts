@@ -1,4 +1,5 @@
 import type { Camera, Frame, Size } from '../../shared/workspace.ts';
+import { byId } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import { wheelZoomFactor, zoomAt, type ViewArea } from './camera.ts';
 import type { CanvasHost } from './canvas-host.ts';
@@ -14,15 +15,13 @@ import { CanvasWheel } from './wheel.ts';
 const TOP_BAND = 62;
 const DOCK_GAP = 10;
 
-const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
-
 /** The canvas as something to look at: where it lies in the window, and which part of the plane it shows. */
 export abstract class CanvasView {
   abstract readonly hooks: CanvasHost;
   abstract readonly focus: FocusMode;
-  readonly viewport = element('viewport');
-  readonly worlds = element('worlds');
-  readonly marquee = element('marquee');
+  readonly viewport = byId('viewport');
+  readonly worlds = byId('worlds');
+  readonly marquee = byId('marquee');
   current: Board | null = null;
   /** The sidebar floats over the canvas: the visible area starts here. */
   leftInset = 0;
@@ -32,7 +31,7 @@ export abstract class CanvasView {
   readonly view = new ViewCamera(this);
   readonly wheelRouter = new CanvasWheel();
   private readonly moves = new ViewMoves(this);
-  private readonly grid = new DotGrid(element<HTMLCanvasElement>('grid'));
+  private readonly grid = new DotGrid(byId<HTMLCanvasElement>('grid'));
   private measured: Size | undefined;
 
   abstract planTerminals(): void;

@@ -9,7 +9,8 @@ import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 import { CanvasKeys } from './canvas-keys.ts';
 import { CanvasMenus } from './canvas-menus.ts';
 import { CanvasView } from './canvas-view.ts';
-import { cardHooks, NOTE_SIZE, type CardView } from './card.ts';
+import { cardHooks } from './card-hooks.ts';
+import { NOTE_SIZE, type CardView } from './card.ts';
 import { CardDraw, isCardTool } from './draw-card.ts';
 import { FocusMode } from './focus-mode.ts';
 import { Gestures } from './gestures.ts';
@@ -21,8 +22,6 @@ import { SwitchingPill } from './switching-pill.ts';
 import { planTerminals } from './terminal-plan.ts';
 import { fontsLoaded } from './text-width.ts';
 import { wheelOnCanvas } from './wheel-input.ts';
-
-export type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 
 // The infinite plane. It keeps a board for every workspace that the window opened and shows one at a time. Each concern
 // has an object or a file of its own:

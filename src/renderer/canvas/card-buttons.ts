@@ -1,33 +1,26 @@
 import { t } from '../i18n.ts';
+import { drawing } from '../ui/drawing.ts';
 import { h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { cardHooks } from './card-hooks.ts';
 import type { CardView } from './card.ts';
 
-const stroked = (size: number, grid: number, width: number, body: string) =>
-  `<svg viewBox="0 0 ${grid} ${grid}" width="${size}" height="${size}" fill="none" stroke="currentColor" ` +
-  `stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${body}</svg>`;
+const XMARK = drawing('<path d="m5 5 6 6M11 5l-6 6"/>', 16, { stroke: 1.5, grid: 16 });
 
-const XMARK = stroked(16, 16, 1.5, '<path d="m5 5 6 6M11 5l-6 6"/>');
-
-const EYE_OFF = stroked(
-  30,
-  24,
-  1.6,
+const EYE_OFF = drawing(
   '<path d="M10.7 5.1A10.7 10.7 0 0 1 21.9 11.65a1 1 0 0 1 0 .7 10.7 10.7 0 0 1-1.44 2.49"/>' +
     '<path d="M14.08 14.16a3 3 0 0 1-4.24-4.24"/><path d="m2 2 20 20"/>' +
     '<path d="M17.48 17.5A10.75 10.75 0 0 1 2.06 12.35a1 1 0 0 1 0-.7 10.75 10.75 0 0 1 4.45-5.14"/>',
+  30,
+  { stroke: 1.6 },
 );
 
 /** The microphone of the buttons that dictate into a card. */
 export const micIcon = (size: number, stroke = 1.6): string =>
-  stroked(
-    size,
-    24,
+  drawing('<rect x="9" y="2" width="6" height="13" rx="3"/><path d="M19 10v2a7 7 0 0 1-14 0v-2M12 19v3"/>', size, {
     stroke,
-    '<rect x="9" y="2" width="6" height="13" rx="3"/><path d="M19 10v2a7 7 0 0 1-14 0v-2M12 19v3"/>',
-  );
+  });
 
 /** A button of the card that the canvas does not see: a press on it neither selects nor drags the card. */
 function cardButton(className: string, drawing: string, title: string, label: string, click: () => void) {

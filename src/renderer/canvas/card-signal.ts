@@ -1,3 +1,4 @@
+import { reasonText } from '../../shared/alert-reasons.ts';
 import { t } from '../i18n.ts';
 
 /** What the agent of a card does, or wants. */
@@ -6,19 +7,6 @@ export interface CardSignal {
   reason: string;
   text: string;
 }
-
-const REASONS: ReadonlySet<string> = new Set([
-  'Pediu permissão',
-  'Perguntou',
-  'Terminou',
-  'Mensagem não enviada',
-  'Parou: limite de uso',
-  'Parou: conta ou login',
-  'Parou: erro da API',
-]);
-
-/** The engine's reasons are known texts; one that is not known shows as it came. */
-export const reasonText = (reason: string): string => (REASONS.has(reason) ? t(reason) : reason);
 
 export interface SignalLook {
   /** Beside the title; a finished agent shows by the card's edge alone. */
@@ -33,7 +21,7 @@ export function signalLook(signal: CardSignal | null): SignalLook {
     return { text: t('trabalhando'), tip: t('Um agente trabalha neste cartão'), tabTip: '' };
   }
   const asking = signal.kind === 'asking';
-  const reason = reasonText(signal.reason) || (asking ? t('esperando você') : t('Terminou'));
+  const reason = reasonText(signal.reason, t) || (asking ? t('esperando você') : t('Terminou'));
   const tip = signal.text ? `${reason}: ${signal.text}` : reason;
   return { text: asking ? t('esperando você') : '', tip, tabTip: tip };
 }

@@ -1,17 +1,11 @@
 import type { Frame, Node, Size } from '../../shared/workspace.ts';
+import { MIN_SIZE } from '../geometry/resize.ts';
 import { t } from '../i18n.ts';
 import { closeButton, eyeButton, nameButton } from './card-buttons.ts';
 import { CardFace, HEADER, px, type LiftPlacement, type PanePlacement } from './card-face.ts';
 import { cardHooks } from './card-hooks.ts';
 import type { CardSignal } from './card-signal.ts';
 import { snapRect, type LineWidths, type PixelGrid } from './outline.ts';
-
-export { div, HEADER, type LiftPlacement, type PanePlacement } from './card-face.ts';
-export { cardHooks };
-export type { CardSignal } from './card-signal.ts';
-export { closeButton, micButton, nameButton } from './card-buttons.ts';
-export { NOTE_COLORS, noteColorTitle } from './note-colors.ts';
-export { footerPlace, KIND_ICONS, kindIcon, kindLabel, shownAgent, tabIcon } from './tab-icon.ts';
 
 // A card stands in one of three places:
 //
@@ -23,7 +17,6 @@ export { footerPlace, KIND_ICONS, kindIcon, kindLabel, shownAgent, tabIcon } fro
 export const FOOTER = 28;
 export const PANE_HEADER = 32;
 export const PANE_FOOTER = 26;
-export const MIN_SIZE: Size = { w: 180, h: 120 };
 export const NOTE_SIZE: Size = { w: 340, h: 300 };
 export const TERMINAL_SIZE: Size = { w: 640, h: 400 };
 

@@ -7,7 +7,8 @@ import { has } from '../features.ts';
 import { listen } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
-import { HEADER, type CardView } from './card.ts';
+import { HEADER } from './card-face.ts';
+import type { CardView } from './card.ts';
 import { PlaceholderCard } from './placeholder-card.ts';
 import { DRAG_THRESHOLD, followPointer, pointOf, travelled } from './pointer.ts';
 

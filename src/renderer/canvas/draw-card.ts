@@ -1,6 +1,7 @@
 import type { Frame, Point, Size } from '../../shared/workspace.ts';
 import { snap } from '../geometry/rects.ts';
-import { listen } from '../ui/element.ts';
+import { MIN_SIZE } from '../geometry/resize.ts';
+import { claim, listen } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import { toWorld } from './camera.ts';
 import type { Tool } from './canvas-host.ts';
@@ -14,7 +15,6 @@ export type CardTool = (typeof CARD_TOOLS)[number];
 
 export const isCardTool = (tool: string): tool is CardTool => (CARD_TOOLS as readonly string[]).includes(tool);
 
-export const DRAWN_MIN: Size = { w: 180, h: 120 };
 /** A rectangle narrower or lower than this is a click. */
 export const CLICK_SIDE = 40;
 export const CLICK_TREE: Size = { w: 340, h: 460 };
@@ -34,7 +34,7 @@ export function drawnFrame(start: Point, end: Point, clickSize: Size): Frame {
   const drawn = dragRect(start, end);
   const clicked = drawn.w < CLICK_SIDE || drawn.h < CLICK_SIDE;
   const { x, y, w, h } = clicked ? { ...start, ...clickSize } : drawn;
-  return { x: snap(x), y: snap(y), w: Math.max(DRAWN_MIN.w, snap(w)), h: Math.max(DRAWN_MIN.h, snap(h)) };
+  return { x: snap(x), y: snap(y), w: Math.max(MIN_SIZE.w, snap(w)), h: Math.max(MIN_SIZE.h, snap(h)) };
 }
 
 export interface CardDrawHost {
@@ -94,8 +94,7 @@ export class CardDraw {
 
   private keyDown(event: KeyboardEvent): void {
     if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     this.cancel();
   }
 

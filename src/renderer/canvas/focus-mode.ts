@@ -1,9 +1,9 @@
 // Focus mode lifts one card out of the canvas: it floats at screen size over a veil, and its place stays marked. The same
 // object docks cards as columns at the window's edges. Lifting belongs to this window alone; docks are saved.
 import { isCard } from '../../shared/folders.ts';
-import type { Camera, Dock, Frame, Size } from '../../shared/workspace.ts';
+import type { Camera, Dock, Frame } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
-import { element } from '../ui/element.ts';
+import { h } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
@@ -17,7 +17,7 @@ const SIDES: readonly DockSide[] = ['left', 'right'];
 export class FocusMode implements PanelGestures {
   readonly canvas: Canvas;
   /** The dashed outline of the column where a dragged panel would dock; the canvas puts it into its viewport. */
-  readonly preview = element('div', 'dock-preview');
+  readonly preview = h('div', 'dock-preview');
   /** The card whose panel or column is in the person's hand: nothing else moves it meanwhile. */
   gesture: string | null = null;
   /** Ends the flight of a card on its way back, and lands it. */
@@ -203,7 +203,7 @@ export class FocusMode implements PanelGestures {
   }
 
   clamped(frame: Frame): Frame {
-    return clamped(frame, this.canvas.size as Size);
+    return clamped(frame, this.canvas.size);
   }
 
   /** Without the engine's feature nothing is saved, and the next look at the workspace brings the card back. */

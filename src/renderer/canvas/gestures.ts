@@ -1,4 +1,5 @@
 import type { Direction } from '../geometry/resize.ts';
+import { claim } from '../ui/element.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
@@ -9,17 +10,11 @@ import { isOn } from './pointer.ts';
 import { resizeCard } from './resize-card.ts';
 import { clickOnRelease, pressThrough } from './shields.ts';
 import { dragTab } from './tab-drag.ts';
-import type { TerminalCard } from './terminal.ts';
 
 // Every press on the canvas comes here before the cards' elements see it. The order of the rules matters: the first one
 // that knows the press decides. A claimed press goes no further; any other reaches what was pressed.
 
 const MIDDLE = 1;
-
-function claim(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
-}
 
 export class Gestures {
   private readonly canvas: Canvas;
@@ -71,12 +66,9 @@ export class Gestures {
     const card = this.canvas.cardOf(event.target);
     if (card && board.isAway(card.id)) return;
     event.preventDefault();
-    const terminal = card && this.terminal(board, card);
+    const terminal = card && board.asTerminal(card);
     const inScreen =
-      terminal &&
-      !terminal.showsChat &&
-      terminal.body.contains(event.target as Element) &&
-      !this.onFoot(terminal, event);
+      terminal && !terminal.showsChat && terminal.body.contains(event.target as Element) && !isOn(terminal.foot, event);
     const paste = () => this.canvas.hooks.pastePrimary?.(terminal!);
     pan(this.canvas, event, inScreen && document.body.dataset.platform === 'linux' ? paste : undefined);
   }
@@ -143,13 +135,13 @@ export class Gestures {
   private bodyOrTabDown(board: Board, card: CardView, event: PointerEvent): void {
     const { canvas } = this;
     const target = event.target as Element;
-    const terminal = this.terminal(board, card);
+    const terminal = board.asTerminal(card);
     if (terminal && target.closest('.term-overlay') && !target.closest('.to-button')) {
       claim(event);
       canvas.focusCard(card);
       return;
     }
-    const onFoot = terminal !== null && this.onFoot(terminal, event);
+    const onFoot = terminal !== null && isOn(terminal.foot, event);
     if (target.closest('.shield') && !onFoot) {
       event.stopPropagation();
       if (!terminal || terminal.showsChat) event.preventDefault();
@@ -204,13 +196,5 @@ export class Gestures {
 
   private selectUnlessSelected(board: Board, card: CardView): void {
     if (!board.selection.has(card.id)) this.canvas.select([card.id]);
-  }
-
-  private terminal(board: Board, card: CardView): TerminalCard | null {
-    return board.kindOf(card) === 'terminal' ? (card as TerminalCard) : null;
-  }
-
-  private onFoot(terminal: TerminalCard, event: MouseEvent): boolean {
-    return isOn(terminal.foot, event);
   }
 }

@@ -1,18 +1,11 @@
 import { has } from '../features.ts';
+import { signalMarks, type GroupSignals } from '../group-signals.ts';
 import { t } from '../i18n.ts';
 import { drawn, h, placeAt } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
-import { markup } from '../ui/markup.ts';
 import type { Board } from './board.ts';
 import { groupMembers, islandRect } from './links.ts';
 import { snapRect } from './outline.ts';
-
-/** What happens in a group: how many cards wait, how many are done, whether an agent works. */
-export interface IslandSignals {
-  asking: number;
-  done: number;
-  working: boolean;
-}
 
 interface Island {
   box: HTMLElement;
@@ -23,32 +16,7 @@ interface Island {
   key: string;
 }
 
-const QUIET: IslandSignals = { asking: 0, done: 0, working: false };
-const CHECK =
-  '<svg viewBox="0 0 24 24" width="9" height="9" fill="none" stroke="currentColor" stroke-width="3.4" ' +
-  'stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M20 6 9 17l-5-5"/></svg>';
-
-/** One mark for each thing that happens, the most urgent last. */
-export function fillSignals(el: HTMLElement, { asking, done, working }: IslandSignals): void {
-  const marks: HTMLElement[] = [];
-  const mark = (className: string, text: string, title: string) => {
-    const made = h('span', className, text);
-    made.title = title;
-    marks.push(made);
-    return made;
-  };
-  if (working) mark('spinner', '', t('trabalhando'));
-  if (done > 0) {
-    const title = done === 1 ? t('1 terminou') : t('%lld terminaram', done);
-    mark('gpill done', done > 1 ? String(done) : '', title).insertAdjacentHTML('afterbegin', markup(CHECK));
-  }
-  if (asking > 0) {
-    mark('gpill asking', String(asking), asking === 1 ? t('1 pedindo você') : t('%lld pedindo você', asking));
-  }
-  el.replaceChildren(...marks);
-  el.hidden = marks.length === 0;
-}
-
+const QUIET: GroupSignals = { asking: 0, done: 0, working: false };
 /** The box around each group's cards, and the badge with the group's name, which is where the person takes hold of it. */
 export class Islands {
   /** Under the cards. */
@@ -79,7 +47,9 @@ export class Islands {
       const key = [...at, cards.length, selected, asking, done, working, name].join(' ');
       if (key === island.key) continue;
       island.key = key;
-      fillSignals(island.signals, signals);
+      const marks = signalMarks(signals);
+      island.signals.replaceChildren(...marks);
+      island.signals.hidden = marks.length === 0;
       placeAt(island.box, snapRect(frame, board.grid));
       for (const el of [island.box, island.badge]) el.classList.toggle('selected', selected);
       Object.assign(island.badge.style, { left: `${frame.x + 15}px`, top: `${frame.y + 8}px` });

@@ -2,7 +2,7 @@ import type { Disposer } from '../../shared/disposers.ts';
 import type { Point } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
-import { listen } from '../ui/element.ts';
+import { claim, listen } from '../ui/element.ts';
 import { hitCable } from './cables.ts';
 import { screenFrame, toWorld } from './camera.ts';
 import type { Canvas } from './canvas.ts';
@@ -88,9 +88,8 @@ export class Linking {
     this.cancel();
     const { x, y, w, h } = card.lift?.screen ?? screenFrame(board.cam, card.frame);
     this.preview(card, at ?? { x: x + w + START_PX, y: y + h / 2 });
-    const claim = (event: Event) => {
-      event.preventDefault();
-      event.stopPropagation();
+    const drop = (event: Event) => {
+      claim(event);
       this.cancel();
     };
     const offs = [
@@ -100,12 +99,12 @@ export class Linking {
         'pointerdown',
         (event) => {
           const target = canvas.cardAtPoint(event.clientX, event.clientY);
-          claim(event);
+          drop(event);
           if (target && target !== card) this.connect(card, target);
         },
         true,
       ),
-      listen(window, 'keydown', (event) => event.key === 'Escape' && claim(event), true),
+      listen(window, 'keydown', (event) => event.key === 'Escape' && drop(event), true),
     ];
     this.stopFollowing = () => {
       offs.forEach((off) => off());

@@ -1,10 +1,10 @@
 import type { Frame } from '../../shared/workspace.ts';
 import { resizeFrame, roundFrame, sidesOf, snapEdges, snapResized, type Direction } from '../geometry/resize.ts';
-import { arrive } from './camera.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
 import { obstacles } from './drag.ts';
+import { arrive } from './motion.ts';
 import { followPointer, pointOf } from './pointer.ts';
 
 const REFIT_MS = 150;

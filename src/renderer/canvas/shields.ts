@@ -1,4 +1,4 @@
-import { listen } from '../ui/element.ts';
+import { claim, listen } from '../ui/element.ts';
 import type { Canvas } from './canvas.ts';
 import type { CardView } from './card.ts';
 import { followPointer, pointOf, travelled } from './pointer.ts';
@@ -30,8 +30,7 @@ export function pressThrough(card: CardView, event: PointerEvent): void {
       if (!mouse.isTrusted) return;
       stop();
       if (mouse.target !== card.shield) return;
-      mouse.preventDefault();
-      mouse.stopPropagation();
+      claim(mouse);
     },
     true,
   );

@@ -1,7 +1,8 @@
 import { toWorld } from './camera.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
-import { HEADER, type CardView } from './card.ts';
+import { HEADER } from './card-face.ts';
+import type { CardView } from './card.ts';
 import { followPointer, pointOf, travelled } from './pointer.ts';
 
 const TAB_DRAG_PX = 4;

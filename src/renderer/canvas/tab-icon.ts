@@ -2,6 +2,7 @@ import { agentIcon, codingAgent } from '../../shared/coding-agents.ts';
 import type { Node, Target } from '../../shared/workspace.ts';
 import { t } from '../i18n.ts';
 import { DRAW_TAB_ICON } from '../ui/draw-icons.ts';
+import { drawing } from '../ui/drawing.ts';
 import { icon, terminalIcon } from '../ui/icons.ts';
 import { cardHooks } from './card-hooks.ts';
 
@@ -21,9 +22,7 @@ const BODIES: Record<string, string> = {
   unknown: '<rect x="2.5" y="2.5" width="11" height="11" rx="2.5" stroke-dasharray="2.5 2"/>',
 };
 
-const glyph = (body: string) =>
-  '<svg viewBox="0 0 16 16" width="14" height="14" fill="none" stroke="currentColor" stroke-width="1.4" ' +
-  `stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${body}</svg>`;
+const glyph = (body: string) => drawing(body, 14, { stroke: 1.4, grid: 16 });
 
 export const KIND_ICONS: ReadonlyMap<string, string> = new Map(
   Object.entries(BODIES).map(([kind, body]) => [kind, glyph(body)]),

@@ -16,7 +16,9 @@ import { native } from '../native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { WORKSPACE_COLORS } from '../workspace-colors.ts';
-import { cardHooks, CardView, footerPlace } from './card.ts';
+import { cardHooks } from './card-hooks.ts';
+import { CardView } from './card.ts';
+import { footerPlace } from './tab-icon.ts';
 import { TerminalFind } from './term-find.ts';
 import { TerminalActivity } from './terminal-activity.ts';
 import { TerminalChannel, type ChannelState } from './terminal-attach.ts';
@@ -250,6 +252,12 @@ export class TerminalCard extends CardView {
   lines(): string[] {
     const { active } = this.term.buffer;
     return Array.from({ length: active.length }, (_, row) => active.getLine(row)?.translateToString(true) ?? '');
+  }
+
+  /** The lines in view. */
+  screenLines(): string[] {
+    const { viewportY } = this.term.buffer.active;
+    return this.lines().slice(viewportY, viewportY + this.term.rows);
   }
 
   // The channel.

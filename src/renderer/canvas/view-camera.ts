@@ -1,6 +1,7 @@
 import type { Camera, Frame } from '../../shared/workspace.ts';
-import { CAMERA_MS, clampZoom, easeInOut, reducedMotion, zoomCentered } from './camera.ts';
+import { clampZoom, zoomCentered } from './camera.ts';
 import type { CanvasView } from './canvas-view.ts';
+import { CAMERA_MS, easeInOut, reducedMotion } from './motion.ts';
 
 // Puts the camera on the world. While it moves, only the world's transform changes and the compositor does the rest:
 //

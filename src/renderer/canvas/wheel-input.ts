@@ -1,3 +1,4 @@
+import { claim } from '../ui/element.ts';
 import type { Canvas } from './canvas.ts';
 
 /** A wheel event anywhere on the canvas, before the cards see it. */
@@ -13,8 +14,7 @@ export function wheelOnCanvas(canvas: Canvas, event: WheelEvent): void {
   const lifted = card !== null && card.id === board?.liftedId;
   if (lifted || target.closest('.lift-veil')) {
     const scrolls = lifted && !zooming && card.body.contains(target);
-    if (!scrolls) event.preventDefault();
-    if (!scrolls) event.stopPropagation();
+    if (!scrolls) claim(event);
     return;
   }
   const onlyOne = card !== null && board?.activeId === card.id && board.selection.size === 1;
@@ -27,8 +27,7 @@ export function wheelOnCanvas(canvas: Canvas, event: WheelEvent): void {
   const sample = { deltaX, deltaY, deltaMode, wheelDeltaY, time, dpr, x, y, ctrl, alt, meta, shift, overContent };
   const action = canvas.wheelRouter.handle(sample, canvas.cam);
   if (action.kind === 'content') return;
-  event.preventDefault();
-  event.stopPropagation();
+  claim(event);
   if (action.kind !== 'camera' || !board) return;
   canvas.view.byHand();
   canvas.setCamera(action.camera);

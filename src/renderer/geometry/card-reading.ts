@@ -3,7 +3,7 @@ import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Frame, Node, Size } from '../../shared/workspace.ts';
 import type { ScreenKind } from './screen-tiles.ts';
 import type { ReadingRole } from './tile-arrange.ts';
-import { TileSnap } from './tile-snap.ts';
+import { TILE_GAP } from './tile-snap.ts';
 
 export type Reading = 'phone' | 'wide' | 'panel' | 'attachment' | 'document' | 'chat' | 'main' | 'fixed';
 export type WorkbenchRole = 'annotation' | 'tool' | 'surface' | 'agent' | 'shelf';
@@ -77,6 +77,6 @@ export function readingArea(free: Frame): Frame {
 
 /** A quarter of the view: the size of a card that keeps another one company. */
 export function companionSize(area: Size): Size {
-  const half = (length: number): number => Math.floor((length - TileSnap.gap) / 2 / 10) * 10;
+  const half = (length: number): number => Math.floor((length - TILE_GAP) / 2 / 10) * 10;
   return { w: Math.max(640, half(area.w)), h: Math.max(400, half(area.h)) };
 }

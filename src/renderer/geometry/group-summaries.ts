@@ -1,7 +1,7 @@
 // The groups of a workspace as the group bar shows them: which one the view is on, and what a click opens.
 import { isCard } from '../../shared/folders.ts';
 import { isLooseId, LOOSE_ID, type GroupSummary } from '../../shared/groups.ts';
-import { inset, intersects, maxX, maxY, midX, midY, unionAll } from '../../shared/rects.ts';
+import { distanceTo, inset, intersects, midX, midY, unionAll } from '../../shared/rects.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 
 export { groupSummaries, isLooseId, LOOSE_ID } from '../../shared/groups.ts';
@@ -40,9 +40,7 @@ export function groupInView(groups: readonly BarGroup[], view: Frame): string | 
   for (const group of groups) {
     for (const box of group.areas ?? [inset(group.box, -ISLAND_EDGE, -ISLAND_EDGE)]) {
       if (!intersects(box, view)) continue;
-      const dx = Math.max(box.x - midX(view), 0, midX(view) - maxX(box));
-      const dy = Math.max(box.y - midY(view), 0, midY(view) - maxY(box));
-      const distance = Math.hypot(dx, dy);
+      const distance = distanceTo(box, { x: midX(view), y: midY(view) });
       const area = box.w * box.h;
       if (distance > reach) continue;
       if (!best || distance < best.distance || (distance === best.distance && area < best.area)) {

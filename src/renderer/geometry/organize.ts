@@ -3,7 +3,7 @@
 import type { Frame, Size } from '../../shared/workspace.ts';
 import { maxX, maxY, midY, rounded, unionAll } from './rects.ts';
 import { inCanvasOrder, readingSize, type ReadingRole } from './tile-arrange.ts';
-import { TileSnap } from './tile-snap.ts';
+import { TILE_GAP } from './tile-snap.ts';
 
 export const RECRUIT_ROW_GAP = 60;
 
@@ -43,7 +43,7 @@ interface Section {
   top: number;
 }
 
-const defaults = { spacing: TileSnap.gap as number, titleGap: 12, sectionGap: 60, columnGap: 80, teamRow: 4 };
+const defaults = { spacing: TILE_GAP, titleGap: 12, sectionGap: 60, columnGap: 80, teamRow: 4 };
 
 const chosen = (item: ArrangeItem): boolean => item.selected !== false;
 

@@ -1,6 +1,8 @@
 import type { Frame } from '../../shared/workspace.ts';
-import { inset, intersects, maxX, maxY } from './rects.ts';
-import type { Size } from './rects.ts';
+import { inset, intersects, maxX, maxY, type Size } from './rects.ts';
+
+/** The smallest frame that a card gets by hand. */
+export const MIN_SIZE: Size = { w: 180, h: 120 };
 
 /** The letters name the edges that move. */
 export const DIRECTIONS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'] as const;

@@ -3,7 +3,7 @@
 import type { Frame, Size } from '../../shared/workspace.ts';
 import { GREATEST, rounded } from './rects.ts';
 import { TileArrange } from './tile-arrange.ts';
-import { TileSnap } from './tile-snap.ts';
+import { TILE_GAP } from './tile-snap.ts';
 
 export type ScreenKind = 'chat' | 'terminal' | 'wide' | 'document' | 'panel' | 'phone' | 'picture' | 'fixed';
 
@@ -40,7 +40,6 @@ const minZoom = 0.75;
 /** A block that needs nearly its full size is shown at exactly 100 %: text is sharpest there. */
 const fullZoomFrom = 0.9;
 export const maxCards = 16;
-const gap = TileSnap.gap;
 /** Width to height within which chats, terminals and documents read well. */
 const aspectRange = { lower: 0.45, upper: 2.2 };
 
@@ -168,12 +167,12 @@ export function columns(items: readonly ScreenItem[], count: number, area: Size,
   const rules = cut.map((column) => column.map((item) => limits(item.kind)));
   const floors = rules.map((column) => Math.max(...column.map((rule) => rule.minWidth)));
   const ceilings = rules.map((column) => Math.min(...column.map((rule) => rule.maxWidth)));
-  const gaps = (count - 1) * gap;
+  const gaps = (count - 1) * TILE_GAP;
 
   let needed = Math.min(1, area.w / (sum(floors) + gaps));
   for (const column of rules) {
     const tallest = Math.max(...column.map((rule) => rule.minHeight));
-    needed = Math.min(needed, area.h / (column.length * tallest + (column.length - 1) * gap));
+    needed = Math.min(needed, area.h / (column.length * tallest + (column.length - 1) * TILE_GAP));
   }
   const zoom = needed >= fullZoomFrom ? 1 : Math.max(needed, minZoom);
   const room = { w: area.w / zoom, h: area.h / zoom };
@@ -185,13 +184,13 @@ export function columns(items: readonly ScreenItem[], count: number, area: Size,
   let x = 0;
   cut.forEach((column, index) => {
     const w = widths[index]!;
-    const h = (room.h - (column.length - 1) * gap) / column.length;
+    const h = (room.h - (column.length - 1) * TILE_GAP) / column.length;
     column.forEach((item, row) => {
-      const place = { x, y: row * (h + gap), w, h };
+      const place = { x, y: row * (h + TILE_GAP), w, h };
       frames.set(item.id, fitted(item, place));
       if (readsByAspect(item.kind)) penalty = Math.min(penalty, aspectPenalty(place));
     });
-    x += w + gap;
+    x += w + TILE_GAP;
   });
 
   const size = { w: rounded(sum(widths) + gaps), h: rounded(room.h) };

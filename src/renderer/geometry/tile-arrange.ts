@@ -2,7 +2,7 @@
 // sections, teams and side columns stands in `organize.ts`.
 import type { Frame, Size } from '../../shared/workspace.ts';
 import { maxX, maxY, midX, midY, rounded, unionAll } from './rects.ts';
-import { TileSnap } from './tile-snap.ts';
+import { TILE_GAP } from './tile-snap.ts';
 
 export const TileArrange = { panelWidth: 380, phoneWidth: 440 } as const;
 
@@ -55,7 +55,7 @@ export function readingSize(role: ReadingRole, frame: Frame, view: Size, documen
   }
 }
 
-export function grid(items: readonly GridItem[], spacing: number = TileSnap.gap, step = 20): Map<string, Frame> {
+export function grid(items: readonly GridItem[], spacing: number = TILE_GAP, step = 20): Map<string, Frame> {
   const frames = new Map<string, Frame>();
   if (items.length < 2) return frames;
   const count = items.length <= 3 ? items.length : Math.ceil(Math.sqrt(items.length));

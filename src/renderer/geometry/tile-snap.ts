@@ -1,5 +1,6 @@
 import type { Frame, Point, Size } from '../../shared/workspace.ts';
-import { containsPoint, GREATEST, inset, maxX, maxY, midX, midY, offset, unionAll } from './rects.ts';
+import { containsPoint, GREATEST, inset, maxX, maxY, midX, midY, offset, sameFrame, unionAll } from './rects.ts';
+import { MIN_SIZE } from './resize.ts';
 
 // The magnet: beside every card, and beside every row or column of cards, there is a place for the dragged card, one gap
 // away, as long as that neighbour and deep enough to reach the next one. Of these tiles the nearest is offered.
@@ -8,18 +9,13 @@ import { containsPoint, GREATEST, inset, maxX, maxY, midX, midY, offset, unionAl
 // mirrored first, and the tile is turned back.
 
 /** The space that every layout leaves between two cards. */
-export const TileSnap = { gap: 20 } as const;
-export const TILE_GAP: number = TileSnap.gap;
+export const TILE_GAP = 20;
 
 const SIDES = ['left', 'right', 'top', 'bottom'] as const;
 type Side = (typeof SIDES)[number];
 
-const MIN_SIZE: Size = { w: 180, h: 120 };
-
 const close = (a: Frame, b: Frame) =>
   Math.abs(a.x - b.x) < 0.5 && Math.abs(a.y - b.y) < 0.5 && Math.abs(a.w - b.w) < 0.5 && Math.abs(a.h - b.h) < 0.5;
-
-const same = (a: Frame, b: Frame) => a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
 
 const alongOverlap = (a: Frame, b: Frame) => Math.min(maxY(a), maxY(b)) - Math.max(a.y, b.y);
 
@@ -106,7 +102,9 @@ const PASSES: readonly Pass[] = [
 export function tileRows(frames: readonly Frame[]): Frame[][] {
   const rows: Frame[][] = [];
   const known = (row: Frame[]) =>
-    rows.some((other) => other.length === row.length && row.every((frame) => other.some((one) => same(one, frame))));
+    rows.some(
+      (other) => other.length === row.length && row.every((frame) => other.some((one) => sameFrame(one, frame))),
+    );
   const keep = (row: Frame[]) => {
     if (row.length >= 2 && !known(row)) rows.push(row);
   };
@@ -163,7 +161,7 @@ export function dock(
 ): Frame[] {
   const [turn, back] = TURNS[side];
   const upright = side === 'left' || side === 'right';
-  const rest = others.filter((frame) => !members.some((member) => same(member, frame))).map(turn);
+  const rest = others.filter((frame) => !members.some((member) => sameFrame(member, frame))).map(turn);
   const min = upright ? minSize : { w: minSize.h, h: minSize.w };
   const docking = { moving: turn(moving), wall: turn(wall), others: others.map(turn), rest, reach, min, resizable };
   return dockRight(docking).flatMap(({ frame, near }) => {

@@ -6,11 +6,11 @@
 import type { Camera, Frame, Size } from '../../shared/workspace.ts';
 import { companionSize, type WorkbenchRole } from './card-reading.ts';
 import { place } from './free-spot.ts';
-import { inset, intersects, maxX, maxY, midX, midY, offset, rounded, union, unionAll } from './rects.ts';
+import { distanceTo, inset, intersects, maxX, maxY, midX, midY, offset, rounded, union, unionAll } from './rects.ts';
 import { aloneSize, plan as tiles, type ScreenKind } from './screen-tiles.ts';
 import { standardCamera } from './standard-layout.ts';
 import { TileArrange } from './tile-arrange.ts';
-import { TileSnap } from './tile-snap.ts';
+import { TILE_GAP } from './tile-snap.ts';
 
 export const minCards = 3;
 const workbenchGap = 40;
@@ -58,12 +58,6 @@ export function rolesOf(members: readonly WorkbenchMember[]): Map<string, Workbe
   const roles = new Map<string, WorkbenchRole>();
   for (const { id, role } of members) if (!roles.has(id)) roles.set(id, role);
   return roles;
-}
-
-export function distance(frame: Frame, point: { x: number; y: number }): number {
-  const dx = Math.max(frame.x - point.x, 0, point.x - maxX(frame));
-  const dy = Math.max(frame.y - point.y, 0, point.y - maxY(frame));
-  return Math.hypot(dx, dy);
 }
 
 export function tableSize(member: WorkbenchMember, area: Size): Size {
@@ -230,7 +224,7 @@ function followNearest(members: readonly SizedMember[], frames: Map<string, Fram
     const centre = { x: midX(frame), y: midY(frame) };
     let nearest: SizedMember | undefined;
     for (const card of cards) {
-      if (!nearest || distance(card.frame, centre) < distance(nearest.frame, centre)) nearest = card;
+      if (!nearest || distanceTo(card.frame, centre) < distanceTo(nearest.frame, centre)) nearest = card;
     }
     if (!nearest) continue;
     const moved = frames.get(nearest.id)!;
@@ -278,7 +272,7 @@ export function workbenchTable(
   );
   const reserve = Math.max(0, ...tools.map((member) => member.size.w));
   const narrow =
-    reserve > 0 ? tiles(stageItems, principal, { w: area.w - reserve - 2 * TileSnap.gap, h: area.h }) : undefined;
+    reserve > 0 ? tiles(stageItems, principal, { w: area.w - reserve - 2 * TILE_GAP, h: area.h }) : undefined;
   const stagePlan = narrow && narrow.zoom >= 1 ? narrow : tiles(stageItems, principal, area);
   if (!stagePlan) return undefined;
 

@@ -4,6 +4,7 @@ import type { App } from '../app.ts';
 import { actionReaders } from './actions.ts';
 import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
+import { attentionReaders } from './attention.ts';
 import { canvasReaders } from './canvas.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
@@ -17,6 +18,7 @@ export function installInspection(app: App): void {
     ...canvasReaders(app),
     ...actionReaders(app),
     ...agentReaders(app),
+    ...attentionReaders(app),
     ...terminalReaders(app),
     ...sidebarReaders(app),
     ...operations(app),

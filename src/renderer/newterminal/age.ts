@@ -11,10 +11,17 @@ const UNITS: readonly [unit: Intl.RelativeTimeFormatUnit, seconds: number][] = [
 
 /** How long ago a time was, in one short unit; empty for something that is no time. */
 export function age(time: string, now = Date.now()): string {
-  const seconds = (Date.parse(time) - now) / 1000;
-  if (Number.isNaN(seconds)) return '';
-  const unit = UNITS.find(([, length]) => length <= -seconds);
+  const seconds = (now - Date.parse(time)) / 1000;
+  return Number.isNaN(seconds) ? '' : inOneUnit(seconds, Math.round);
+}
+
+/** The same of a moment in milliseconds, in units that are over. */
+export const conversationAge = (since: number, now = Date.now()): string =>
+  inOneUnit(Math.round((now - since) / 1000), Math.floor);
+
+function inOneUnit(seconds: number, whole: (count: number) => number): string {
+  const unit = UNITS.find(([, length]) => length <= seconds);
   if (!unit) return t('agora');
   const format = new Intl.RelativeTimeFormat(currentLanguage(), { style: 'short', numeric: 'always' });
-  return format.format(Math.round(seconds / unit[1]), unit[0]);
+  return format.format(-whole(seconds / unit[1]), unit[0]);
 }

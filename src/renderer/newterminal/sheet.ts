@@ -15,8 +15,9 @@ import { t } from '../i18n.ts';
 import { machineChoices, machineTarget, machineValue } from '../machine-choices.ts';
 import { remember, remembered } from '../remember.ts';
 import { serverAddress, type ServerBook, serverName } from '../servers.ts';
-import { h, listen } from '../ui/element.ts';
-import { button, ICONS } from '../ui/forms.ts';
+import { claim, h, listen } from '../ui/element.ts';
+import { button } from '../ui/forms.ts';
+import { ICONS } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { AppearanceChoice } from './appearance.ts';
 import type { Choice } from './choices.ts';
@@ -231,8 +232,7 @@ export class NewTerminalPanel {
   /** Shift+Enter opens a plain shell, whatever is chosen. */
   private key(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !event.shiftKey || event.isComposing) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     this.finish(shellRequest(this.state));
   }
 

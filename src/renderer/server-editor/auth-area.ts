@@ -191,11 +191,14 @@ export class AuthArea {
       box.innerHTML = markup(ICONS.shield);
       box.append(h('span', 'grow', t('Guardada no cofre')), links);
     }
-    const { el } = field(t('Chave privada'), shown === undefined ? box : h('pre', 'kest-input area mono', shown));
+    const { el, caption } = field(
+      t('Chave privada'),
+      shown === undefined ? box : h('pre', 'kest-input area mono', shown),
+    );
     if (shown !== undefined) {
       const chip = drawn('vault-badge', nuvemIcon('eye', 13));
       chip.append(t('visível · some em 30 s'));
-      el.querySelector('.kest-label')!.append(chip);
+      caption.append(chip);
       el.append(links);
     }
     el.append(...this.remarks(kind));

@@ -1,5 +1,4 @@
 import {
-  type Appearance,
   type GeneralSettings,
   type LanguageChoice,
   LANGUAGES,
@@ -8,10 +7,10 @@ import {
   TERMINAL_SIZES,
 } from '../../shared/settings.ts';
 import { languageName } from '../app/language.ts';
-import { appearancePicture } from '../footer-panels.ts';
+import { AppearanceTiles } from '../appearance-tiles.ts';
 import { t } from '../i18n.ts';
 import { h } from '../ui/element.ts';
-import { onClick, Picker, Segmented, Toggle } from '../ui/forms.ts';
+import { Picker, Segmented, Toggle } from '../ui/forms.ts';
 import { optionCard, type SettingsParts, stepper } from './parts.ts';
 
 export interface GeneralPageHost {
@@ -37,14 +36,10 @@ export function generalPage(host: GeneralPageHost, { section, row }: SettingsPar
   const notes = sizes('note-size', NOTE_SIZES, general.noteSize);
   notes.onChange = (size) => change({ noteSize: size as GeneralSettings['noteSize'] });
 
-  const font = row(
-    t('Fonte dos terminais'),
-    '',
-    stepper(general.fontSize, (fontSize) => change({ fontSize })),
-  );
   const sample = h('div', 'font-sample cut', `claude --resume · ${general.fontSize} pt`);
   sample.style.fontSize = `${general.fontSize}px`;
-  font.querySelector('.settings-row-text')!.append(sample);
+  const fontSize = stepper(general.fontSize, (size) => change({ fontSize: size }));
+  const font = row(t('Fonte dos terminais'), sample, fontSize);
 
   const wheel = h('div', 'option-cards');
   wheel.role = 'radiogroup';
@@ -76,7 +71,7 @@ export function generalPage(host: GeneralPageHost, { section, row }: SettingsPar
   light.onChange = (on) => void host.update({ lite: on });
 
   return [
-    section(t('Aparência'), appearances(appearance, host)),
+    section(t('Aparência'), new AppearanceTiles(appearance, (chosen) => void host.update({ appearance: chosen })).el),
     section(
       t('Idioma e cartões novos'),
       row(t('Idioma'), t('O Kestrun reabre para trocar.'), wide(picker.el, 220)),
@@ -91,27 +86,6 @@ export function generalPage(host: GeneralPageHost, { section, row }: SettingsPar
     section(t('Roda do mouse no canvas'), wheel),
     section(t('Desempenho'), light.el),
   ];
-}
-
-function appearances(chosen: Appearance, host: GeneralPageHost): HTMLElement {
-  const tiles = h('div', 'tiles appearance-tiles');
-  tiles.role = 'radiogroup';
-  const choices: [Appearance, string][] = [
-    ['system', t('Sistema')],
-    ['light', t('Claro')],
-    ['dark', t('Escuro')],
-  ];
-  for (const [value, label] of choices) {
-    const tile = h('button', value === chosen ? 'tile chosen' : 'tile');
-    tile.type = 'button';
-    tile.name = `appearance-${value}`;
-    tile.role = 'radio';
-    tile.ariaChecked = String(value === chosen);
-    tile.append(appearancePicture(value), label);
-    onClick(tile, () => void host.update({ appearance: value }));
-    tiles.append(tile);
-  }
-  return tiles;
 }
 
 function sizes(name: string, offered: readonly string[], chosen: string): Segmented {

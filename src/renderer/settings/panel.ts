@@ -10,6 +10,7 @@ import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { currentSheet } from '../ui/sheet.ts';
+import { alertsPage, type AlertsPageHost } from './alerts-page.ts';
 import { generalPage, type GeneralPageHost } from './general-page.ts';
 import { settingsParts } from './parts.ts';
 
@@ -17,9 +18,11 @@ export interface SettingsHost extends GeneralPageHost {
   info(): { product: string; version: string };
   /** Nothing while the engine knows no accounts. */
   accounts(): AgentsPageHost | undefined;
+  /** Nothing while the engine watches no agents. */
+  alerts(): AlertsPageHost | undefined;
 }
 
-export const PAGES = ['general', 'agents'] as const;
+export const PAGES = ['general', 'agents', 'alerts'] as const;
 export type SettingsPage = (typeof PAGES)[number];
 
 const PAGE_KEY = 'settingsPage';
@@ -29,6 +32,7 @@ const asPage = (key: string | null): SettingsPage => PAGES.find((page) => page =
 const ICONS: Readonly<Record<SettingsPage, string>> = {
   general: icon('sun', 15),
   agents: accountsIcon(15),
+  alerts: icon('bell', 15),
 };
 
 export class SettingsPanel {
@@ -53,7 +57,7 @@ export class SettingsPanel {
   }
 
   static titleOf(page: SettingsPage): string {
-    return page === 'general' ? t('Geral') : t('Agentes');
+    return { general: t('Geral'), agents: t('Agentes'), alerts: t('Alertas') }[page];
   }
 
   get currentPage(): SettingsPage {
@@ -80,19 +84,13 @@ export class SettingsPanel {
   private render(): void {
     const { content } = this;
     const place = this.placeOfFocus();
-    const accounts = this.host.accounts();
-    if (this.page === 'agents' && !accounts) this.page = 'general';
-    this.pages.replaceChildren(
-      ...PAGES.filter((page) => page !== 'agents' || accounts).map((page) => this.pageButton(page)),
-    );
+    const offered = this.offered();
+    if (!offered[this.page]) this.page = 'general';
+    this.pages.replaceChildren(...PAGES.filter((page) => offered[page]).map((page) => this.pageButton(page)));
     this.title.textContent = SettingsPanel.titleOf(this.page);
     content.dataset.page = this.page;
     const { scrollTop } = content;
-    content.replaceChildren(
-      ...(this.page === 'agents' && accounts
-        ? agentsPage(accounts, settingsParts)
-        : generalPage(this.host, settingsParts)),
-    );
+    content.replaceChildren(...offered[this.page]!());
     content.scrollTop = scrollTop;
     place?.();
     const view = this.el.ownerDocument;
@@ -100,6 +98,17 @@ export class SettingsPanel {
     if (!this.el.contains(view.activeElement) && currentSheet()?.el.ownerDocument !== view) {
       this.el.focus({ preventScroll: true });
     }
+  }
+
+  /** The pages that there are now, each with what draws it. */
+  private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
+    const { host } = this;
+    const [accounts, alerts] = [host.accounts(), host.alerts()];
+    return {
+      general: () => generalPage(host, settingsParts),
+      ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
+      ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
+    };
   }
 
   private pageButton(page: SettingsPage): HTMLElement {

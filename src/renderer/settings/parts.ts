@@ -9,7 +9,7 @@ import { icon } from '../ui/icons.ts';
 export interface SettingsParts {
   section(title: string, ...children: readonly HTMLElement[]): HTMLElement;
   /** The title with its note at the left, one control at the right. */
-  row(title: string, detail: string, control: HTMLElement): HTMLElement;
+  row(title: string, detail: string | HTMLElement, control: HTMLElement): HTMLElement;
 }
 
 export const settingsParts: SettingsParts = {
@@ -22,7 +22,7 @@ export const settingsParts: SettingsParts = {
     const el = h('div', 'settings-row');
     const text = h('div', 'settings-row-text');
     text.append(h('div', 'settings-row-title', title));
-    if (detail) text.append(h('div', 'kest-note', detail));
+    if (detail) text.append(typeof detail === 'string' ? h('div', 'kest-note', detail) : detail);
     el.append(text, control);
     return el;
   },

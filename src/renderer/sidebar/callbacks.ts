@@ -17,6 +17,12 @@ export interface SidebarCallbacks {
   onWorkspaceMove(workspace: string, before: string | null): void;
   onWorkspaceList(anchor: HTMLElement): void;
 
+  /** The panel of closed cards opens or closes. */
+  onHistory(): void;
+  onSessions(): void;
+  onArchived(workspace: string): void;
+  onArchivedMenu(workspace: string, at: Point): void;
+
   /** null is this computer. */
   onServerTerminal(server: Server | null): void;
   onServerAdd(): void;

@@ -3,7 +3,7 @@ import { withKeys } from '../shortcuts.ts';
 import { trafficLights } from '../traffic-lights.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
-import { icon, workspaceIcon } from '../ui/icons.ts';
+import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -15,6 +15,7 @@ import type { WorkspacesShown } from './workspaces-section.ts';
 export class FloatingBar {
   readonly el = h('div', 'side-floating');
   private readonly picker = h('button', 'picker-capsule');
+  private readonly history = h('button', 'capsule-history');
 
   constructor(callbacks: SidebarCallbacks, windowButtons: boolean) {
     const show = h('button', 'round glass');
@@ -27,13 +28,25 @@ export class FloatingBar {
     picker.type = 'button';
     picker.ariaHasPopup = 'dialog';
     onClick(picker, () => callbacks.onWorkspaceList(picker));
+    const { history } = this;
+    history.type = 'button';
+    history.dataset.historyToggle = '';
+    tip(history, TIPS.history(), t('Histórico deste workspace'));
+    onClick(history, (event) => {
+      event.stopPropagation();
+      callbacks.onHistory();
+    });
     const capsule = h('div', 'capsule glass');
-    capsule.append(picker);
+    capsule.append(picker, history);
     if (windowButtons) this.el.append(trafficLights(document, 'app', t));
     this.el.append(show, capsule);
   }
 
-  render({ workspaces, current, signals }: WorkspacesShown): void {
+  render({ workspaces, current, signals, history }: WorkspacesShown): void {
+    this.history.hidden = !history;
+    this.history.classList.toggle('open', history?.panelOpen === true);
+    const closed = history?.closed ? [String(history.closed)] : [];
+    this.history.replaceChildren(drawn('ico', hicon('archive', 15)), ...closed);
     const workspace = workspaces.find(({ id }) => id === current);
     const ico = drawn('ico', icon(workspace ? workspaceIcon(workspace.icon) : 'grid', 16));
     tintIcon(ico, workspace?.color);

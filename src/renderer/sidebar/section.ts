@@ -7,8 +7,9 @@ import { onMenu } from './side-row.ts';
 
 export interface SectionOptions {
   title: string;
-  menu(): readonly MenuEntry[];
-  add: { tip: TipText; run(button: HTMLElement): void };
+  menu?(): readonly MenuEntry[];
+  add?: { tip: TipText; run(button: HTMLElement): void };
+  folded?: boolean;
 }
 
 /** A part of the sidebar's list under a head that folds it. */
@@ -17,16 +18,17 @@ export class SideSection {
   readonly list = h('div', 'side-list');
   private readonly fold = h('button', 'side-fold');
 
-  constructor({ title, menu, add }: SectionOptions) {
+  constructor({ title, menu, add, folded = false }: SectionOptions) {
     const { el, fold, list } = this;
     fold.type = 'button';
     fold.append(drawn('side-chevron', icon('chevronDown', 12, { stroke: 2 })), title);
     onClick(fold, () => this.setFolded(!list.hidden));
     const head = h('div', 'side-section');
-    head.append(fold, iconButton(icon('plus', 14), add.tip, add.run));
-    onMenu(head, (at) => showMenu(menu(), { at }));
+    head.append(fold);
+    if (add) head.append(iconButton(icon('plus', 14), add.tip, add.run));
+    if (menu) onMenu(head, (at) => showMenu(menu(), { at }));
     el.append(head, list);
-    this.setFolded(false);
+    this.setFolded(folded);
   }
 
   private setFolded(folded: boolean): void {

@@ -1,5 +1,5 @@
 import type { Point } from '../../shared/frame.ts';
-import { drawn, h, listen } from '../ui/element.ts';
+import { claim, drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { tip } from '../ui/tip.ts';
 
@@ -51,8 +51,7 @@ export function spinner(title?: string): HTMLElement {
 /** The secondary button, and the keyboard's own key for menus. */
 export function onMenu(el: HTMLElement, open: (at: Point) => void): void {
   listen(el, 'contextmenu', (event) => {
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     open({ x: event.clientX, y: event.clientY });
   });
 }

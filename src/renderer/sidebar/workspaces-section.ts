@@ -1,5 +1,7 @@
 import type { Summary } from '../../shared/answers.ts';
+import type { ArchivedWorkspace } from '../../shared/history.ts';
 import { has } from '../features.ts';
+import { historyRow } from '../history/sidebar-rows.ts';
 import { t } from '../i18n.ts';
 import type { ReorderList } from '../reorder.ts';
 import { movable, replaceRows } from '../row-keys.ts';
@@ -18,6 +20,15 @@ export interface WorkspacesShown {
   readonly current: string | null;
   readonly terminals: ReadonlyMap<string, number>;
   readonly signals: ReadonlyMap<string, WorkspaceSignal>;
+  /** null while the engine keeps no history. */
+  readonly history?: HistoryShown | null;
+}
+
+export interface HistoryShown {
+  /** Closed cards of the current workspace. */
+  readonly closed: number;
+  readonly panelOpen: boolean;
+  readonly archived: readonly ArchivedWorkspace[];
 }
 
 export class WorkspacesSection {
@@ -41,7 +52,7 @@ export class WorkspacesSection {
   }
 
   /** Runs with every change of any card, so rows that would look the same stay. */
-  render({ workspaces, current, terminals, signals }: WorkspacesShown): void {
+  render({ workspaces, current, terminals, signals, history }: WorkspacesShown): void {
     const shown = workspaces
       .filter(({ name }) => this.filter.matches(name))
       .map((workspace) => ({
@@ -51,14 +62,19 @@ export class WorkspacesSection {
           terminals: terminals.get(workspace.id) ?? 0,
           signal: signals.get(workspace.id),
         },
+        history: workspace.id === current && history?.closed ? ([history.closed, history.panelOpen] as const) : null,
       }));
     const key = JSON.stringify(shown);
     if (key === this.drawn) return;
     this.drawn = key;
 
     const rows = shown.map(({ workspace, state }) => workspaceRow(workspace, state));
+    const blocks = shown.map(({ history: below }, index) => {
+      const row = rows[index]!;
+      return below ? [row, historyRow(...below, () => this.callbacks.onHistory())] : [row];
+    });
     const order: Omit<ReorderList, 'axis'> = {
-      items: () => rows.map((row) => ({ id: row.dataset.key!, els: [row] })),
+      items: () => blocks.map((els) => ({ id: els[0]!.dataset.key!, els })),
       enabled: () => has('reorder') && !this.filter.active,
       away: awayFrom(this.section.list),
       drop: (id, math, slot) => this.callbacks.onWorkspaceMove(id, math.before(id, slot) ?? null),
@@ -69,7 +85,7 @@ export class WorkspacesSection {
       onMenu(row, (at) => this.callbacks.onWorkspaceMenu(workspace, at));
       movable(row, workspace.id, order);
     });
-    replaceRows(this.section.list, rows);
+    replaceRows(this.section.list, blocks.flat());
     tipCutNames(rows);
   }
 }

@@ -5,14 +5,17 @@ export interface IconOptions {
   /** Degrees about the drawing's centre. */
   rotate?: number;
   className?: string;
+  /** The units across: 24 by default. */
+  grid?: number;
 }
 
-/** One drawing around its inner markup, on the grid of 24 units. */
-export function drawing(body: string, size: number, { stroke = 1.75, rotate, className }: IconOptions = {}): string {
+/** One drawing around its inner markup. */
+export function drawing(body: string, size: number, options: IconOptions = {}): string {
+  const { stroke = 1.75, rotate, className, grid = 24 } = options;
   const named = className ? ` class="${className}"` : '';
   const turned = rotate ? ` style="transform: rotate(${rotate}deg)"` : '';
   return (
-    `<svg${named} viewBox="0 0 24 24" width="${size}" height="${size}" fill="none" stroke="currentColor" ` +
+    `<svg${named} viewBox="0 0 ${grid} ${grid}" width="${size}" height="${size}" fill="none" stroke="currentColor" ` +
     `stroke-width="${stroke}" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"${turned}>${body}</svg>`
   );
 }

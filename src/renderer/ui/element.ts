@@ -13,7 +13,8 @@ export function h<K extends keyof HTMLElementTagNameMap>(tag: K, className = '',
   return el;
 }
 
-export { h as element };
+/** One of the elements that the page itself holds. */
+export const byId = <T extends HTMLElement>(id: string): T => document.getElementById(id) as T;
 
 /** A new element that holds a drawing, which is a constant text. */
 export function drawn(className: string, drawing: string): HTMLSpanElement {
@@ -49,4 +50,10 @@ export function listen<T extends EventTarget, K extends keyof EventsOf<T> & stri
   const run = listener as (event: Event) => void;
   target.addEventListener(type, run, options);
   return () => target.removeEventListener(type, run, options);
+}
+
+/** Takes an event: the browser does nothing about it, and no other listener hears of it on its way. */
+export function claim(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
 }

@@ -1,10 +1,9 @@
 // The search strip at the top right of a card. Its owner searches and tells the result with `say`.
 
 import { t } from '../i18n.ts';
+import { drawing } from './drawing.ts';
 import { drawn, h, listen } from './element.ts';
-import { onClick } from './forms.ts';
-import { markup } from './markup.ts';
-import { tip } from './tip.ts';
+import { iconButton } from './forms.ts';
 
 export interface FindHooks {
   /** `fresh`: the text has just changed or the bar has just opened, so the search starts from the current place. */
@@ -18,9 +17,7 @@ export interface FindResult {
   count: number;
 }
 
-const glyph = (body: string, size = 14) =>
-  `<svg viewBox="0 0 16 16" width="${size}" height="${size}" fill="none" stroke="currentColor" stroke-width="1.6" ` +
-  `stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${body}</svg>`;
+const glyph = (body: string, size = 14) => drawing(body, size, { stroke: 1.6, grid: 16 });
 
 const GLASS = glyph('<circle cx="7" cy="7" r="4.5"/><path d="m10.4 10.4 3.1 3.1"/>', 13);
 const UP = glyph('<path d="m4 10 4-4 4 4"/>');
@@ -101,14 +98,11 @@ export class FindBar {
   }
 
   private button(name: string, label: string, svg: string, run: () => void): HTMLButtonElement {
-    const el = h('button', `cf-button cf-${name}`);
-    el.type = 'button';
-    el.innerHTML = markup(svg);
-    tip(el, { title: label });
-    onClick(el, () => {
+    const el = iconButton(svg, { title: label }, () => {
       run();
       this.field.focus();
     });
+    el.classList.add('cf-button', `cf-${name}`);
     return el;
   }
 }

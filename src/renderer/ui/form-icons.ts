@@ -1,10 +1,9 @@
 // Complete drawings of forms and sheets, put in as they are.
 
+import { drawing } from './drawing.ts';
 import { lucide } from './lucide.ts';
 
-const drawn = (size: number, stroke: number, body: string, grid = 16) =>
-  `<svg viewBox="0 0 ${grid} ${grid}" width="${size}" height="${size}" fill="none" stroke="currentColor" ` +
-  `stroke-width="${stroke}" stroke-linecap="round" stroke-linejoin="round">${body}</svg>`;
+const drawn = (size: number, stroke: number, body: string, grid = 16) => drawing(body, size, { stroke, grid });
 
 const TRIANGLE =
   '<path d="M7.1 2.6 1.7 12a1.05 1.05 0 0 0 .9 1.6h10.8a1.05 1.05 0 0 0 .9-1.6L8.9 2.6a1.05 1.05 0 0 0-1.8 0ZM8 6.3v3.1M8 11.5h.01"/>';

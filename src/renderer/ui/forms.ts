@@ -7,9 +7,6 @@ import { markup } from './markup.ts';
 import { showMenu, withGroupHeaders } from './menu.ts';
 import { tip, type TipText } from './tip.ts';
 
-export { h } from './element.ts';
-export { ICONS } from './form-icons.ts';
-
 export interface Choice {
   value: string;
   label: string;
@@ -21,6 +18,7 @@ export interface Choice {
 
 export interface Field {
   el: HTMLElement;
+  caption: HTMLElement;
   note: HTMLElement;
 }
 
@@ -45,7 +43,7 @@ export function field(label: string, control: HTMLElement, note = ''): Field {
   const line = h('div', 'kest-note', note);
   line.hidden = !note;
   el.append(caption, control, line);
-  return { el, note: line };
+  return { el, caption, note: line };
 }
 
 export function row(...children: readonly (Node | string)[]): HTMLElement {

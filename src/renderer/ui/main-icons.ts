@@ -160,8 +160,5 @@ export function terminalIcon(symbol?: string | null): string | undefined {
 
 /** The activity line of the bell. */
 export function pulse(size = 16): string {
-  return (
-    `<svg viewBox="0 0 16 16" width="${size}" height="${size}" fill="none" stroke="currentColor" stroke-width="1.4" ` +
-    `stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M1.5 8h2.7L6.4 2.7l3.2 10.6L11.8 8h2.7"/></svg>`
-  );
+  return drawing('<path d="M1.5 8h2.7L6.4 2.7l3.2 10.6L11.8 8h2.7"/>', size, { stroke: 1.4, grid: 16 });
 }

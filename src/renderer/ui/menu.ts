@@ -2,7 +2,7 @@
 
 import { Disposers } from '../../shared/disposers.ts';
 import { uiParent, uiWindow } from '../native.ts';
-import { drawn, h, listen } from './element.ts';
+import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
 import { markup } from './markup.ts';
 import { type MenuAnchor, menuOrigin } from './menu-place.ts';
@@ -237,8 +237,7 @@ class Level {
     if (levels.at(-1) !== this) return;
     const { key } = event;
     const take = () => {
-      event.preventDefault();
-      event.stopPropagation();
+      claim(event);
     };
     if (key === 'Escape') {
       take();

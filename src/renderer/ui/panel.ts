@@ -1,12 +1,9 @@
 // The pieces that side panels and their lists share.
 
 import { drawn, h, listen } from './element.ts';
-import { onClick } from './forms.ts';
+import { iconButton, onClick } from './forms.ts';
 import { hicon } from './icons.ts';
 import { markup } from './markup.ts';
-import { tip } from './tip.ts';
-
-export { hicon } from './icons.ts';
 
 export const ROLE_COLORS: ReadonlyMap<string, string> = new Map([
   ['orange', '#FF9F0A'],
@@ -22,11 +19,8 @@ export const ROLE_COLORS: ReadonlyMap<string, string> = new Map([
 ]);
 
 export function closeButton(title: string, run: () => void): HTMLButtonElement {
-  const el = h('button', 'hp-close');
-  el.type = 'button';
-  el.innerHTML = markup(hicon('close', 15));
-  tip(el, { title });
-  onClick(el, run);
+  const el = iconButton(hicon('close', 15), { title }, run);
+  el.classList.add('hp-close');
   return el;
 }
 

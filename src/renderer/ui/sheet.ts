@@ -4,7 +4,7 @@
 import { Disposers } from '../../shared/disposers.ts';
 import { t } from '../i18n.ts';
 import { uiParent, uiWindow } from '../native.ts';
-import { h, listen } from './element.ts';
+import { claim, h, listen } from './element.ts';
 import { button, iconButton, textInput } from './forms.ts';
 import { hicon, icon, ICONS } from './icons.ts';
 import { markup } from './markup.ts';
@@ -39,6 +39,7 @@ export class Sheet {
   readonly window = uiWindow();
   readonly el = h('div', 'sheet panel');
   readonly backdrop = h('div', 'sheet-backdrop');
+  readonly iconEl = h('div', 'sheet-icon');
   readonly titleEl = h('div', 'sheet-title');
   readonly subtitleEl = h('div', 'sheet-subtitle');
   readonly body = h('div', 'sheet-body');
@@ -110,8 +111,8 @@ export class Sheet {
     if (options.width) el.style.width = `${options.width}px`;
     if (options.ink) el.classList.add('sheet-ink');
 
-    const tile = h('div', options.danger ? 'sheet-icon danger' : 'sheet-icon');
-    tile.innerHTML = markup(options.icon);
+    this.iconEl.classList.toggle('danger', options.danger === true);
+    this.iconEl.innerHTML = markup(options.icon);
     const titles = h('div', 'sheet-titles');
     titles.append(this.titleEl, this.subtitleEl);
     this.setTitle(options.title);
@@ -119,7 +120,7 @@ export class Sheet {
     const cross = iconButton(hicon('close', 12, 2.1), { title: t('Fechar') }, () => this.close());
     cross.classList.add('sheet-close');
     const head = h('div', 'sheet-head');
-    head.append(tile, titles, cross);
+    head.append(this.iconEl, titles, cross);
     this.footer.append(this.footerLeft, this.footerRight);
     el.append(head, this.body, this.footer);
     backdrop.append(el);
@@ -142,11 +143,9 @@ export class Sheet {
     if (key === 'Tab') return this.keepFocusInside(event);
     if (key !== 'Enter' && key !== 'Escape') return;
     if (this.arming) {
-      event.preventDefault();
-      event.stopPropagation();
+      claim(event);
     } else if (key === 'Escape') {
-      event.preventDefault();
-      event.stopPropagation();
+      claim(event);
       this.close();
     } else if (this.options.onSubmit && !event.shiftKey && submits(event.target as Element)) {
       event.preventDefault();

@@ -1,10 +1,9 @@
 // Files dragged into the window from other programs. Only the canvas takes them; elsewhere the browser would open the file
 // in place of the app.
-import { Disposers } from '../../shared/disposers.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { t } from '../i18n.ts';
-import { listen } from '../ui/element.ts';
+import { claim, listen } from '../ui/element.ts';
 
 export interface DropHost {
   readonly viewport: HTMLElement;
@@ -16,27 +15,20 @@ const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.in
 
 export class SystemDrops {
   private readonly host: DropHost;
-  private readonly owned = new Disposers();
   private marked: TerminalCard | null = null;
 
   constructor(host: DropHost) {
     this.host = host;
     const { viewport } = host;
-    this.owned.add(listen(viewport, 'dragover', (event) => this.over(event)));
-    this.owned.add(listen(viewport, 'dragleave', (event) => this.leave(event)));
-    this.owned.add(listen(viewport, 'drop', (event) => this.drop(event)));
-    for (const type of ['dragover', 'drop'] as const) this.owned.add(listen(window, type, refuse));
-  }
-
-  dispose(): void {
-    this.mark(null);
-    this.owned.dispose();
+    listen(viewport, 'dragover', (event) => this.over(event));
+    listen(viewport, 'dragleave', (event) => this.leave(event));
+    listen(viewport, 'drop', (event) => this.drop(event));
+    for (const type of ['dragover', 'drop'] as const) listen(window, type, refuse);
   }
 
   private over(event: DragEvent): void {
     if (!carriesFiles(event)) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     const terminal = this.terminalAt(event);
     event.dataTransfer!.dropEffect = terminal ? 'copy' : 'none';
     this.mark(terminal);
@@ -49,8 +41,7 @@ export class SystemDrops {
   private drop(event: DragEvent): void {
     this.mark(null);
     if (!carriesFiles(event)) return;
-    event.preventDefault();
-    event.stopPropagation();
+    claim(event);
     const terminal = this.terminalAt(event);
     if (terminal) this.host.drop(terminal, [...event.dataTransfer!.files]);
   }

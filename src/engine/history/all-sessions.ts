@@ -1,0 +1,159 @@
+// Every conversation with a coding agent that is known: of cards on canvases, of closed cards, and those that were begun
+// outside the app. Machines are searched when the person asks; what was found before is there at once.
+
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { Reopened, TailMessage } from '../../shared/history.ts';
+import type { IntentOf } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
+import { LOCAL, machineKey, type Target } from '../../shared/target.ts';
+import type { Node, TerminalSpec } from '../../shared/workspace.ts';
+import type { CardConversations } from '../agents/card-conversations.ts';
+import type { ConversationSearch, LocatedConversation } from '../agents/conversation-search.ts';
+import type { Events } from '../method.ts';
+import type { Places } from '../terminals/places.ts';
+import type { Workspaces } from '../workspaces/index.ts';
+import type { ClosedCards } from './closed-cards.ts';
+import { hasTerminal } from './farewells.ts';
+
+export interface AllSessionsOptions {
+  readonly workspaces: Workspaces;
+  readonly closed: ClosedCards;
+  readonly places: Places;
+  readonly search: ConversationSearch;
+  readonly known: CardConversations;
+  readonly events: Events;
+  /** The aliases of the person's servers, in their order. */
+  servers(): readonly string[];
+}
+
+export interface Resuming extends Omit<IntentOf<'createTerminal'>, 'kind'> {
+  readonly workspace: string;
+  readonly conversation: string;
+}
+
+/** A card that has, or had, a conversation. */
+interface Holder {
+  readonly node: Node & { readonly terminal: TerminalSpec };
+  readonly workspace: string;
+  readonly status: 'open' | 'archived';
+  readonly inArchivedWorkspace: boolean;
+  /** When it was closed; for an open card now. */
+  readonly at: number;
+  readonly preview: string | null;
+}
+
+/** A frame holds some MB, and nobody reads on so far. */
+const MOST_OUTSIDE = 2000;
+
+const keyOf = (agent: CodingAgent, id: string): string => `${agent} ${id}`;
+
+export class AllSessions {
+  private readonly options: AllSessionsOptions;
+  /** As each machine was last searched. */
+  private readonly found = new Map<string, readonly LocatedConversation[]>();
+  private readonly scanning = new Map<string, Target>();
+
+  constructor(options: AllSessionsOptions) {
+    this.options = options;
+  }
+
+  list(scan: boolean): object {
+    const targets = [LOCAL, ...this.options.servers().map((alias): Target => ({ kind: 'host', alias }))];
+    if (scan) for (const target of targets) this.scan(target);
+    return { entries: this.entries(), targets, scanning: [...this.scanning.values()] };
+  }
+
+  /** The end of one. */
+  tail(which: Parameters<ConversationSearch['tail']>[1]): Promise<TailMessage[]> {
+    return this.options.search.tail(this.options.places, which);
+  }
+
+  /** Goes on with a conversation in a new card, and answers where that is. */
+  resume({ workspace, ...card }: Resuming): Reopened {
+    const { workspaces } = this.options;
+    const intent = { kind: 'createTerminal', ...card } as const;
+    const { node } = workspaces.intent(workspace, workspaces.open(workspace).rev, intent);
+    return { workspace, nodes: [node!] };
+  }
+
+  private scan(target: Target): void {
+    const key = machineKey(target);
+    if (this.scanning.has(key)) return;
+    this.scanning.set(key, target);
+    this.options.search
+      .on(this.options.places, target)
+      .then(
+        (found) => this.found.set(key, found),
+        (error: unknown) => target.kind === 'local' && report(error), // a server may be off
+      )
+      .finally(() => {
+        this.scanning.delete(key);
+        this.options.events.send('history.sessions.changed', {});
+      });
+  }
+
+  private entries(): object[] {
+    const conversations = new Map(
+      [...this.found.values()].flat().map((conversation) => [keyOf(conversation.agent, conversation.id), conversation]),
+    );
+    const held = new Set<string>();
+    const cards = this.holders().flatMap((holder): object[] => {
+      const agent = codingAgent(holder.node.terminal.agent);
+      if (!agent) return [];
+      const id = this.options.known.get(holder.node.id)?.conversation ?? null;
+      const key = keyOf(agent, id ?? '');
+      held.add(key);
+      return [ofCard(holder, agent, id, conversations.get(key))];
+    });
+    const outside = [...conversations]
+      .filter(([key, { title }]) => !held.has(key) && title !== '')
+      .map(([, conversation]) => conversation)
+      .toSorted((one, other) => other.updated - one.updated)
+      .slice(0, MOST_OUTSIDE);
+    return [...cards, ...outside.map(begunOutside)];
+  }
+
+  private holders(): Holder[] {
+    const { workspaces, closed } = this.options;
+    const now = Date.now();
+    const listed = workspaces.list().map(({ id }) => ({ id, inArchivedWorkspace: false, at: now }));
+    const archived = workspaces.archived().map(({ id, at }) => ({ id, inArchivedWorkspace: true, at }));
+    return [...listed, ...archived].flatMap(({ id: workspace, inArchivedWorkspace, at }) => {
+      const place = { workspace, inArchivedWorkspace };
+      const status = inArchivedWorkspace ? 'archived' : 'open';
+      const standing = workspaces.find(workspace)!.nodes.filter(hasTerminal);
+      return [
+        ...standing.map((node): Holder => ({ node, ...place, status, at, preview: null })),
+        ...closed
+          .of(workspace)
+          .flatMap(({ node, closedAt, preview }): Holder[] =>
+            hasTerminal(node) ? [{ node, ...place, status: 'archived', at: closedAt, preview }] : [],
+          ),
+      ];
+    });
+  }
+}
+
+function ofCard(
+  { node, workspace, status, inArchivedWorkspace, at, preview }: Holder,
+  agent: CodingAgent,
+  conversation: string | null,
+  found: LocatedConversation | undefined,
+): object {
+  const { target, directory, chat, account } = node.terminal;
+  return {
+    ...{ id: node.id, title: found?.title || node.title, agent, target, folder: found?.folder ?? directory ?? null },
+    updated: new Date(found?.updated ?? at).toISOString(),
+    ...{ status, workspace, inArchivedWorkspace, node: node.id, conversation, preview, chat },
+    ...(account && { account }),
+  };
+}
+
+function begunOutside({ id, title, agent, target, folder, updated, account }: LocatedConversation): object {
+  return {
+    ...{ id: `${machineKey(target)} ${keyOf(agent, id)}`, title, agent, target, folder },
+    updated: new Date(updated).toISOString(),
+    ...{ status: 'outside', conversation: id },
+    ...(account && { account }),
+  };
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { card, workspaceOf } from '../../../test/cards.ts';
+import { draftOf } from '../../shared/draft.ts';
+import { removeNodes } from '../../shared/remove-nodes.ts';
+import type { Workspace } from '../../shared/workspace.ts';
+import { closedCard, putBack, putInto } from './closed-card.ts';
+
+const frame = { x: 500, y: 500, w: 300, h: 200 };
+const folder = { active: 'b', order: ['a', 'b', 'c'], frame };
+const cable = { id: 'k', from: 'a', to: 'd', kind: 'context' };
+const before = workspaceOf(
+  [
+    card('a', { group: 'g', dock: { side: 'left', width: 300 } }),
+    card('b', { at: [200, 0], group: 'g' }),
+    card('c', { at: [400, 0], group: 'g' }),
+    card('d', { at: [0, 300] }),
+  ],
+  { groups: { g: 'Loja' }, folders: { f: folder }, connections: [cable] },
+);
+
+/** Closes the cards one after the other, and answers them with what is left. */
+function closed(...ids: string[]) {
+  const draft = draftOf(before);
+  const cards = ids.map((id) => {
+    const kept = closedCard(
+      draft,
+      draft.nodes.find((node) => node.id === id)!,
+    );
+    removeNodes(draft, new Set([id]));
+    return kept;
+  });
+  return { draft, cards };
+}
+
+const leaning = ({ folders, groups, connections }: Workspace) => ({ folders, groups, connections });
+
+test.each([['a'], ['b'], ['a', 'b'], ['c', 'b', 'a']])(
+  '%s: back in the folder and group, with the cable and the edge of the window',
+  (...ids) => {
+    const { draft, cards } = closed(...ids);
+    putBack(draft, cards.toReversed());
+    expect(leaning(draft)).toEqual(leaning(before));
+    expect(draft.nodes.find((node) => node.id === 'a')).toEqual(before.nodes[0]);
+  },
+);
+
+test('what others have taken meanwhile stays theirs, and a folder that was moved is left alone', () => {
+  const { draft, cards } = closed('a', 'b');
+  draft.nodes = draft.nodes.map((node) => ({ ...node, frame: { ...node.frame, x: 900 } }));
+  draft.nodes.push(card('e', { dock: { side: 'left', width: 200 } }));
+  putBack(draft, cards);
+  expect(draft.nodes.filter((node) => node.dock).map((node) => node.id)).toEqual(['e']);
+  expect(draft.folders?.f?.order).not.toContain('c');
+});
+
+test('into another workspace, cards come to free room in the view, together', () => {
+  const { cards } = closed('a', 'd');
+  const draft = draftOf(workspaceOf([card('x', { at: [450, 350] })]));
+  putInto(draft, cards, { x: 0, y: 0, w: 1000, h: 800 });
+  const [x, a, d] = draft.nodes.map((node) => node.frame);
+  expect({ dx: d!.x - a!.x, dy: d!.y - a!.y }).toEqual({ dx: 0, dy: 300 });
+  expect(Math.abs(a!.x - x!.x)).toBeGreaterThanOrEqual(100);
+  expect(draft.connections).toEqual([cable]);
+  expect(draft.nodes.map((node) => node.group)).toEqual([null, null, null]);
+});

@@ -1,0 +1,32 @@
+import { api } from '../api.ts';
+import type { App } from '../app.ts';
+import type { AttentionHost } from '../attention/control.ts';
+import { Effects } from '../attention/effects.ts';
+import { native } from '../native.ts';
+import { byId } from '../ui/element.ts';
+
+/** Alerts and work in their window. */
+export function attentionHost(app: App): AttentionHost {
+  const { canvas, engine, preferences, switching, workspaces } = app;
+  return {
+    api,
+    parent: byId('app'),
+    effects: new Effects(document.body.dataset.platform === 'win32', (badge) => native().setBadge(badge)),
+    boards: canvas.boards,
+    ready: () => engine.ready,
+    settings: () => preferences.current.alerts,
+    beep: () => native().beep(),
+    workspaces: () => workspaces.items.map(({ id }) => id),
+    workspace: (id) => workspaces.items.find((workspace) => workspace.id === id) ?? null,
+    current: () => switching.currentId,
+    goTo: (workspace, card) => app.goTo(workspace, card),
+    changed() {
+      app.sidebar.render();
+      app.canvasChanged();
+    },
+    closeOthers() {
+      app.history.closePanel();
+      app.sidebar.closePanels();
+    },
+  };
+}

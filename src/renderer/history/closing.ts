@@ -1,0 +1,143 @@
+// Closing terminals loses nothing: they rest in the history of their workspace. Only when one still works is the person
+// asked what becomes of it.
+
+import type { Node } from '../../shared/workspace.ts';
+import type { Board } from '../canvas/board.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
+import { t } from '../i18n.ts';
+import { hicon } from '../ui/icons.ts';
+import { ask } from '../ui/sheet.ts';
+import type { ArchiveToast } from './archive-toast.ts';
+import type { HistoryHost } from './host.ts';
+import { previewLine } from './preview.ts';
+
+/** A terminal that has shown nothing new for so long rests. */
+const QUIET_MS = 3000;
+
+type Previews = Readonly<Record<string, string>>;
+
+export interface ClosingHost extends Pick<HistoryHost, 'signal' | 'intent' | 'current'> {
+  readonly notice: ArchiveToast;
+  /** Brings the cards back without moving the view. */
+  undo(workspace: string, cards: readonly string[]): void;
+  showHistory(): void;
+}
+
+export class Closing {
+  private readonly host: ClosingHost;
+
+  constructor(host: ClosingHost) {
+    this.host = host;
+  }
+
+  isWorking(board: Board, id: string): boolean {
+    const { working, asking } = this.host.signal(id);
+    const card = board.cards.get(id);
+    if (working) return true;
+    if (!(card instanceof TerminalCard)) return false;
+    return card.showsChat ? asking : card.state === 'live' && card.quietMs() < QUIET_MS;
+  }
+
+  /** Only of a terminal's face: the engine tells the last words of a chat itself. */
+  previewOf(board: Board, id: string): string | null {
+    const card = board.cards.get(id);
+    return card instanceof TerminalCard && !card.showsChat ? previewLine(card.screenLines()) : null;
+  }
+
+  /** `also`: other cards that are closed with them. Answers false when the person gave up. */
+  async closeTerminals(board: Board, ids: readonly string[], also: readonly string[] = []): Promise<boolean> {
+    const nodes = nodesOf(board, ids);
+    const busy = nodes.filter((node) => this.isWorking(board, node.id));
+    const previews = Object.fromEntries(
+      nodes.flatMap(({ id }) => {
+        const preview = this.previewOf(board, id);
+        return preview === null ? [] : [[id, preview]];
+      }),
+    );
+    const terminals = nodes.map((node) => node.id);
+    const choice = busy.length === 0 ? 'stop' : await whatBecomesOf(nodes, busy);
+    if (choice === null) return false;
+    if (choice === 'discard') {
+      this.host.intent(board, { kind: 'discardNodes', nodes: terminals });
+      this.archiveCards(board, also);
+    } else this.archive(board, [...terminals, ...also], choice === 'keep', previews);
+    return true;
+  }
+
+  /** Cards of any kind, without a question. */
+  archiveCards(board: Board, ids: readonly string[]): void {
+    if (ids.length > 0) this.archive(board, ids, false, {});
+  }
+
+  private archive(board: Board, ids: readonly string[], keepRunning: boolean, previews: Previews): void {
+    const nodes = nodesOf(board, ids);
+    const said = Object.keys(previews).length > 0 && { previews };
+    const sent = this.host.intent(board, { kind: 'archiveNodes', nodes: ids, keepRunning, ...said });
+    if (!sent || board.id !== this.host.current() || nodes.length === 0) return;
+    const undo = () => this.host.undo(board.id, ids);
+    this.host.notice.show(closedText(nodes), undo, () => this.host.showHistory());
+  }
+}
+
+function nodesOf(board: Board, ids: readonly string[]): Node[] {
+  const { nodes } = board.store.view;
+  return ids.flatMap((id) => nodes.find((node) => node.id === id) ?? []);
+}
+
+const isShell = (node: Node): boolean => node.terminal?.agent === 'shell';
+
+function closedText(nodes: readonly Node[]): string {
+  const [first] = nodes;
+  const shells = nodes.every(isShell);
+  if (nodes.length === 1) {
+    return shells ? t('“%@” foi fechado.', first!.title) : t('“%@” foi para o histórico.', first!.title);
+  }
+  if (shells) return t('%lld shells foram fechados.', nodes.length);
+  return nodes.every((node) => node.terminal)
+    ? t('%lld terminais foram para o histórico.', nodes.length)
+    : t('%lld cartões foram para o histórico.', nodes.length);
+}
+
+async function whatBecomesOf(
+  nodes: readonly Node[],
+  busy: readonly Node[],
+): Promise<'stop' | 'keep' | 'discard' | null> {
+  const shells = nodes.every(isShell);
+  const choice = await ask({
+    icon: hicon('archive', 20, 1.6),
+    title: nodes.length === 1 ? t('Fechar "%@"?', nodes[0]!.title) : t('Fechar %lld terminais?', nodes.length),
+    message: `${workingText(nodes, busy)} ${fateText(nodes.length, shells)}`,
+    name: 'close-terminals',
+    buttons: [
+      { label: shells ? t('Fechar e parar') : t('Arquivar e parar'), kind: 'primary', name: 'stop' },
+      {
+        label: shells ? t('Fechar e deixar terminar') : t('Arquivar e deixar terminar'),
+        kind: 'secondary',
+        name: 'keep',
+      },
+      { label: t('Excluir de vez'), kind: 'danger-secondary', name: 'discard' },
+    ],
+    cancel: t('Cancelar'),
+  });
+  return (['stop', 'keep', 'discard'] as const)[choice] ?? null;
+}
+
+function workingText(nodes: readonly Node[], busy: readonly Node[]): string {
+  if (nodes.length === 1) return t('Ele ainda está trabalhando.');
+  return busy.length === 1
+    ? t('"%@" ainda está trabalhando.', busy[0]!.title)
+    : t('%lld deles ainda estão trabalhando.', busy.length);
+}
+
+function fateText(count: number, shells: boolean): string {
+  if (shells) {
+    return t(
+      'Shells não ficam no histórico: fechado, ele some do canvas. Deixando terminar, a sessão continua na lista do servidor.',
+    );
+  }
+  return count === 1
+    ? t('O cartão vai para o histórico deste espaço e as conversas continuam salvas: dá para reabrir no mesmo lugar.')
+    : t(
+        'Os cartões vão para o histórico deste espaço e as conversas continuam salvas: dá para reabrir no mesmo lugar.',
+      );
+}

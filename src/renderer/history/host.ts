@@ -1,0 +1,37 @@
+import type { Summary } from '../../shared/answers.ts';
+import type { Intent } from '../../shared/intents.ts';
+import type { Target } from '../../shared/target.ts';
+import type { Frame, Size } from '../../shared/frame.ts';
+import type { EngineApi } from '../api.ts';
+import type { Toast } from '../app/toasts.ts';
+import type { Board } from '../canvas/board.ts';
+
+/** What the history needs of the window around it. */
+export interface HistoryHost {
+  readonly api: EngineApi;
+  readonly parent: HTMLElement;
+  readonly toast: Toast;
+  /** What is known of a card's agent beyond what its terminal shows. */
+  signal(card: string): { readonly working: boolean; readonly asking: boolean };
+  /** The workspace on screen. */
+  current(): string | null;
+  board(workspace: string): Board | null;
+  workspaces(): readonly Summary[];
+  /** Puts the workspace on screen. */
+  open(workspace: string): Promise<Board | null>;
+  /** Brings the card into view and gives it the keyboard, when its board is on screen. */
+  focus(board: Board, card: string): void;
+  /** Asks no question before a deletion. Answers false when it could not be sent, which the person then knows. */
+  intent(board: Board, intent: Intent): boolean;
+  visible(board: Board): Frame;
+  /** A free place near the middle of the view. */
+  freeFrame(board: Board, size: Size): Frame;
+  placeName(target: Target): string;
+  online(target: Target): boolean;
+  chatAvailable(): boolean;
+  copy(text: string): void;
+  /** The sidebar shows counts, and the archived workspaces. */
+  changed(): void;
+  /** One side panel is open at a time. */
+  closeOthers(): void;
+}

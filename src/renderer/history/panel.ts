@@ -1,0 +1,178 @@
+import { Disposers } from '../../shared/disposers.ts';
+import { historyMatches, rounds, type HistoryList, type MaestroRound } from '../../shared/history.ts';
+import { t } from '../i18n.ts';
+import { walkRows } from '../row-keys.ts';
+import { h, listen } from '../ui/element.ts';
+import { onClick } from '../ui/forms.ts';
+import { filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
+import { cardRow, roundRow, type RowsHost } from './panel-rows.ts';
+
+export interface HistoryPanelHost extends RowsHost {
+  workspaceName(): string;
+  /** null while none was read. */
+  list(): HistoryList | null;
+  close(): void;
+}
+
+const AGES_MS = 15_000;
+
+/** Menus and sheets that the panel opens leave it open, and so does the button that closes it itself. */
+const BELONGING = '.kest-menu, .sheet-backdrop, [data-history-toggle]';
+
+type Part = 'all' | 'rounds' | 'cards';
+
+/** The closed cards of the workspace on screen. */
+export class HistoryPanel {
+  private readonly host: HistoryPanelHost;
+  private readonly el = h('div', 'panel side-panel history-panel');
+  private readonly head = h('div');
+  private readonly chips = h('div', 'history-chips');
+  private readonly listEl = h('div', 'history-list');
+  private readonly owned = new Disposers();
+  /** Maestro cards whose rounds are shown with their cards. */
+  private readonly openRounds = new Set<string>();
+  private query = '';
+  private part: Part = 'all';
+
+  constructor(host: HistoryPanelHost) {
+    const { el, head, chips, listEl } = this;
+    this.host = host;
+    el.role = 'dialog';
+    el.ariaLabel = t('Histórico');
+    el.dataset.panel = 'history';
+    el.tabIndex = -1;
+    const filter = filterField(t('Buscar nas conversas deste espaço'), (text) => {
+      this.query = text;
+      this.renderList();
+    });
+    el.append(head, filter.el, chips, listEl);
+    listen(el, 'keydown', (event) => this.key(event));
+    for (const type of ['pointerdown', 'wheel'] as const) {
+      listen(el, type, (event) => event.stopPropagation(), { passive: true });
+    }
+    walkRows(el, 'button');
+  }
+
+  mount(parent: HTMLElement): void {
+    parent.append(this.el);
+    this.render();
+    this.el.focus({ preventScroll: true });
+    const ages = setInterval(() => this.renderList(), AGES_MS);
+    this.owned.add(() => clearInterval(ages));
+    // the press that opened the panel is still under way
+    const watch = setTimeout(() => {
+      this.owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Element), true));
+    });
+    this.owned.add(() => clearTimeout(watch));
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+    this.el.remove();
+  }
+
+  render(): void {
+    const { host, head, chips } = this;
+    head.replaceChildren(
+      panelHeader({
+        icon: 'archive',
+        title: t('Histórico'),
+        subtitle: t('%@ · as conversas ficam salvas nos servidores', host.workspaceName()),
+        closeTitle: t('Fechar o histórico (Ctrl⇧Y)'),
+        close: () => host.close(),
+      }),
+    );
+    const cards = host.list()?.cards ?? [];
+    const found = rounds(cards);
+    const loose = cards.length - inRounds(found).size;
+    chips.replaceChildren(
+      this.chip('all', t('Tudo · %lld', cards.length)),
+      this.chip('rounds', t('Rodadas · %lld', found.length)),
+      this.chip('cards', t('Cartões · %lld', loose)),
+    );
+    this.renderList();
+  }
+
+  private renderList(): void {
+    const { host, listEl, part, query } = this;
+    const list = host.list();
+    const cards = list?.cards ?? [];
+    const running = new Set(list?.running);
+    const found = rounds(cards);
+    const held = inRounds(found);
+    const matches = (card: (typeof cards)[number]) => historyMatches(card, query);
+    const now = Date.now();
+    const row = (card: (typeof cards)[number]) =>
+      cardRow(host, card, card.keptRunning && running.has(card.node.id), now);
+
+    const roundRows = found
+      .filter(({ maestro, recruits }) => part !== 'cards' && [maestro, ...recruits].some(matches))
+      .map((round) => {
+        const { id } = round.maestro.node;
+        const inside = this.openRounds.has(id) ? [round.maestro, ...round.recruits].map(row) : null;
+        return roundRow(host, round, inside, () => this.toggleRound(id), now);
+      });
+    const cardRows = cards.filter((card) => part !== 'rounds' && !held.has(card.node.id) && matches(card)).map(row);
+    const { scrollTop } = listEl;
+    const focused = this.focusedAction();
+    listEl.replaceChildren(
+      ...(roundRows.length > 0 ? [sectionTitle(t('Rodadas do Maestro')), ...roundRows] : []),
+      ...(cardRows.length > 0 ? [sectionTitle(t('Cartões fechados')), ...cardRows] : []),
+      ...(roundRows.length + cardRows.length > 0 ? [] : [h('div', 'empty', this.emptyText())]),
+    );
+    listEl.scrollTop = scrollTop;
+    focused?.();
+  }
+
+  private emptyText(): string {
+    return this.query.trim() !== ''
+      ? t('Nada com esse texto.')
+      : t('Nada fechado neste espaço ainda. Ao fechar um terminal, ele vem para cá e pode voltar ao mesmo lugar.');
+  }
+
+  private toggleRound(id: string): void {
+    if (!this.openRounds.delete(id)) this.openRounds.add(id);
+    this.renderList();
+  }
+
+  private chip(part: Part, label: string): HTMLElement {
+    const el = h('button', part === this.part ? 'hp-pill filled' : 'hp-pill', label);
+    el.type = 'button';
+    el.value = part;
+    el.ariaPressed = String(part === this.part);
+    onClick(el, () => {
+      this.part = part;
+      this.render();
+      this.chips.querySelector<HTMLElement>('.filled')?.focus({ preventScroll: true });
+    });
+    return el;
+  }
+
+  /** Puts the keyboard back on the same button of the same row after the rows were drawn anew. */
+  private focusedAction(): (() => void) | null {
+    const { activeElement } = document;
+    const row = activeElement?.closest<HTMLElement>('.history-row');
+    if (!row || !this.listEl.contains(row)) return null;
+    const at = [...row.querySelectorAll('button')].indexOf(activeElement as HTMLButtonElement);
+    return () => {
+      const rows = [...this.listEl.querySelectorAll<HTMLElement>('.history-row')];
+      const again = rows.find((one) => one.dataset.node === row.dataset.node);
+      const buttons = again?.querySelectorAll('button');
+      (buttons?.[at] ?? this.el).focus({ preventScroll: true });
+    };
+  }
+
+  private key(event: KeyboardEvent): void {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.host.close();
+  }
+
+  private pressed(target: Element): void {
+    if (!this.el.contains(target) && !target.closest(BELONGING)) this.host.close();
+  }
+}
+
+const inRounds = (found: readonly MaestroRound[]): Set<string> =>
+  new Set(found.flatMap(({ maestro, recruits }) => [maestro, ...recruits].map((card) => card.node.id)));

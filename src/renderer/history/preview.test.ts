@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { previewLine } from './preview.ts';
+
+const long = 'palavra'.repeat(30);
+
+test.each([
+  ['the last line that says something', ['first words', 'npm   test passed', '$ ', ''], 'npm test passed'],
+  [
+    'no hints of agents',
+    ['Pronto para começar', '  ? for shortcuts', '⏵⏵ accept edits (shift+tab)'],
+    'Pronto para começar',
+  ],
+  ['no lines of the engine', ['Deploy feito', '[Kestrun] A sessão anterior terminou'], 'Deploy feito'],
+  ['frames and prompts say nothing', ['╭────── a ──────╮', '│ >             │', 'ana@mac ~ $ ls'], null],
+  ['what is too long is cut', [long], `${long.slice(0, 179)}…`],
+])('%s', (_, lines, preview) => {
+  expect(previewLine(lines)).toBe(preview);
+});

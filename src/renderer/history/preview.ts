@@ -1,0 +1,30 @@
+// The line by which a closed terminal is recognised: the last one on its screen that says something.
+
+const LETTER = /\p{L}/u;
+const LEAST_LETTERS = 6;
+
+/** What frames, prompts and status lines are drawn with. */
+const CHROME = new Set('│╭╮╰╯─━┃┏┓┗┛═║╔╗╚╝▌▐⏵⏸·•>❯$#% ');
+
+const HINTS = /shift\+tab|esc to interrupt|^\? for shortcuts/;
+/** Begins the lines that the engine itself writes into a terminal. */
+const OURS = '[Kestrun]';
+
+const LONGEST = 180;
+
+function says(line: string): boolean {
+  const characters = [...line];
+  const letters = characters.filter((character) => LETTER.test(character)).length;
+  const chrome = characters.filter((character) => CHROME.has(character)).length;
+  return letters >= LEAST_LETTERS && chrome < Math.floor(characters.length / 3) && !HINTS.test(line);
+}
+
+export function previewLine(lines: readonly string[]): string | null {
+  const said = lines
+    .filter((line) => !line.includes(OURS))
+    .map((line) => line.trim())
+    .findLast(says);
+  if (said === undefined) return null;
+  const characters = [...said.replace(/\s+/g, ' ')];
+  return characters.length > LONGEST ? `${characters.slice(0, LONGEST - 1).join('')}…` : characters.join('');
+}

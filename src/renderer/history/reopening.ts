@@ -1,0 +1,67 @@
+import { parseReopened, type HistoryCard, type MaestroRound } from '../../shared/history.ts';
+import { logged } from './logged.ts';
+import type { Board } from '../canvas/board.ts';
+import { t } from '../i18n.ts';
+import { hicon } from '../ui/icons.ts';
+import { askText } from '../ui/sheet.ts';
+import type { HistoryHost } from './host.ts';
+
+const LOOK_MS = 50;
+const LOOKS = 60;
+
+/** Brings closed cards back: to their old place, or to another workspace. */
+export class Reopening {
+  private readonly host: HistoryHost;
+
+  constructor(host: HistoryHost) {
+    this.host = host;
+  }
+
+  /** `focus` false leaves the view as it is. */
+  async reopen(source: string, nodes: readonly string[], into: string | null = null, focus = true): Promise<void> {
+    const { host } = this;
+    const elsewhere = into !== null && into !== source ? into : null;
+    const shown = elsewhere !== null && elsewhere === host.current() ? host.board(elsewhere) : null;
+    const reply = await host.api.request('history.reopen', {
+      workspace: source,
+      nodes,
+      ...(elsewhere !== null && { into: elsewhere }),
+      ...(shown && { visible: host.visible(shown) }),
+    });
+    if ('err' in reply) return host.toast(t('Não deu para reabrir: %@', reply.err.msg), 'error');
+    const reopened = logged('history.reopen', () => parseReopened(reply.ok));
+    if (reopened && focus) await this.goTo(reopened.workspace, reopened.nodes[0]);
+  }
+
+  /** A Maestro comes back with those that it had recruited. */
+  reopenRound(workspace: string, { maestro, recruits }: MaestroRound): Promise<void> {
+    return this.reopen(
+      workspace,
+      [maestro, ...recruits].map((card) => card.node.id),
+    );
+  }
+
+  async goTo(workspace: string, card: string | undefined): Promise<void> {
+    const board = await this.host.open(workspace);
+    if (board && card !== undefined) this.whenShown(board, card);
+  }
+
+  /** The engine's answer may come before the change that brings the card. */
+  whenShown(board: Board, card: string, looks = LOOKS): void {
+    if (board.store.view.nodes.some((node) => node.id === card)) this.host.focus(board, card);
+    else if (looks > 1) setTimeout(() => this.whenShown(board, card, looks - 1), LOOK_MS);
+  }
+
+  async rename(workspace: string, { node }: HistoryCard): Promise<void> {
+    const title = await askText({
+      title: t('Renomear'),
+      message: t('O cartão volta com este nome quando for reaberto.'),
+      value: node.title,
+      name: 'history-rename',
+      icon: hicon('archive', 20, 1.6),
+    });
+    if (!title) return;
+    const reply = await this.host.api.request('history.rename', { workspace, node: node.id, title });
+    if ('err' in reply) this.host.toast(t('Não deu para renomear: %@', reply.err.msg), 'error');
+  }
+}

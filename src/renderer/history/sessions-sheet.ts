@@ -1,0 +1,227 @@
+// All conversations with coding agents, on every machine: projects, the list, and the end of the chosen one.
+
+import { Disposers } from '../../shared/disposers.ts';
+import { shortFolder, type HistorySessions, type SessionEntry } from '../../shared/history.ts';
+import { report } from '../../shared/report.ts';
+import { sameTarget, type Target } from '../../shared/target.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import { conversationAge } from '../newterminal/age.ts';
+import { replaceRows, walkRows } from '../row-keys.ts';
+import { drawn, h, listen } from '../ui/element.ts';
+import { onClick, Segmented } from '../ui/forms.ts';
+import { hicon, icon } from '../ui/icons.ts';
+import { menuOpen } from '../ui/menu.ts';
+import { filterField } from '../ui/panel.ts';
+import { tip } from '../ui/tip.ts';
+import { agentName, joined } from './card-texts.ts';
+import { SessionDetail, type SessionDetailHost } from './session-detail.ts';
+import { SessionsState, type Project } from './sessions-state.ts';
+import { statusLine } from './session-status.ts';
+
+export interface SessionsSheetHost extends SessionDetailHost {
+  /** `scan` also searches the machines; null without a readable answer. */
+  load(scan: boolean): Promise<HistorySessions | null>;
+  online(target: Target): boolean;
+  closed(): void;
+}
+
+export class SessionsSheet {
+  private readonly host: SessionsSheetHost;
+  private readonly state: SessionsState;
+  private readonly backdrop = h('div', 'sheet-backdrop large');
+  private readonly el = h('div', 'sheet panel sessions');
+  private readonly projects = h('div', 'sessions-scroll');
+  private readonly scanning = h('div', 'sessions-scanning');
+  private readonly list = h('div', 'sessions-scroll');
+  private readonly detail: SessionDetail;
+  private readonly focusedBefore = document.activeElement as HTMLElement | null;
+  private readonly owned = new Disposers();
+
+  /** `selected`: the conversation to show first. */
+  constructor(host: SessionsSheetHost, selected: string | null = null) {
+    const { backdrop, el, list, projects, scanning } = this;
+    this.host = host;
+    this.state = new SessionsState(selected);
+    this.detail = new SessionDetail(host, () => this.close());
+    el.role = 'dialog';
+    el.ariaModal = 'true';
+    el.ariaLabel = t('Todas as sessões');
+    el.dataset.sheet = 'sessions';
+    el.tabIndex = -1;
+    const filter = filterField(t('Buscar em todas as conversas'), (text) => {
+      this.state.query = text;
+      this.renderList();
+      this.renderDetail();
+    });
+    const segments = new Segmented(
+      [
+        { value: 'all', label: t('Todas') },
+        { value: 'open', label: t('Abertas') },
+        { value: 'archived', label: t('Arquivadas') },
+        { value: 'outside', label: t('De fora') },
+      ],
+      'all',
+      'status',
+    );
+    tip(segments.buttons.get('outside')!, { title: t('De fora do Kestrun') });
+    segments.onChange = (status) => {
+      this.state.status = status as SessionsState['status'];
+      this.renderList();
+      this.renderDetail();
+    };
+    const left = h('div', 'sessions-projects');
+    left.append(head(), projects);
+    const middle = h('div', 'sessions-list');
+    middle.append(filter.el, segments.el, scanning, list);
+    el.append(left, middle, this.detail.el);
+    backdrop.append(el);
+    walkRows(projects, 'button');
+    walkRows(list, 'button');
+
+    listen(el, 'keydown', (event) => {
+      if (event.key !== 'Escape' || menuOpen()) return;
+      event.preventDefault();
+      event.stopPropagation();
+      this.close();
+    });
+    listen(backdrop, 'wheel', (event) => event.stopPropagation(), { passive: true });
+    listen(backdrop, 'pointerdown', (event) => {
+      event.stopPropagation();
+      if (event.target === backdrop) this.close();
+    });
+  }
+
+  get isOpen(): boolean {
+    return this.backdrop.isConnected;
+  }
+
+  open(parent: HTMLElement): void {
+    parent.append(this.backdrop);
+    this.render();
+    this.el.focus({ preventScroll: true });
+    // a key that comes before the focus has arrived, or from an element that went with a redraw
+    this.owned.add(
+      listen(window, 'keydown', (event) => {
+        if (event.key === 'Escape' && event.target === document.body && !menuOpen()) this.close();
+      }),
+    );
+    this.reload(true).catch(report);
+  }
+
+  close(): void {
+    if (!this.isOpen) return;
+    this.owned.dispose();
+    this.backdrop.remove();
+    this.host.closed();
+    if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+  }
+
+  async reload(scan = false): Promise<void> {
+    const data = await this.host.load(scan);
+    if (!data || !this.isOpen) return;
+    this.state.data = data;
+    this.state.loaded = true;
+    this.render();
+  }
+
+  private render(): void {
+    this.renderProjects();
+    this.renderScanning();
+    this.renderList();
+    this.renderDetail();
+  }
+
+  private renderProjects(): void {
+    const { host, state } = this;
+    const { scanning, entries } = state.data;
+    const rows = state.machines.flatMap(({ target, projects }) => {
+      const machine = h('div', 'sessions-machine');
+      machine.append(h('span', host.online(target) ? 'dot running' : 'dot'), h('span', 'cut', host.placeName(target)));
+      if (scanning.some((one) => sameTarget(one, target))) machine.append(h('span', 'spinner'));
+      return [machine, ...projects.map(({ project, count }) => this.projectRow(project, count))];
+    });
+    replaceRows(this.projects, [this.projectRow(null, entries.length), ...rows]);
+  }
+
+  private projectRow(project: Project | null, count: number): HTMLElement {
+    const { state } = this;
+    const row = h('button', 'side-row');
+    row.type = 'button';
+    const chosen = state.project;
+    const selected = project && chosen ? isSame(project, chosen) : project === chosen;
+    row.classList.toggle('selected', selected);
+    row.dataset.key = row.dataset.project = project ? `${hostOf(project.target)}:${project.folder}` : '*';
+    const label = h('span', 'grow cut', project ? shortFolder(project.folder) : t('Todos os projetos'));
+    const symbol = project ? icon('folder', 14, { stroke: 1.6 }) : hicon('stack', 14);
+    row.append(drawn('ico', symbol), label, h('span', 'number', String(count)));
+    if (project) {
+      label.classList.add('cut-start');
+      tip(row, { title: project.folder });
+    }
+    onClick(row, () => {
+      state.project = project;
+      this.render();
+    });
+    return row;
+  }
+
+  private renderScanning(): void {
+    const { scanning, state } = this;
+    const names = state.data.scanning.map((target) => this.host.placeName(target)).sort();
+    scanning.hidden = names.length === 0;
+    scanning.replaceChildren(h('span', 'spinner'), t('Procurando conversas em %@…', names.join(', ')));
+  }
+
+  private renderList(): void {
+    const { state } = this;
+    const { shown } = state;
+    const now = Date.now();
+    const highlighted = state.selected ?? shown[0]?.id;
+    const rows = shown.map((entry) => this.entryRow(entry, entry.id === highlighted, now));
+    const searching = !state.loaded || state.data.scanning.length > 0;
+    const empty = h('div', 'empty', searching ? t('Procurando…') : t('Nenhuma conversa aqui.'));
+    const { scrollTop } = this.list;
+    replaceRows(this.list, rows.length > 0 ? rows : [empty]);
+    this.list.scrollTop = scrollTop;
+  }
+
+  private entryRow(entry: SessionEntry, selected: boolean, now: number): HTMLElement {
+    const { host, state } = this;
+    const row = h('button', selected ? 'talk-row selected' : 'talk-row');
+    row.type = 'button';
+    row.dataset.key = row.dataset.entry = entry.id;
+    if (selected) row.ariaCurrent = 'true';
+    const top = h('div', 'history-line');
+    const age = entry.status === 'open' ? t('agora') : conversationAge(entry.updated, now);
+    top.append(h('span', 'history-title cut', entry.title), h('span', 'history-age', age));
+    const about = joined(agentName(entry.agent), host.placeName(entry.target), shortFolder(entry.folder));
+    row.append(top, h('div', 'history-about cut', about), statusLine(entry, host));
+    onClick(row, () => {
+      state.selected = entry.id;
+      this.renderList();
+      this.renderDetail();
+    });
+    return row;
+  }
+
+  private renderDetail(): void {
+    this.detail.show(this.state.entry);
+  }
+}
+
+const hostOf = (target: Target): string => (target.kind === 'host' ? target.alias : '');
+
+const isSame = (one: Project, other: Project): boolean =>
+  one.folder === other.folder && sameTarget(one.target, other.target);
+
+function head(): HTMLElement {
+  const el = h('div', 'sessions-head');
+  const titles = h('div', 'hp-titles');
+  const about = has('moreAgents')
+    ? t('Todos os agentes, em todos os servidores')
+    : t('Claude Code e Codex, em todos os servidores');
+  titles.append(h('div', 'hp-title', t('Todas as sessões')), h('div', 'hp-subtitle', about));
+  el.append(drawn('sheet-icon', hicon('sessions', 17, 1.6)), titles);
+  return el;
+}

@@ -1,0 +1,70 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Intent } from '../../src/shared/intents.ts';
+import { AgentHome } from '../agent-home.ts';
+import { WholeApp } from './whole-app.ts';
+
+// From an agent that works to the person who goes to it; small programs stand in for the agents.
+
+const agentHome = new AgentHome();
+let app: WholeApp;
+let shop: string;
+let infra: string;
+
+beforeAll(async () => {
+  await agentHome.open();
+  app = await WholeApp.start({ env: agentHome.env });
+  shop = await app.firstWorkspace('Loja');
+  infra = await app.workspace('Infra');
+});
+
+afterAll(async () => {
+  await app?.stop();
+  await agentHome.dispose();
+});
+
+const agent = (title: string, agent: string, x: number): Intent => ({
+  ...{ kind: 'createTerminal', title, agent, target: { kind: 'local' }, directory: '~/loja' },
+  frame: { x, y: 0, w: 440, h: 300 },
+});
+const bell = () => app.page.locator('button.bell');
+const panel = () => app.page.locator('.attn-panel');
+const heard = (card: string) => `__kest.terminal('${card}')?.lines.join('').includes('lamp')`;
+
+test('cards of two workspaces ask and finish, and the person goes to the one that waits longest', async () => {
+  const [menu, cart, tests] = await app.send(shop, [
+    agent('Menu', 'claude', 0),
+    agent('Carrinho', 'codex', 460),
+    agent('Testes', 'claude', 920),
+  ]);
+  for (const card of [menu, cart, tests]) await app.until(heard(card!), 15);
+  await app.run(`__kest.open('${infra}')`);
+  const [deploy] = await app.send(infra, [agent('Deploy', 'codex', 0)]);
+  await app.until(heard(deploy!), 15);
+  await app.type(deploy!, 'ask');
+  await app.run(`__kest.open('${shop}')`);
+  await app.until(`__kest.alerts().some((alert) => alert.node === '${deploy}')`, 15);
+  await app.type(tests!, 'work 60000');
+  await app.type(menu!, 'ask');
+  await app.type(cart!, 'work 5000');
+  await app.run('__kest.select([])');
+  await app.until(`__kest.alerts().length === 3 && __kest.workingCards().length === 1`, 25);
+  await app.until(`__kest.effects().sounds === 3 && __kest.effects().badges.at(-1) === 3`);
+
+  expect(await bell().getAttribute('aria-label')).toBe('Agora (Ctrl⇧O): 3 precisam de você · 1 rodando');
+  await app.page.locator('#viewport').focus();
+  await app.page.keyboard.press('Control+Shift+KeyO');
+  expect(await panel().locator('.now-row .what').allTextContents()).toEqual(['Deploy', 'Menu', 'Carrinho', 'Testes']);
+  expect(await panel().locator('.why').allTextContents()).toEqual([
+    'Pediu permissão',
+    'Pediu permissão',
+    'Terminou: ok',
+    'Trabalhando no terminal',
+  ]);
+  await app.page.keyboard.press('3');
+  await app.until(`__kest.terminal('${cart}').focused && __kest.alerts().length === 2`);
+
+  await app.page.keyboard.press('Control+Shift+Space');
+  await app.page.keyboard.press('j');
+  await app.until(`__kest.current().id === '${infra}' && __kest.terminal('${deploy}').focused`);
+  await app.until(`__kest.alerts().map(({ node }) => node).join() === '${menu}'`);
+}, 120_000);
