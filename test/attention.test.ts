@@ -90,3 +90,16 @@ test('a card that the person looks at does not alert, nor does what they switche
   const { text } = await client.ask<{ text: string }>('attention.diagnostic', { node: card.node });
   assert.match(text, /working.*\n.*still.*\n.*seen\n/);
 }, 60_000);
+
+test('an agent on a server that nobody has opened since the start alerts too', async () => {
+  const card = await client.card({ target: THERE, agent: 'claude', directory: '~/site' });
+  const terminal = await client.attach(card, 200);
+  await opened(terminal);
+  terminal.type('work 20000\r');
+  await until('work', () => work().cards.includes(card.node), 15_000);
+  await engine.stop();
+  await engine.start();
+  client = await engine.connect();
+  await until('work', () => work().cards.includes(card.node), 15_000);
+  await until('its end', () => alertOf(card.node), 25_000);
+}, 90_000);

@@ -11,7 +11,9 @@ import {
   type Reopened,
   type TailMessage,
 } from '../src/shared/history.ts';
-import { AgentHome, opened, say } from './agent-home.ts';
+import { sameTarget } from '../src/shared/target.ts';
+import { AgentHome, MACHINES, opened, say } from './agent-home.ts';
+import { settingsOf, trustServer } from './ssh-server.ts';
 import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
 
 interface Card {
@@ -123,59 +125,74 @@ test('an engine that is killed in between ends the session in time, and brings i
   }
 }, 30_000);
 
-test('an agent’s card rests in the history and goes on in its conversation, also with its workspace archived', async () => {
-  const home = await new AgentHome().open();
-  const engine = await new TestEngine(home.env).start();
-  try {
-    const client = await engine.connect();
-    const card = await client.card({ agent: 'codex', title: 'Loja' });
-    const begun = await client.attach(card);
-    const { id } = await opened(begun);
-    await say(begun, 'conserte o menu');
-    await change(client, card, {
-      ...{ kind: 'archiveNodes', nodes: [card.node], keepRunning: true },
-      previews: { [card.node]: 'conserte o menu' },
-    });
-    const { cards, running } = await history(client, card);
-    expect(cards).toMatchObject([{ node: { title: 'Loja' }, preview: 'conserte o menu', keptRunning: true }]);
-    expect(running).toEqual([card.node]);
+test.each(MACHINES)(
+  'on %s, an agent’s card goes on in its conversation, and a shell after its last lines',
+  async (_, target) => {
+    const home = await new AgentHome().open();
+    const engine = await new TestEngine(home.env).start();
+    try {
+      const client = await engine.connect();
+      await trustServer(client, settingsOf(home.server));
 
-    await client.ask('history.stop', card);
-    expect((await history(client, card)).running).toEqual([]);
-    await client.ask('history.rename', { ...card, title: 'Menu' });
-    await reopen(client, card);
-    expect((await history(client, card)).cards).toEqual([]);
-    expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
+      const shell = await client.card({ target });
+      const pid = await pidOf(await client.attach(shell));
+      await close(client, shell, true);
+      await client.ask('history.stop', shell);
+      await reopen(client, shell);
+      const again = await client.attach(shell);
+      await until('the old lines', () => again.text.includes(`pid:${pid}:`) && again.text.includes('[Kestrun]'));
 
-    await client.ask('workspace.archive', { id: card.workspace, stopAgents: true });
-    expect(await client.ask('workspace.list')).toEqual({ workspaces: [] });
-    while ((await history(client, card)).running.length > 0) await pause(50);
-    await client.ask('workspace.restore', { id: card.workspace });
-    expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
+      const card = await client.card({ target, agent: 'codex', title: 'Loja' });
+      const begun = await client.attach(card);
+      const { id } = await opened(begun);
+      await say(begun, 'conserte o menu');
+      await change(client, card, {
+        ...{ kind: 'archiveNodes', nodes: [card.node], keepRunning: true },
+        previews: { [card.node]: 'conserte o menu' },
+      });
+      const { cards, running } = await history(client, card);
+      expect(cards).toMatchObject([{ node: { title: 'Loja' }, preview: 'conserte o menu', keptRunning: true }]);
+      expect(running).toEqual([card.node]);
 
-    await client.ask('workspace.delete', { id: card.workspace });
-    const trash = join(home.path, '.local/share/Trash/files/T/workspace.json');
-    expect(JSON.parse(readFileSync(trash, 'utf8'))).toMatchObject({ nodes: [{ title: 'Menu' }] });
-    await expect(history(client, card)).rejects.toThrow('não existe mais');
+      await client.ask('history.stop', card);
+      expect((await history(client, card)).running).toEqual([]);
+      await client.ask('history.rename', { ...card, title: 'Menu' });
+      await reopen(client, card);
+      expect((await history(client, card)).cards).toEqual([]);
+      expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
 
-    // its conversation is still there, and goes on in any workspace
-    const { workspace } = await client.card();
-    const sessions = async (scan: boolean): Promise<HistorySessions> =>
-      parseHistorySessions(await client.ask('history.sessions', { scan }));
-    for (await sessions(true); (await sessions(false)).scanning.length > 0; ) await pause(50);
-    const entry = (await sessions(false)).entries.find(({ conversation }) => conversation === id)!;
-    const folder = realpathSync(home.path);
-    expect(entry).toMatchObject({ status: 'outside', title: 'conserte o menu', agent: 'codex', folder });
-    const { target, agent, conversation } = entry;
-    const { messages } = await client.ask<{ messages: TailMessage[] }>('history.tail', { target, agent, conversation });
-    expect(messages).toContainEqual({ mine: true, text: 'conserte o menu' });
-    const frame = { x: 0, y: 0, w: 640, h: 420 };
-    const wish = { workspace, target, agent, conversation, folder, title: 'Menu', chat: false, frame };
-    const { nodes } = await client.ask<Reopened>('history.resume', wish);
-    const resumed = { workspace, node: nodes[0]! };
-    expect(await opened(await client.attach(resumed))).toMatchObject({ how: 'resumed', id, folder });
-  } finally {
-    await engine.dispose();
-    await home.dispose();
-  }
-}, 30_000);
+      await client.ask('workspace.archive', { id: card.workspace, stopAgents: true });
+      expect(await client.ask('workspace.list')).toMatchObject({ workspaces: [{ id: shell.workspace }] });
+      while ((await history(client, card)).running.length > 0) await pause(50);
+      await client.ask('workspace.restore', { id: card.workspace });
+      expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
+
+      await client.ask('workspace.delete', { id: card.workspace });
+      const trash = join(home.path, '.local/share/Trash/files/T/workspace.json');
+      expect(JSON.parse(readFileSync(trash, 'utf8'))).toMatchObject({ nodes: [{ title: 'Menu' }] });
+      await expect(history(client, card)).rejects.toThrow('não existe mais');
+
+      // its conversation is still there, and goes on in any workspace
+      const sessions = async (scan: boolean): Promise<HistorySessions> =>
+        parseHistorySessions(await client.ask('history.sessions', { scan }));
+      for (await sessions(true); (await sessions(false)).scanning.length > 0;) await pause(50);
+      const entry = (await sessions(false)).entries.find(
+        (one) => one.conversation === id && sameTarget(one.target, target),
+      )!;
+      const folder = realpathSync(home.path);
+      expect(entry).toMatchObject({ status: 'outside', title: 'conserte o menu', agent: 'codex', folder });
+      const asked = { target, agent: 'codex', conversation: id };
+      const { messages } = await client.ask<{ messages: TailMessage[] }>('history.tail', asked);
+      expect(messages).toContainEqual({ mine: true, text: 'conserte o menu' });
+      const frame = { x: 0, y: 0, w: 640, h: 420 };
+      const wish = { ...asked, workspace: shell.workspace, folder, title: 'Menu', chat: false, frame };
+      const { workspace, nodes } = await client.ask<Reopened>('history.resume', wish);
+      const resumed = { workspace, node: nodes[0]! };
+      expect(await opened(await client.attach(resumed))).toMatchObject({ how: 'resumed', id, folder });
+    } finally {
+      await engine.dispose();
+      await home.dispose();
+    }
+  },
+  30_000,
+);

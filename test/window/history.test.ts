@@ -5,9 +5,9 @@ let app: WholeApp;
 let workspace: string;
 
 beforeAll(async () => {
-  app = await WholeApp.start();
+  app = await WholeApp.start({ env: { KEST_LANG: '', LANG: 'pt_BR.UTF-8' } });
   workspace = await app.firstWorkspace('Loja');
-}, 60_000);
+});
 afterAll(() => app?.stop());
 
 const notice = () => app.page.locator('#archive-toast:not([hidden])');
@@ -52,9 +52,55 @@ test('a closed terminal comes back with its session: by its notice, by Ctrl+Z, a
 
   await rested(id);
   await close('Servidor');
+  await notice().waitFor();
   process.kill(app.enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
   await app.until(`__kest.status === 'ready'`, 10);
   await notice().getByRole('button', { name: 'Desfazer' }).click();
   await isSame(id, mark);
+});
+
+test('a quiet program asks too, since it may hold what was never saved', async () => {
+  const id = await app.terminal(workspace, 'Editor', { x: 700, y: 0, w: 500, h: 300 });
+  await app.type(id, 'exec cat');
+  await rested(id);
+  await close('Editor');
+  await app.page.getByRole('button', { name: 'Cancelar' }).click();
+  await app.type(id, 'ainda aqui');
+  await app.until(`__kest.terminal('${id}').lines.filter((line) => line === 'ainda aqui').length === 2`);
+});
+
+test('a working terminal asks; left to finish, it waits in the history, and goes with its workspace and back', async () => {
+  const command = 'for i in $(seq 9999); do echo linha número $i; sleep 0.1; done';
+  const target = { kind: 'local' } as const;
+  const frame = { x: 0, y: 500, w: 600, h: 300 };
+  const [id] = await app.send(workspace, [
+    { kind: 'createTerminal', frame, target, title: 'Contagem', agent: null, command },
+  ]);
+  await app.until(`__kest.terminal('${id}')?.lines.includes('linha número 3')`);
+  await close('Contagem');
+  await app.page.getByText('Ele ainda está trabalhando.').waitFor();
+  await app.page.getByRole('button', { name: 'Arquivar e deixar terminar' }).click();
+  await app.until(`!__kest.cards().some(({ title }) => title === 'Contagem')`);
+
+  await app.page.keyboard.press('Control+Shift+KeyY');
+  const panel = app.page.getByRole('dialog', { name: 'Histórico' });
+  await panel.getByText(/^linha número \d+$/).waitFor();
+  await panel.getByRole('button', { name: 'Ver agora' }).click();
+  await app.until(`__kest.terminal('${id}')?.focused && __kest.terminal('${id}').lines.includes('linha número 3')`);
+  await app.page.keyboard.press('Control+Shift+KeyY');
+
+  await app.workspace('Site');
+  await app.page.locator(`.side-row[data-key="${workspace}"]`).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: 'Arquivar workspace…' }).click();
+  await app.page.locator('.sheet').getByText('"Contagem"').waitFor();
+  await app.page.getByRole('button', { name: 'Arquivar e deixar terminar' }).click();
+  await app.until(`__kest.current()?.id !== '${workspace}'`);
+  await app.page.getByRole('button', { name: 'Arquivados' }).click();
+  await app.page.locator(`.side-row[data-key="${workspace}"]`).click();
+  const sheet = app.page.locator('[data-sheet=archived-workspace]');
+  await sheet.getByText(/ainda rodando/).waitFor();
+  await app.page.keyboard.press('Enter');
+  await app.until(`__kest.current()?.id === '${workspace}'`);
+  await app.until(`__kest.terminal('${id}')?.lines.includes('linha número 3')`);
 });

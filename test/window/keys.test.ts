@@ -36,7 +36,11 @@ const seen = () =>
 
 beforeEach(async () => {
   await app.run('__kest.open(__kest.workspaces()[0].id)');
-  if (await app.run(`document.querySelector('.sheet, .palette:not([hidden]), #leader-hint:not([hidden])') !== null`))
+  if (
+    await app.run(
+      `document.querySelector('.sheet, .attn-panel, .palette:not([hidden]), #leader-hint:not([hidden])') !== null`,
+    )
+  )
     await app.page.keyboard.press('Escape');
   await app.run(`__kest.putBack(); __kest.setCam({ x: 300, y: 120, zoom: 0.8 })`);
   await app.run(`__kest.select(['${(await app.card('A')).id}'])`);
@@ -58,6 +62,9 @@ const shown = (workspace: number) => `__kest.switching().current === __kest.work
 const terminal = (holds: string) => `__kest.terminal(__kest.cards()[0].id).${holds}`;
 const element = (selector: string) => `document.querySelector('${selector}')`;
 
+/** Closing a terminal that has just shown something asks first. */
+const resting = '__kest.cards().every(({ id }) => __kest.terminal(id).quiet > 3000)';
+
 const keys: [what: string, keys: string, then: string][] = [
   ['the next card', 'Control+Tab', chosen('B')],
   ['the card before', 'Control+Shift+Tab', chosen('C')],
@@ -75,9 +82,12 @@ const keys: [what: string, keys: string, then: string][] = [
   ['a group', 'Control+Shift+g', groups(1)],
   ['the first group of the bar', 'Alt+1', `__kest.groupBar().lastClick`],
   ['no group', `${LEADER} g`, groups(0)],
+  ['who waits and who works', 'Control+Shift+o', element('.attn-panel')],
   ['the sheet for a new terminal', 'Control+Shift+t', element('.sheet')],
   ['the sheet for a new workspace', 'Control+Shift+n', element('.sheet')],
   ['what the leader leads to', LEADER, element('#leader-hint:not([hidden])')],
+  ['all sessions', 'Control+Shift+h', element('[data-sheet=sessions]')],
+  ['the history, and away again', 'Control+Shift+y Control+Shift+y', `!${element('[data-panel=history]')}`],
   ['the palette', 'Control+Shift+p', element('.palette:not([hidden])')],
   ['the palette goes', 'Control+Shift+p Control+Shift+p', `!${element('.palette:not([hidden])')}`],
   ['no sidebar', 'Control+Shift+s', '__kest.sidebarHidden()'],
@@ -110,7 +120,7 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     'a copy and a shell beside it, and both are deleted',
     [
       ['Control+Shift+d', `__kest.cards().length === 4 && ${keyboard('A')}`],
-      [`${LEADER} s`, `__kest.view().connections.length === 1 && ${keyboard('Shell')}`],
+      [`${LEADER} s`, `__kest.view().connections.length === 1 && ${keyboard('Shell')} && ${resting}`],
       ['Control+Shift+w', '__kest.cards().length === 4'],
       ['Control+Shift+Tab Control+Shift+w', '__kest.cards().length === 3'],
     ],

@@ -169,7 +169,10 @@ export class Attention {
       this.coming.delete(card);
       return this.note(card, 'seen');
     }
-    const ending = await this.options.signs.ending(agent);
+    const ending = await this.options.signs.ending(agent).catch((error: unknown) => {
+      report(error); // its machine is out of reach: what the agent said is not known, but it has stopped
+      return { reason: 'Terminou', text: '' };
+    });
     if (this.coming.get(card) !== coming) return; // the person was faster, or the agent goes on
     this.coming.delete(card);
     const sign = this.followed.get(card)?.sign;

@@ -9,6 +9,7 @@ import { LOCAL, machineKey, type Target } from '../../shared/target.ts';
 import type { Node, TerminalSpec } from '../../shared/workspace.ts';
 import type { CardConversations } from '../agents/card-conversations.ts';
 import type { ConversationSearch, LocatedConversation } from '../agents/conversation-search.ts';
+import { fullPath } from '../full-path.ts';
 import type { Events } from '../method.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -45,13 +46,14 @@ interface Holder {
 /** A frame holds some MB, and nobody reads on so far. */
 const MOST_OUTSIDE = 2000;
 
-const keyOf = (agent: CodingAgent, id: string): string => `${agent} ${id}`;
+const keyOf = (target: Target, agent: CodingAgent, id: string): string => `${machineKey(target)} ${agent} ${id}`;
 
 export class AllSessions {
   private readonly options: AllSessionsOptions;
   /** As each machine was last searched. */
   private readonly found = new Map<string, readonly LocatedConversation[]>();
   private readonly scanning = new Map<string, Target>();
+  private readonly homes = new Map<string, string>();
 
   constructor(options: AllSessionsOptions) {
     this.options = options;
@@ -80,8 +82,7 @@ export class AllSessions {
     const key = machineKey(target);
     if (this.scanning.has(key)) return;
     this.scanning.set(key, target);
-    this.options.search
-      .on(this.options.places, target)
+    this.search(target)
       .then(
         (found) => this.found.set(key, found),
         (error: unknown) => target.kind === 'local' && report(error), // a server may be off
@@ -92,18 +93,31 @@ export class AllSessions {
       });
   }
 
+  private async search(target: Target): Promise<LocatedConversation[]> {
+    const { places, search } = this.options;
+    this.homes.set(machineKey(target), (await places.of(target)).home);
+    return search.on(places, target);
+  }
+
   private entries(): object[] {
     const conversations = new Map(
-      [...this.found.values()].flat().map((conversation) => [keyOf(conversation.agent, conversation.id), conversation]),
+      [...this.found.values()]
+        .flat()
+        .map((conversation) => [keyOf(conversation.target, conversation.agent, conversation.id), conversation]),
     );
     const held = new Set<string>();
     const cards = this.holders().flatMap((holder): object[] => {
       const agent = codingAgent(holder.node.terminal.agent);
       if (!agent) return [];
       const id = this.options.known.get(holder.node.id)?.conversation ?? null;
-      const key = keyOf(agent, id ?? '');
+      const key = keyOf(holder.node.terminal.target, agent, id ?? '');
       held.add(key);
-      return [ofCard(holder, agent, id, conversations.get(key))];
+      const { target, directory } = holder.node.terminal;
+      const home = this.homes.get(machineKey(target));
+      const folder = home ? fullPath(directory || '~', home) : (directory ?? null);
+      return [
+        ofCard(holder, agent, id, { folder, title: holder.node.title, updated: holder.at, ...conversations.get(key) }),
+      ];
     });
     const outside = [...conversations]
       .filter(([key, { title }]) => !held.has(key) && title !== '')
@@ -135,15 +149,14 @@ export class AllSessions {
 }
 
 function ofCard(
-  { node, workspace, status, inArchivedWorkspace, at, preview }: Holder,
+  { node, workspace, status, inArchivedWorkspace, preview }: Holder,
   agent: CodingAgent,
   conversation: string | null,
-  found: LocatedConversation | undefined,
+  { folder, title, updated }: { folder: string | null; title: string; updated: number },
 ): object {
-  const { target, directory, chat, account } = node.terminal;
+  const { target, chat, account } = node.terminal;
   return {
-    ...{ id: node.id, title: found?.title || node.title, agent, target, folder: found?.folder ?? directory ?? null },
-    updated: new Date(found?.updated ?? at).toISOString(),
+    ...{ id: node.id, title: title || node.title, agent, target, folder, updated: new Date(updated).toISOString() },
     ...{ status, workspace, inArchivedWorkspace, node: node.id, conversation, preview, chat },
     ...(account && { account }),
   };
@@ -151,7 +164,7 @@ function ofCard(
 
 function begunOutside({ id, title, agent, target, folder, updated, account }: LocatedConversation): object {
   return {
-    ...{ id: `${machineKey(target)} ${keyOf(agent, id)}`, title, agent, target, folder },
+    ...{ id: keyOf(target, agent, id), title, agent, target, folder },
     updated: new Date(updated).toISOString(),
     ...{ status: 'outside', conversation: id },
     ...(account && { account }),

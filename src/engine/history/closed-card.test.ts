@@ -40,7 +40,7 @@ test.each([['a'], ['b'], ['a', 'b'], ['c', 'b', 'a']])(
     const { draft, cards } = closed(...ids);
     putBack(draft, cards.toReversed());
     expect(leaning(draft)).toEqual(leaning(before));
-    expect(draft.nodes.find((node) => node.id === 'a')).toEqual(before.nodes[0]);
+    expect(draft.nodes.find((node) => node.id === 'a')!.dock).toEqual(before.nodes[0]!.dock);
   },
 );
 

@@ -69,7 +69,7 @@ export class ClosedCards {
       last: db.prepare('select kept_running as keptRunning, preview from closed_cards where node = ?'),
       get: db.prepare('select * from closed_cards where node = ? and away'),
       listed: db.prepare(
-        'select * from closed_cards where workspace = ? and away and listed order by closed_at desc, rowid desc',
+        'select * from closed_cards where workspace = ? and away and listed order by closed_at desc, rowid',
       ),
       all: db.prepare('select * from closed_cards where workspace = ? and away'),
       drop: db.prepare('delete from closed_cards where node = ?'),

@@ -14,6 +14,9 @@ import type { LeftBehinds } from './left-behind.ts';
 /** The notice stays for 8 s, and the wish to undo needs its time to arrive. */
 export const GRACE_MS = 10_000;
 
+/** A server that is away is not called only to end something there. */
+const AGAIN_MS = 60_000;
+
 /** A server that does not answer holds nobody up. */
 const PATIENCE_MS = 3000;
 
@@ -38,14 +41,21 @@ export class Farewells {
   }
 
   schedule(card: KeptCard): void {
+    if (card.endsAt !== null) this.endLater(card, card.endsAt - Date.now());
+  }
+
+  private endLater(card: KeptCard, wait: number): void {
+    setTimeout(() => void this.endIfAway(card).catch(report), Math.max(0, wait)).unref();
+  }
+
+  private async endIfAway(card: KeptCard): Promise<void> {
+    const { closed, terminals } = this.options;
     const { node, workspace, endsAt } = card;
-    if (endsAt === null) return;
-    const isAway = (): boolean => this.options.closed.get(node.id)?.endsAt === endsAt;
-    const end = async (): Promise<void> => {
-      if (isAway()) await this.end(workspace, node, isAway);
-      this.options.closed.ended(card);
-    };
-    setTimeout(() => void end().catch(report), Math.max(0, endsAt - Date.now())).unref();
+    const isAway = (): boolean => closed.get(node.id)?.endsAt === endsAt; // not when it was closed once more
+    if (!isAway()) return;
+    if (node.terminal && !terminals.places.isConnected(node.terminal.target)) return this.endLater(card, AGAIN_MS);
+    await this.end(workspace, node, isAway);
+    closed.ended(card);
   }
 
   /** `stillWanted` is asked when everything is kept: nothing can be taken back then. */
@@ -72,16 +82,16 @@ export class Farewells {
     await Promise.race([Promise.allSettled(clearing), pause(PATIENCE_MS, null, { ref: false })]);
   }
 
+  /** A card that cannot be looked at now goes on with what is known of it. */
+  async remember(workspace: string, { id, title, terminal }: Node): Promise<void> {
+    if (terminal) await this.options.remember({ workspace, id, title, terminal }).catch(report);
+  }
+
   /** null when there is no session. */
   private async leftBy(card: EndedCard): Promise<LeftBehind | null> {
     const keeper = await this.options.terminals.keeperFor(card);
     const screen = await keeper.screen(card.id);
     return screen && { screen, directory: await keeper.directory(card.id) };
-  }
-
-  /** A card that cannot be looked at now goes on with what is known of it. */
-  async remember(workspace: string, { id, title, terminal }: Node): Promise<void> {
-    if (terminal) await this.options.remember({ workspace, id, title, terminal }).catch(report);
   }
 }
 

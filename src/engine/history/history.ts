@@ -1,10 +1,11 @@
 // What was closed and can come back: each workspace's closed cards, and the workspaces that were archived whole.
 
 import type { Database } from 'better-sqlite3';
-import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
+import type { Draft } from '../../shared/draft.ts';
 import { nodeOf } from '../../shared/folders.ts';
 import type { Reopened } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
+import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, type Events } from '../method.ts';
 import type { EndedCard, Terminals } from '../terminals/index.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
@@ -13,7 +14,6 @@ import { Archive } from './archive.ts';
 import { closedCard, putBack, putInto, type ClosedCard } from './closed-card.ts';
 import { ClosedCards, type KeptCard } from './closed-cards.ts';
 import { Farewells, GRACE_MS, hasTerminal, type FarewellOptions } from './farewells.ts';
-import type { LeftBehinds } from './left-behind.ts';
 
 export interface HistoryOptions
   extends Omit<FarewellOptions, 'closed' | 'terminals'>, Omit<AllSessionsOptions, 'closed' | 'places'> {
@@ -22,7 +22,6 @@ export interface HistoryOptions
   readonly events: Events;
   /** The engine's folder of data. */
   readonly folder: string;
-  readonly left: LeftBehinds;
   readonly terminals: Pick<Terminals, 'end' | 'keeperFor' | 'places'>;
 }
 
@@ -39,9 +38,9 @@ export interface Reopening {
 const PATIENCE_MS = 20_000;
 
 export class History {
-  private readonly options: HistoryOptions;
   readonly archive: Archive;
   readonly sessions: AllSessions;
+  private readonly options: HistoryOptions;
   private readonly closed: ClosedCards;
   private readonly farewells: Farewells;
   /** Workspaces whose history the change under way touches. */
@@ -98,8 +97,7 @@ export class History {
       if (there === null) throw new EngineError('refused', 'O cartão não está mais no histórico.');
       return { workspace: there, nodes };
     }
-    const add = (draft: Parameters<typeof putBack>[0]): void =>
-      into === workspace ? putBack(draft, cards) : putInto(draft, cards, visible);
+    const add = (draft: Draft): void => (into === workspace ? putBack(draft, cards) : putInto(draft, cards, visible));
     workspaces.reopen(into, add, standing.size > 0 ? { id: workspace, nodes: standing } : undefined);
     return { workspace: into, nodes };
   }
@@ -159,8 +157,9 @@ export class History {
   private store(change: WorkspaceChange): void {
     for (const { id } of change.come) {
       const card = this.closed.get(id);
-      if (card) this.touched.add(card.workspace);
-      if (card) this.closed.back(id);
+      if (!card) continue;
+      this.closed.back(id);
+      this.touched.add(card.workspace);
     }
     for (const node of change.gone) {
       const card = this.kept(change, node);

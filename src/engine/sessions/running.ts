@@ -1,4 +1,5 @@
 // The tmux sessions that run on a machine, in the app's own tmux server and in the person's, with the coding agents in them.
+import { posix } from 'node:path';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import type { Machine } from '../terminals/machine.ts';
 import type { ServerName, TmuxServers } from '../terminals/tmux-servers.ts';
@@ -89,9 +90,18 @@ function sessionsOf(panes: readonly Pane[], processes: readonly Process[]): Runn
     const key = `${pane.session.server} ${pane.session.id}`;
     const known = sessions.get(key);
     if (known?.agent) continue;
-    sessions.set(key, { ...(known ?? pane.session), agent: agentOf(pane, processes) });
+    const command = known?.command ?? commandOf(pane, processes);
+    sessions.set(key, { ...(known ?? pane.session), command, agent: agentOf(pane, processes) });
   }
   return [...sessions.values()];
+}
+
+/** A program in the place of the shell shares its group with the small one around it, and tmux names that one. */
+function commandOf({ tty, session: { server, command } }: Pane, processes: readonly Process[]): string {
+  if (server !== 'ours' || command !== 'sh') return command;
+  const there = processes.filter((process) => process.tty === tty && process.foreground);
+  const inside = there.find(({ parent }) => there.some(({ pid }) => pid === parent));
+  return inside ? posix.basename(inside.args.split(' ', 1)[0]!) : command;
 }
 
 function agentOf({ id: pane, tty, title, printed }: Pane, processes: readonly Process[]): RunningAgent | null {

@@ -17,7 +17,10 @@ export function routeEvents(app: App): void {
     canvas.boards.get(id)?.store.applyPatch(patch);
     attention.directory.changed(id);
   });
-  events.on('workspace.list.changed', asItIs, () => void workspaces.load().catch(report));
+  events.on('workspace.list.changed', asItIs, () => {
+    workspaces.load().catch(report);
+    app.history.loadArchived().catch(report);
+  });
   events.on('history.changed', parseHistoryChanged, (workspace) => app.history.historyChanged(workspace));
   events.on('history.sessions.changed', asItIs, () => app.history.historySessionsChanged());
   events.on('undo.changed', asItIs, (state) => void undo.event('undo.changed', state, canvas.boards.values()));

@@ -21,10 +21,13 @@ export interface ClosingHost extends Pick<HistoryHost, 'signal' | 'intent' | 'cu
   /** Brings the cards back without moving the view. */
   undo(workspace: string, cards: readonly string[]): void;
   showHistory(): void;
+  runningPrograms(nodes: readonly Node[]): Promise<ReadonlySet<string>>;
 }
 
 export class Closing {
   private readonly host: ClosingHost;
+  /** Cards whose closing is under way: the key may be pressed again. */
+  private readonly under = new Set<string>();
 
   constructor(host: ClosingHost) {
     this.host = host;
@@ -38,6 +41,14 @@ export class Closing {
     return card.showsChat ? asking : card.state === 'live' && card.quietMs() < QUIET_MS;
   }
 
+  /** Those that would lose something if they were ended. */
+  async busy(board: Board, nodes: readonly Node[]): Promise<Node[]> {
+    const working = nodes.filter((node) => this.isWorking(board, node.id));
+    if (working.length > 0 || nodes.length === 0) return working;
+    const running = await this.host.runningPrograms(nodes);
+    return nodes.filter((node) => running.has(node.id));
+  }
+
   /** Only of a terminal's face: the engine tells the last words of a chat itself. */
   previewOf(board: Board, id: string): string | null {
     const card = board.cards.get(id);
@@ -46,8 +57,17 @@ export class Closing {
 
   /** `also`: other cards that are closed with them. Answers false when the person gave up. */
   async closeTerminals(board: Board, ids: readonly string[], also: readonly string[] = []): Promise<boolean> {
-    const nodes = nodesOf(board, ids);
-    const busy = nodes.filter((node) => this.isWorking(board, node.id));
+    const nodes = nodesOf(board, ids).filter(({ id }) => !this.under.has(id));
+    if (nodes.length === 0) return false;
+    for (const { id } of nodes) this.under.add(id);
+    try {
+      return await this.close(board, nodes, also);
+    } finally {
+      for (const { id } of nodes) this.under.delete(id);
+    }
+  }
+
+  private async close(board: Board, nodes: readonly Node[], also: readonly string[]): Promise<boolean> {
     const previews = Object.fromEntries(
       nodes.flatMap(({ id }) => {
         const preview = this.previewOf(board, id);
@@ -55,6 +75,7 @@ export class Closing {
       }),
     );
     const terminals = nodes.map((node) => node.id);
+    const busy = await this.busy(board, nodes);
     const choice = busy.length === 0 ? 'stop' : await whatBecomesOf(nodes, busy);
     if (choice === null) return false;
     if (choice === 'discard') {

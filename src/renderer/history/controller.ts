@@ -13,6 +13,7 @@ import type { HistoryHost } from './host.ts';
 import { HistoryLists } from './lists.ts';
 import { HistoryPanel } from './panel.ts';
 import { Reopening } from './reopening.ts';
+import { runningPrograms } from './running-programs.ts';
 import { sessionsHost } from './sessions-host.ts';
 import { SessionsSheet } from './sessions-sheet.ts';
 
@@ -44,6 +45,7 @@ export class HistoryController {
       notice: this.notice,
       undo: (workspace, cards) => void this.reopening.reopen(workspace, cards, null, false).catch(report),
       showHistory: () => this.openPanel(),
+      runningPrograms: (nodes) => runningPrograms(host, nodes),
     });
   }
 
@@ -111,8 +113,8 @@ export class HistoryController {
   async archiveWorkspace(workspace: Summary): Promise<void> {
     const board = this.host.board(workspace.id);
     const terminals = board?.store.view.nodes.filter((node) => node.terminal) ?? [];
-    const working = terminals.filter((node) => this.closing.isWorking(board!, node.id));
-    const titles = working.map((node) => node.title);
+    const busy = board ? await this.closing.busy(board, terminals) : [];
+    const titles = busy.map((node) => node.title);
     if (!this.enabled || !(await this.archivedOnes.archive(workspace, titles))) return;
     this.closePanel();
     this.notice.hide();
@@ -180,7 +182,7 @@ export class HistoryController {
     this.host.changed();
   }
 
-  private async loadArchived(): Promise<void> {
+  async loadArchived(): Promise<void> {
     if (this.enabled && (await this.lists.loadArchived())) this.host.changed();
   }
 

@@ -97,6 +97,7 @@ export function roundRow(
   const { terminal, title } = maestro.node;
   const { el, text } = rowOf(hicon('wand', 15, 1.7), t('Rodada de %@', title), maestro.archivedAt, now);
   const size = recruits.length === 1 ? t('Maestro + 1 recruta') : t('Maestro + %lld recrutas', recruits.length);
+  el.dataset.node = `round:${maestro.node.id}`;
   const place = terminal ? [host.placeName(terminal.target), terminal.directory || '~'] : [];
   text.append(h('div', 'history-about cut', joined(size, ...place)));
   if (maestro.preview) text.append(h('div', 'history-preview', t('Maestro: “%@”', maestro.preview)));

@@ -1,7 +1,8 @@
 import { Disposers } from '../../shared/disposers.ts';
 import { historyMatches, rounds, type HistoryList, type MaestroRound } from '../../shared/history.ts';
 import { t } from '../i18n.ts';
-import { walkRows } from '../row-keys.ts';
+import { conversationAge } from '../newterminal/age.ts';
+import { replaceRows, walkRows } from '../row-keys.ts';
 import { h, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
@@ -32,6 +33,8 @@ export class HistoryPanel {
   /** Maestro cards whose rounds are shown with their cards. */
   private readonly openRounds = new Set<string>();
   private query = '';
+  private drawn = '';
+  private readonly focusedBefore = document.activeElement as HTMLElement | null;
   private part: Part = 'all';
 
   constructor(host: HistoryPanelHost) {
@@ -68,35 +71,49 @@ export class HistoryPanel {
 
   dispose(): void {
     this.owned.dispose();
+    const hadFocus = this.el.contains(document.activeElement);
     this.el.remove();
+    if (hadFocus && this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
   }
 
   render(): void {
-    const { host, head, chips } = this;
+    const { host, chips } = this;
+    this.renderHead(host.workspaceName());
+    const cards = host.list()?.cards ?? [];
+    const found = rounds(cards);
+    const loose = cards.length - inRounds(found).size;
+    replaceRows(chips, [
+      this.chip('all', t('Tudo · %lld', cards.length)),
+      this.chip('rounds', t('Rodadas · %lld', found.length)),
+      this.chip('cards', t('Cartões · %lld', loose)),
+    ]);
+    this.renderList();
+  }
+
+  private renderHead(workspace: string): void {
+    const { head, host } = this;
+    if (head.dataset.workspace === workspace) return;
+    head.dataset.workspace = workspace;
     head.replaceChildren(
       panelHeader({
         icon: 'archive',
         title: t('Histórico'),
-        subtitle: t('%@ · as conversas ficam salvas nos servidores', host.workspaceName()),
+        subtitle: t('%@ · as conversas ficam salvas nos servidores', workspace),
         closeTitle: t('Fechar o histórico (Ctrl⇧Y)'),
         close: () => host.close(),
       }),
     );
-    const cards = host.list()?.cards ?? [];
-    const found = rounds(cards);
-    const loose = cards.length - inRounds(found).size;
-    chips.replaceChildren(
-      this.chip('all', t('Tudo · %lld', cards.length)),
-      this.chip('rounds', t('Rodadas · %lld', found.length)),
-      this.chip('cards', t('Cartões · %lld', loose)),
-    );
-    this.renderList();
   }
 
+  /** Runs every few seconds: rows that would look the same stay, with what the person has selected in them. */
   private renderList(): void {
     const { host, listEl, part, query } = this;
     const list = host.list();
     const cards = list?.cards ?? [];
+    const ages = cards.map((card) => conversationAge(card.archivedAt));
+    const drawn = JSON.stringify([list, ages, part, query, [...this.openRounds], host.others().length]);
+    if (drawn === this.drawn) return;
+    this.drawn = drawn;
     const running = new Set(list?.running);
     const found = rounds(cards);
     const held = inRounds(found);
@@ -138,12 +155,11 @@ export class HistoryPanel {
   private chip(part: Part, label: string): HTMLElement {
     const el = h('button', part === this.part ? 'hp-pill filled' : 'hp-pill', label);
     el.type = 'button';
-    el.value = part;
+    el.value = el.dataset.key = part;
     el.ariaPressed = String(part === this.part);
     onClick(el, () => {
       this.part = part;
       this.render();
-      this.chips.querySelector<HTMLElement>('.filled')?.focus({ preventScroll: true });
     });
     return el;
   }

@@ -41,6 +41,7 @@ export class SessionDetail {
   private entry: SessionEntry | null = null;
   private messages: readonly TailMessage[] = [];
   private loading = false;
+  private shown = '';
   /** The entry whose last words are shown, or on their way. */
   private tailOf: string | null = null;
 
@@ -50,9 +51,16 @@ export class SessionDetail {
     this.el.append(closeButton(t('Fechar'), close), this.body);
   }
 
+  /** Runs with every reload of the list: what would look the same stays, with what the person has selected in it. */
   show(entry: SessionEntry | null): void {
+    const shown = JSON.stringify([
+      { ...entry, updated: entry?.status === 'open' || entry?.updated },
+      this.host.workspaces(),
+    ]);
     this.entry = entry;
     if (entry && this.tailOf !== entry.id) this.loadTail(entry).catch(report);
+    else if (shown === this.shown) return;
+    this.shown = shown;
     this.render();
   }
 

@@ -13,6 +13,7 @@ import { onClick, Segmented } from '../ui/forms.ts';
 import { hicon, icon } from '../ui/icons.ts';
 import { menuOpen } from '../ui/menu.ts';
 import { filterField } from '../ui/panel.ts';
+import { keepFocusInside } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 import { agentName, joined } from './card-texts.ts';
 import { SessionDetail, type SessionDetailHost } from './session-detail.ts';
@@ -80,6 +81,7 @@ export class SessionsSheet {
     walkRows(list, 'button');
 
     listen(el, 'keydown', (event) => {
+      if (event.key === 'Tab') keepFocusInside(el, event);
       if (event.key !== 'Escape' || menuOpen()) return;
       event.preventDefault();
       event.stopPropagation();

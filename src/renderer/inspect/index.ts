@@ -6,6 +6,7 @@ import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
 import { canvasReaders } from './canvas.ts';
+import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
 import { terminalReaders } from './terminals.ts';
@@ -19,6 +20,7 @@ export function installInspection(app: App): void {
     ...actionReaders(app),
     ...agentReaders(app),
     ...attentionReaders(app),
+    ...historyReaders(app),
     ...terminalReaders(app),
     ...sidebarReaders(app),
     ...operations(app),

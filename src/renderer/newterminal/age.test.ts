@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { age } from './age.ts';
+import { age, conversationAge } from './age.ts';
 
 const DAY = 86_400;
 const ages: [seconds: number, shown: string][] = [
@@ -15,4 +15,9 @@ test('the age of a conversation is one short unit', () => {
   const shown = ages.map(([seconds]) => age(new Date(now - seconds * 1000).toISOString(), now));
   expect(shown).toEqual(ages.map(([, text]) => text));
   expect(age('ontem', now)).toBe('');
+  expect([100, 6.9 * DAY, 364 * DAY].map((seconds) => conversationAge(now - seconds * 1000, now))).toEqual([
+    'há 1 min.',
+    'há 6 dias',
+    'há 12 meses',
+  ]);
 });

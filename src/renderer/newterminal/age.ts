@@ -12,7 +12,7 @@ const UNITS: readonly [unit: Intl.RelativeTimeFormatUnit, seconds: number][] = [
 /** How long ago a time was, in one short unit; empty for something that is no time. */
 export function age(time: string, now = Date.now()): string {
   const seconds = (now - Date.parse(time)) / 1000;
-  return Number.isNaN(seconds) ? '' : inOneUnit(seconds, Math.round);
+  return Number.isNaN(seconds) ? '' : inOneUnit(seconds, (count) => -Math.round(-count)); // half an hour more is one hour
 }
 
 /** The same of a moment in milliseconds, in units that are over. */

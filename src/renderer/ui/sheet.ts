@@ -140,7 +140,7 @@ export class Sheet {
   private key(event: KeyboardEvent): void {
     const { key } = event;
     if (menuOpen() || event.isComposing) return;
-    if (key === 'Tab') return this.keepFocusInside(event);
+    if (key === 'Tab') return keepFocusInside(this.el, event);
     if (key !== 'Enter' && key !== 'Escape') return;
     if (this.arming) {
       claim(event);
@@ -152,15 +152,16 @@ export class Sheet {
       this.options.onSubmit();
     }
   }
+}
 
-  private keepFocusInside(event: KeyboardEvent): void {
-    const stops = [...this.el.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')];
-    const reachable = stops.filter((el) => el.tabIndex >= 0 && !el.matches(':disabled') && el.offsetParent);
-    const [edge, other] = event.shiftKey ? [reachable[0], reachable.at(-1)] : [reachable.at(-1), reachable[0]];
-    if (event.target !== edge) return;
-    event.preventDefault();
-    other?.focus();
-  }
+/** At either end the Tab key goes on at the other one. */
+export function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
+  const stops = [...dialog.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')];
+  const reachable = stops.filter((el) => el.tabIndex >= 0 && !el.matches(':disabled') && el.offsetParent);
+  const [edge, other] = event.shiftKey ? [reachable[0], reachable.at(-1)] : [reachable.at(-1), reachable[0]];
+  if (event.target !== edge) return;
+  event.preventDefault();
+  other?.focus();
 }
 
 /** A button that is not the primary one is pressed by Enter, and a text area gets a line break. */

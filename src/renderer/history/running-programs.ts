@@ -1,0 +1,29 @@
+import { codingAgent } from '../../shared/coding-agents.ts';
+import { parseSessionList } from '../../shared/running-sessions.ts';
+import { machineKey } from '../../shared/target.ts';
+import type { Node } from '../../shared/workspace.ts';
+import type { HistoryHost } from './host.ts';
+import { logged } from './logged.ts';
+
+/** Whoever closes a card does not wait longer to be asked. */
+const PATIENCE_MS = 800;
+
+const SHELL = /^-?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh|pwsh)$/;
+
+/**
+ * Terminals in which a program has the keyboard, however quiet it is: an editor may hold a text that was never saved. The
+ * app's own agents do not count, since they go on in their conversations.
+ */
+export async function runningPrograms(host: HistoryHost, nodes: readonly Node[]): Promise<ReadonlySet<string>> {
+  const plain = nodes.flatMap(({ terminal }) => (terminal && !codingAgent(terminal.agent) ? terminal.target : []));
+  const targets = new Map(plain.filter((target) => host.online(target)).map((target) => [machineKey(target), target]));
+  const lists = [...targets.values()].map(async (target): Promise<string[]> => {
+    const reply = await host.api.request('sessions.list', { target });
+    const list = 'err' in reply ? null : logged('sessions.list', () => parseSessionList(reply.ok));
+    const busy = list?.sessions.filter(({ command }) => command !== null && !SHELL.test(command)) ?? [];
+    return busy.flatMap(({ cards }) => cards.map(({ node }) => node));
+  });
+  const late = new Promise<string[][]>((resolve) => setTimeout(() => resolve([]), PATIENCE_MS));
+  const running = new Set((await Promise.race([Promise.all(lists), late])).flat());
+  return new Set(nodes.flatMap(({ id, terminal }) => (running.has(id) && !codingAgent(terminal?.agent) ? id : [])));
+}

@@ -1,0 +1,18 @@
+import type { App } from '../app.ts';
+
+/** Closed cards and archived workspaces. */
+export function historyReaders({ canvas, history, switching }: App) {
+  return {
+    history: () => ({
+      enabled: history.enabled,
+      panel: history.panelOpen,
+      sessions: history.sessionsOpen,
+      count: history.count(switching.currentId),
+      list: history.list(switching.currentId),
+      archived: [...history.archived],
+    }),
+    /** Whether closing the card now would warn that it still works. */
+    working: (id: string) => canvas.current !== null && history.closing.isWorking(canvas.current, id),
+    openArchived: (id: string) => history.openArchived(id),
+  };
+}
