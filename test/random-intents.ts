@@ -44,6 +44,7 @@ export function randomIntent(random: () => number, workspace: Workspace): Intent
     }),
     () => ({ kind: 'renameNode', node, title: name }),
     () => ({ kind: 'deleteNodes', nodes: [node] }),
+    () => ({ kind: 'archiveNodes', nodes: some, keepRunning: coin() }),
     () => ({ kind: 'raiseNode', node }),
     () => ({ kind: 'setBlurred', nodes: some, blurred: coin() }),
     () => ({ kind: 'setPinned', node, pinned: coin() }),

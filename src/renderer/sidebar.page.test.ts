@@ -43,7 +43,8 @@ function show(current: string, ids = ['x', 'y', 'z']): void {
 }
 
 const row = (key: string) => sidebar.el.querySelector<HTMLElement>(`[data-key="${key}"]`)!;
-const keys = () => [...sidebar.el.querySelectorAll<HTMLElement>('.side-scroll .side-row')].map(({ dataset }) => dataset.key);
+const keys = () =>
+  [...sidebar.el.querySelectorAll<HTMLElement>('.side-scroll .side-row')].map(({ dataset }) => dataset.key);
 const filter = (text: string) => userEvent.fill(sidebar.el.querySelector('.filter')!, text);
 
 const below = { targetPosition: { x: 30, y: 25 } };

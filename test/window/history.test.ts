@@ -100,6 +100,9 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   await app.page.locator(`.side-row[data-key="${workspace}"]`).click();
   const sheet = app.page.locator('[data-sheet=archived-workspace]');
   await sheet.getByText(/ainda rodando/).waitFor();
+  await sheet.getByRole('button', { name: 'Excluir de vez…' }).click();
+  await app.page.locator('[data-sheet=delete-workspace]').getByRole('button', { name: 'Cancelar' }).click();
+  await sheet.focus();
   await app.page.keyboard.press('Enter');
   await app.until(`__kest.current()?.id === '${workspace}'`);
   await app.until(`__kest.terminal('${id}')?.lines.includes('linha número 3')`);

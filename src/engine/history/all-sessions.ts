@@ -107,17 +107,14 @@ export class AllSessions {
     );
     const held = new Set<string>();
     const cards = this.holders().flatMap((holder): object[] => {
-      const agent = codingAgent(holder.node.terminal.agent);
+      const { id, title, terminal } = holder.node;
+      const agent = codingAgent(terminal.agent);
       if (!agent) return [];
-      const id = this.options.known.get(holder.node.id)?.conversation ?? null;
-      const key = keyOf(holder.node.terminal.target, agent, id ?? '');
+      const conversation = this.options.known.get(id)?.conversation ?? null;
+      const key = keyOf(terminal.target, agent, conversation ?? '');
       held.add(key);
-      const { target, directory } = holder.node.terminal;
-      const home = this.homes.get(machineKey(target));
-      const folder = home ? fullPath(directory || '~', home) : (directory ?? null);
-      return [
-        ofCard(holder, agent, id, { folder, title: holder.node.title, updated: holder.at, ...conversations.get(key) }),
-      ];
+      const known = { folder: this.folderOf(terminal), title, updated: holder.at, ...conversations.get(key) };
+      return [ofCard(holder, agent, conversation, known)];
     });
     const outside = [...conversations]
       .filter(([key, { title }]) => !held.has(key) && title !== '')
@@ -125,6 +122,12 @@ export class AllSessions {
       .toSorted((one, other) => other.updated - one.updated)
       .slice(0, MOST_OUTSIDE);
     return [...cards, ...outside.map(begunOutside)];
+  }
+
+  /** As conversations name it, as far as the machine has been searched. */
+  private folderOf({ target, directory }: TerminalSpec): string | null {
+    const home = this.homes.get(machineKey(target));
+    return home ? fullPath(directory || '~', home) : (directory ?? null);
   }
 
   private holders(): Holder[] {

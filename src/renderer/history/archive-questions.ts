@@ -52,6 +52,7 @@ export async function confirmDeleteForever(name: string): Promise<boolean> {
     ),
     name: 'delete-workspace',
     danger: true,
+    stacked: true,
     buttons: [{ label: t('Excluir'), kind: 'danger', name: 'confirm' }],
     cancel: t('Cancelar'),
   });

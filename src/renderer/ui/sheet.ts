@@ -260,6 +260,8 @@ export interface AskOptions {
   extra?: HTMLElement | undefined;
   buttons: readonly AskButton[];
   cancel?: string | undefined;
+  /** Stands on the current sheet instead of closing it. */
+  stacked?: boolean | undefined;
 }
 
 const ASK_WIDTH = 440;
@@ -274,6 +276,7 @@ export function ask(options: AskOptions): Promise<number> {
       width: ASK_WIDTH,
       name: options.name,
       danger: options.danger,
+      stacked: options.stacked,
       onSubmit: () => answer(0),
       onClose: () => answer(-1),
     });
