@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, realpathSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -63,7 +63,10 @@ describe.each([
     engine = await new TestEngine({ SHELL: '/bin/sh', ...env }).start();
     client = await engine.connect();
   });
-  afterAll(() => engine.dispose());
+  afterAll(async () => {
+    await engine.dispose();
+    if ('PATH' in env) rmSync(env.PATH, { recursive: true });
+  });
 
   test('comes back with the same process, by its notice, by undo, and by undo after redo', async () => {
     const card = await client.card();
