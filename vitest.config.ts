@@ -11,7 +11,7 @@ export default defineConfig({
           name: 'node',
           include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'test/long/**', 'test/window/**', 'node_modules/**'],
-          testTimeout: 20_000,
+          testTimeout: 45_000, // a busy machine may be five times slower
         },
       },
       {

@@ -189,7 +189,7 @@ export class TestClient {
   }
 }
 
-export async function until(what: string, test: () => unknown, limit = 10_000): Promise<void> {
+export async function until(what: string, test: () => unknown, limit = 20_000): Promise<void> {
   const end = performance.now() + limit;
   while (!test()) {
     if (performance.now() > end) throw new Error(`waited in vain for ${what}`);

@@ -83,7 +83,7 @@ export class Sheet {
   open(focus?: HTMLElement): this {
     this.openedAt = performance.now();
     uiParent(this.window).append(this.backdrop);
-    this.owned.add(listen(this.window, 'keydown', (event) => this.outsideKey(event)));
+    this.owned.add(listen(this.window, 'keydown', (event) => this.outsideKey(event), true));
     this.window.requestAnimationFrame(() => {
       if (this.closed || this.el.contains(this.window.document.activeElement)) return;
       (focus ?? this.body.querySelector<HTMLElement>('input, textarea, button'))?.focus();
@@ -131,7 +131,7 @@ export class Sheet {
     }
   }
 
-  /** In the frame before the focus enters the sheet, its keys still go to the window. */
+  /** In the frame before the focus enters the sheet, its keys still go to what had the focus, which may take them all. */
   private outsideKey(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || currentSheet() !== this) return;
     if (!this.el.contains(event.target as Node | null)) this.key(event);
