@@ -1,22 +1,7 @@
-// `npm run bench [NAME]`: bundles the measurements and runs them against a fresh build.
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { prepare, root } from './setup.mjs';
+// `npm run bench [NAME]`: runs the measurements against a fresh build.
+import { prepare } from './setup.mjs';
 
 prepare();
-const [{ build }, { build: bundle }] = await Promise.all([import('./build.mjs'), import('esbuild')]);
+const [{ build }, { run }] = await Promise.all([import('./build.mjs'), import('./run.mjs')]);
 await build();
-const out = join(root, 'dist/bench/main.mjs');
-await bundle({
-  entryPoints: [join(root, 'bench/main.ts')],
-  outfile: out,
-  bundle: true,
-  platform: 'node',
-  target: 'node20',
-  format: 'esm',
-  packages: 'external',
-  logLevel: 'warning',
-  define: { 'import.meta.dirname': JSON.stringify(join(root, 'bench')) },
-});
-await import(pathToFileURL(out).href);
-process.exit(process.exitCode ?? 0);
+await run('bench/main.ts');
