@@ -13,23 +13,21 @@ import { writeStrings } from './texts.mjs';
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 const sources = ['src', 'gen/texts', 'scripts/build.mjs', 'scripts/texts.mjs', 'package-lock.json'];
 
-function* files(path) {
-  if (!existsSync(path)) return;
-  if (!statSync(path).isDirectory()) return yield path;
-  for (const name of readdirSync(path).sort()) yield* files(join(path, name));
+/** Every start asks this, so it looks at each file once. */
+function marks(path) {
+  const found = statSync(path, { throwIfNoEntry: false });
+  if (!found || path.endsWith('.test.ts')) return '';
+  if (!found.isDirectory()) return `${path} ${found.size} ${found.mtimeMs}\n`;
+  return readdirSync(path)
+    .sort()
+    .map((name) => marks(`${path}/${name}`))
+    .join('');
 }
 
-function stamp() {
-  const hash = createHash('sha256');
-  for (const source of sources) {
-    for (const file of files(join(root, source))) {
-      if (file.endsWith('.test.ts')) continue;
-      const { size, mtimeMs } = statSync(file);
-      hash.update(`${file} ${size} ${mtimeMs}\n`);
-    }
-  }
-  return hash.digest('hex');
-}
+const stamp = () =>
+  createHash('sha256')
+    .update(sources.map((source) => marks(join(root, source))).join(''))
+    .digest('hex');
 
 const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning', absWorkingDir: root, legalComments: 'linked' };
 const forNode = { ...common, platform: 'node', target: 'node20', format: 'cjs', packages: 'external' };

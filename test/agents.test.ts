@@ -66,6 +66,11 @@ for (const [where, target] of MACHINES) {
       const again = await client.attach(await client.card({ ...start, conversation: id }), 200);
       const root = account.folder;
       assert.deepInclude(await opened(again), { program: agent, how: 'resumed', id, folder: join(home, 'loja'), root });
+      // Claude Code knows its conversations only in their own folders
+      const afar = await client.card({ ...start, directory: '~/site', conversation: id });
+      const folder = join(home, agent === 'claude' ? 'loja' : 'site');
+      assert.deepInclude(await opened(await client.attach(afar, 200)), { how: 'resumed', id, folder });
+      assert.equal((await client.spec(afar))?.directory, agent === 'claude' ? folder : '~/site');
       const last = await client.attach(await client.card({ ...start, continueLast: true }), 200);
       assert.deepInclude(await opened(last), { how: 'resumed', id });
       const fresh = await client.attach(await client.card({ ...start, directory: '~/site', continueLast: true }), 200);
@@ -74,6 +79,11 @@ for (const [where, target] of MACHINES) {
     },
   );
 }
+
+test('an agent that finds no last conversation by itself starts a new one', async () => {
+  const card = await client.card({ agent: 'cursor', directory: '~/site', continueLast: true });
+  assert.deepInclude(await opened(await client.attach(card, 200)), { program: 'cursor-agent', how: 'new' });
+});
 
 test.each(MACHINES)('an API key reaches the agent on %s and stands nowhere else', async (_, target) => {
   for (const agent of ['claude', 'codex']) {

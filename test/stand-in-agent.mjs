@@ -80,6 +80,7 @@ if (args.includes('-p')) {
   process.stdin.resume().on('end', () => console.log('Menu do site'));
 } else {
   const agent = agents[program];
+  if (args.includes('--continue')) process.exit(1); // it never has a last conversation
   const resumed = agent.resumed();
   const id = resumed ?? randomUUID();
   const { root } = agent;

@@ -8,7 +8,7 @@ import { holdBackBrowser } from './browser-habits.ts';
 import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
 import { listen, say } from './link.ts';
 import { makeNative } from './native.ts';
-import { moveByStrips, resizeByEdges } from './window-frame.ts';
+import { moveByStrips, resizeByEdges, zoomByStrips } from './window-frame.ts';
 
 declare const kestRole: 'page' | 'popup' | 'frame';
 
@@ -27,6 +27,7 @@ if (!isThere && isFrame === (kestRole === 'frame')) {
   if (kestRole === 'popup') watchPopupKeys();
   if (kestRole === 'page') {
     addEventListener('beforeunload', (event) => event.preventDefault()); // the main process answers, unseen
+    zoomByStrips();
     if (new URLSearchParams(location.search).get('frame') !== 'system') resizeByEdges();
     const keymap = watchPageKeys();
     Object.defineProperty(window, 'kestNative', { value: Object.freeze(makeNative(keymap)) });

@@ -39,6 +39,10 @@ export function moveByStrips(): void {
     const { screenX: left, screenY: top } = window;
     follow(press, (dx, dy) => say('place', { left: left + dx, top: top + dy }));
   });
+}
+
+/** A double click on a strip, as on other windows' title bars. */
+export function zoomByStrips(): void {
   addEventListener('dblclick', (click) => {
     if (isStrip(click.target)) say('zoom');
   });

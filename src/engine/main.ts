@@ -19,6 +19,7 @@ import { editorArea } from './editors.ts';
 import { dataFolder } from './data-folder.ts';
 import { History, historyArea, LeftBehinds } from './history/index.ts';
 import { machineArea, Machines } from './machines/index.ts';
+import { watchNetwork } from './network-watch.ts';
 import { EngineServer } from './server.ts';
 import { Terminals } from './terminals/index.ts';
 import { sessionArea, Sessions, TerminalCards } from './sessions/index.ts';
@@ -99,6 +100,7 @@ async function main(): Promise<void> {
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
   server.add(editorArea({ folder, home: homedir(), machines }));
+  watchNetwork(() => server.send('network.changed', {}));
 
   await server.listen(socketPath);
   if (!isPipeName(socketPath)) chmodSync(socketPath, 0o600);

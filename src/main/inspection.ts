@@ -2,10 +2,12 @@
 import type { SystemClipboard } from '../shell/index.ts';
 import type { EngineHandover } from './engine-bundle.ts';
 import type { EngineLink } from './engine-link.ts';
+import type { WindowDialogs } from './file-dialogs.ts';
 import type { IpcGuard } from './ipc-guard.ts';
 import type { Notifier } from './notifier.ts';
 import { isExternalURL } from './open-guard.ts';
 import type { Quit } from './quit.ts';
+import type { Recent } from './recent.ts';
 import type { Services } from './services.ts';
 import type { SettingsStore } from './settings.ts';
 import type { Windows } from './windows.ts';
@@ -15,6 +17,8 @@ export interface Inspected {
   handover: EngineHandover;
   windows: Windows;
   notifier: Notifier;
+  badges: Recent<object>;
+  dialogs: WindowDialogs;
   guard: IpcGuard;
   services: Services;
   clipboard: Pick<SystemClipboard, 'readText'>;
@@ -26,7 +30,7 @@ export interface Inspected {
 }
 
 export function inspection(app: Inspected) {
-  const { clipboard, copy, guard, handover, link, notifier, quit, services, settings, windows } = app;
+  const { badges, clipboard, copy, dialogs, guard, handover, link, notifier, quit, services, settings, windows } = app;
   const opens = (external: boolean) =>
     services.guard.attempts.entries.filter(({ target }) => isExternalURL(target) === external);
   return {
@@ -39,6 +43,9 @@ export function inspection(app: Inspected) {
     notifications: () => notifier.history.entries.map((entry) => ({ ...entry })),
     /** As the person would; a negative number counts from the newest. */
     clickNotification: (index: number) => notifier.click(index),
+    badges: () => [...badges.entries],
+    /** What file dialogs answer without being shown; null shows them again. */
+    setPickFiles: (paths: string[] | null) => void (dialogs.instead = paths),
     externalOpens: () => opens(true),
     pathOpens: () => opens(false),
     editorOpens: () => [...services.editors.openings.entries],
@@ -46,6 +53,12 @@ export function inspection(app: Inspected) {
     clipboardText: () => clipboard.readText(),
 
     frontmost: () => windows.state.frontmost,
+    /** Null brings the window's own state back. */
+    setFrontmost: (frontmost: boolean | null) => {
+      windows.pretend(frontmost);
+      return windows.state.frontmost;
+    },
+    setTrayHost: (there: boolean) => void (windows.trayHost = there),
     showWindow: () => windows.bringToFront(),
     closeWindow: () => windows.app?.close(),
     settingsWindow: () => windows.settings !== null,

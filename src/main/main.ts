@@ -9,17 +9,20 @@ import type { AppInfo, SettingsChange, SettingsInfo } from '../shared/bridge.ts'
 import { enginePidPath, engineSocketPath } from '../shared/engine-place.ts';
 import { setReporter } from '../shared/report.ts';
 import type { Settings } from '../shared/settings.ts';
+import { fieldsOf } from '../shared/validate.ts';
 import { variantNames } from '../shared/variants.ts';
 import { claimInstance, Desktop, Shell } from '../shell/index.ts';
 import { EngineHandover } from './engine-bundle.ts';
 import { engineEvent } from './engine-events.ts';
 import { EngineLink } from './engine-link.ts';
+import { WindowDialogs } from './file-dialogs.ts';
 import { inspection } from './inspection.ts';
 import { IpcGuard } from './ipc-guard.ts';
 import { openLog } from './log.ts';
 import { Notifier } from './notifier.ts';
 import { PageScheme } from './page-scheme.ts';
 import { Quit } from './quit.ts';
+import { Recent } from './recent.ts';
 import { openServices } from './services.ts';
 import { appearanceInForce, languageInForce, SettingsStore } from './settings.ts';
 import { browserSwitches, installKind } from './start.ts';
@@ -51,7 +54,7 @@ process.on('unhandledRejection', (reason) => log('[main] promessa rejeitada:', r
 // ---- the person's choices
 
 const settings = new SettingsStore(join(userData, 'settings.json'), log);
-const { locale } = Intl.DateTimeFormat().resolvedOptions();
+const { locale } = new Intl.PluralRules().resolvedOptions(); // by far the cheapest that tells it
 const language = () => languageInForce(settings.value, env, locale);
 const appearance = () => appearanceInForce(settings.value, env);
 const t = translator(strings, language);
@@ -90,10 +93,11 @@ const desktop = new Desktop({
 });
 const notices = { show: desktop.notify.bind(desktop) };
 const notifier = new Notifier(notices, log);
+const dialogs = new WindowDialogs(() => windows.app);
 const services = openServices(guard, {
   link,
   clipboard: desktop.clipboard,
-  dialogs: { pick: async ({ several = false }) => (await windows.app?.pickFiles({ multiple: several })) ?? [] },
+  dialogs,
   opener: desktop,
   fileIcon: () => Promise.resolve(null), // the desktop has no service that gives them
   place: { platform, home, env },
@@ -191,8 +195,12 @@ guard.listen('app:closeNoticeAnswer', (answer: unknown) => windows.closeNoticeAn
 guard.listen('app:beep', () => void desktop.beep());
 guard.listen('app:badge', (badge: unknown) => setBadge(badge));
 
+const badges = new Recent<{ count: number; image: boolean; at: number }>();
+
 function setBadge(badge: unknown): void {
-  const count = Math.max(0, Math.floor(Number((badge as { count?: unknown } | null)?.count) || 0));
+  const { count: given, image } = fieldsOf(badge);
+  const count = Math.max(0, Math.floor(Number(given) || 0));
+  badges.add({ count, image: typeof image === 'string', at: Date.now() });
   desktop.setBadge(count).catch((error: unknown) => log('[selo] não deu para pôr o selo:', error));
 }
 
@@ -211,7 +219,8 @@ async function start(): Promise<void> {
   await joinDesktop();
   const copy = { variant, product, version, packaged, userData, socket: socketPath };
   const { clipboard } = desktop;
-  const parts = { link, handover, windows, notifier, guard, services, clipboard, settings, setSettings, quit, copy };
+  const outward = { notifier, badges, dialogs, clipboard };
+  const parts = { link, handover, windows, guard, services, settings, setSettings, quit, copy, ...outward };
   Object.assign(globalThis, { kestMain: inspection(parts) });
 }
 

@@ -73,6 +73,7 @@ export class Windows {
   /** There is a tray from which the hidden window can be brought back. */
   trayHost = false;
   private noticeOpen = false;
+  private pretended: boolean | null = null;
   private opening: Promise<void> | null = null;
   private revived = 0;
   private readonly services: WindowServices;
@@ -95,7 +96,13 @@ export class Windows {
   }
 
   get state(): WindowState {
-    return { frontmost: this.app?.focused ?? false };
+    return { frontmost: this.pretended ?? this.app?.focused ?? false };
+  }
+
+  /** What the page is told in place of the truth, which null brings back. */
+  pretend(frontmost: boolean | null): void {
+    this.pretended = frontmost;
+    this.send('app:window', this.state);
   }
 
   /** A freshly built page, for instance in another language. Terminals and the engine go on. */

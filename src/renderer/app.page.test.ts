@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { node, workspace } from '../../test/pages/canvas-stage.ts';
+import { press } from '../../test/pages/hand.ts';
 import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
 import { DEFAULTS } from '../shared/settings.ts';
 import type { App } from './app.ts';
@@ -43,6 +44,16 @@ test('a ready engine brings the first workspace with its cards', async () => {
   expect(document.documentElement.dataset.theme).toBe('light'); // forced from outside, whatever the settings say
 });
 
+test('a still click with the middle button pastes what the system has selected into the terminal under it', async () => {
+  document.body.dataset.platform = 'linux';
+  engine.native.readSelectionClipboard = async () => 'echo oi';
+  const [card] = app.canvas.current!.terminals;
+  const paste = vi.spyOn(card!, 'paste');
+  const { x, y } = card!.content.getBoundingClientRect();
+  press(x + 60, y + 60, { button: 1 }).release();
+  await vi.waitFor(() => expect(paste.mock.calls).toEqual([['echo oi']]));
+});
+
 test('selecting cards brings the action bar, and the view goes to the engine only where it watches agents', async () => {
   app.canvas.select(['one']);
   expect(document.querySelector('#actionbar [data-action=connect]')).not.toBeNull();
@@ -83,6 +94,7 @@ test('a workspace that was deleted elsewhere gives way to the first of the list'
 });
 
 test('without its engine the window keeps the cards, says so, and refuses changes', async () => {
+  engine.event('server.status', { alias: 'areia', state: 'connected' });
   engine.tell('onStatus', { state: 'lost', socket: '/s', reason: '' });
   expect(shown('engine-state')).toBe(true);
   expect(document.querySelectorAll('.world .card')).toHaveLength(2);
@@ -93,4 +105,5 @@ test('without its engine the window keeps the cards, says so, and refuses change
 
   engine.ready([]);
   await vi.waitFor(() => expect(engine.asked.slice(before).map(({ method }) => method)).toContain('workspace.open'));
+  expect([...app.servers.status]).toEqual([]); // what the old engine was connected to
 });

@@ -13,6 +13,7 @@ import { CardMoves } from './app/card-moves.ts';
 import { wireCards } from './app/card-wiring.ts';
 import { Chrome } from './app/chrome.ts';
 import { Clipboard } from './app/clipboard.ts';
+import { showCloseNotice } from './app/close-notice.ts';
 import { connected } from './app/connected.ts';
 import { Terminals } from './app/create-terminals.ts';
 import { EngineOverlay } from './app/engine-overlay.ts';
@@ -260,8 +261,10 @@ export class App {
         this.attention.clear(node);
         this.goTo(workspace, node);
       },
+      closeNotice: () => void showCloseNotice(this.info.product).catch(report),
       settings: ({ settings, appearance, product, version }) => {
         this.info = { product, version };
+        document.title = product; // the desktop shows it as the window's
         this.theme.forced = appearance === settings.appearance ? null : appearance;
         this.preferences.apply(settings);
       },

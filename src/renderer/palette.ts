@@ -29,6 +29,7 @@ export class Palette {
     this.input.role = 'combobox';
     this.input.ariaExpanded = 'true';
     this.list.role = 'listbox';
+    this.list.tabIndex = -1; // the browser lets the Tab key into whatever scrolls
     this.el.append(drawn('palette-glass', icon('search', 18)), this.input, this.list);
     parent.append(this.el);
     listen(this.input, 'input', () => this.search());

@@ -186,7 +186,7 @@ export class ServerEditor {
     this.result.hidden = false;
     this.result.className = `test-result${look}`;
     this.result.innerHTML = markup(icon);
-    this.result.append(h('span', 'cut', text));
+    this.result.append(h('span', '', text));
     tip(this.result, { title: text });
   }
 

@@ -24,5 +24,5 @@ const SHOWN: ReadonlyMap<string, () => string> = new Map([
 
 /** A translated text with its shortcuts as this system has them. */
 export function withKeys(text: string): string {
-  return text.replace(/[⌃⌥⇧]?⌘./g, (chord) => SHOWN.get(chord)?.() ?? chord);
+  return text.replace(/[\u2303\u2325\u21e7]?\u2318./g, (chord) => SHOWN.get(chord)?.() ?? chord);
 }

@@ -1,7 +1,7 @@
 import type { Summary } from '../shared/answers.ts';
 import { type AnchoredPanel, panelMenuRow } from './anchored-panel.ts';
 import { t } from './i18n.ts';
-import { withKeys } from './shortcuts.ts';
+import { leader, withKeys } from './shortcuts.ts';
 import { workspaceRow, type WorkspaceSignal } from './sidebar/workspace-row.ts';
 import type { HistoryShown } from './sidebar/workspaces-section.ts';
 import { h } from './ui/element.ts';
@@ -20,6 +20,10 @@ export interface WorkspaceListHost {
   history?: HistoryShown | null | undefined;
   openHistory(): void;
   allSessions(): void;
+  /** How many cards wait for the person; null while nobody watches them. */
+  waiting: number | null;
+  nextAttention(): void;
+  closeOthers(): void;
 }
 
 /** While the sidebar is hidden, this panel is the way to the other workspaces. */
@@ -54,6 +58,13 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
         panelMenuRow(hicon('clock', 15), t('Todas as sessões'), choose(host.allSessions), { shortcut: 'Ctrl⇧H' }),
       );
     }
+    const { waiting } = host;
+    if (waiting !== null) {
+      const options = { shortcut: leader('J'), ...(waiting > 0 && { trailing: String(waiting) }) };
+      const next = panelMenuRow('bell', t('Precisam de você'), choose(host.nextAttention), options);
+      next.disabled = waiting === 0;
+      foot.append(next);
+    }
     foot.append(panelMenuRow('plus', t('Novo workspace…'), choose(host.newWorkspace), { shortcut: 'Ctrl⇧N' }));
     const head = panelHeader({
       icon: 'grid',
@@ -68,5 +79,6 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
     el.append(head, list, foot);
     return el;
   };
+  if (!holder.shown) host.closeOthers();
   holder.toggle(button, make, () => {}); // its place is fixed, below the floating bar
 }

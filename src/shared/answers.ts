@@ -115,13 +115,18 @@ export function parseOpened(value: unknown, path = 'result'): Opened {
   };
 }
 
+/** All three fields are required here. */
+function parseExactCamera(value: unknown, path: string): Camera {
+  const { zoom } = obj(value, path);
+  return { ...parsePoint(value, path), zoom: num(zoom, `${path}.zoom`) };
+}
+
 export function parseArranged(value: unknown, path = 'arranged'): Arranged {
   const arranged = obj(value, path);
   const frames = Object.entries(obj(arranged.frames, `${path}.frames`));
-  const { zoom } = obj(arranged.camera, `${path}.camera`);
   return {
     frames: Object.fromEntries(frames.map(([id, frame]) => [id, parseFrame(frame, `${path}.frames.${id}`)])),
-    camera: { ...parsePoint(arranged.camera, `${path}.camera`), zoom: num(zoom, `${path}.camera.zoom`) },
+    camera: parseExactCamera(arranged.camera, `${path}.camera`),
     principal: optStr(arranged.principal, `${path}.principal`),
     workbench: bool(arranged.workbench, `${path}.workbench`),
   };

@@ -12,7 +12,7 @@ const portal = (browser: Partial<BrowserInfo> = {}) =>
     kind: 'browser',
     browser: { target: { kind: 'local' }, url: 'old', device: null, named: false, ...browser },
   });
-const tree = parseFileTree({ root: '/work/proj/' });
+const tree = parseFileTree({ root: '/srv/proj/' });
 const role = (name: string, color: string) => ({ name, color, instructions: 'i' });
 const inRole = (id: string, name: string, color: string) => {
   const node = terminal(id);

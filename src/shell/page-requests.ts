@@ -21,8 +21,8 @@ type Paused = Protocol.Fetch.RequestPausedEvent;
 
 export interface PageRequests {
   serve(request: PageRequest): PageResponse | Promise<PageResponse>;
-  /** Whether this frame may load that document. The answer may wait until the frame is ready for it. */
-  mayLoad(frame: string, url: string): boolean | Promise<boolean>;
+  /** Whether this frame may load that document. */
+  mayLoad(frame: string, url: string): boolean;
   /** Settles when scripts of this frame's document may run. */
   mayRun(frame: string): Promise<void> | undefined;
 }
@@ -46,10 +46,10 @@ export function answerRequests(browser: Session, host: PageRequests): void {
 
 async function answer(browser: Session, host: PageRequests, paused: Paused): Promise<void> {
   const { requestId, request, frameId, resourceType } = paused;
-  if (resourceType === 'Document' && !(await host.mayLoad(frameId, request.url))) {
+  if (resourceType === 'Document' && !host.mayLoad(frameId, request.url)) {
     return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
   }
-  if (resourceType === 'Script') await host.mayRun(frameId);
+  const mayRun = resourceType === 'Script' ? host.mayRun(frameId) : undefined;
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(request.headers)) headers[name.toLowerCase()] = value;
   const response = await host.serve({ url: request.url, headers });
@@ -57,5 +57,6 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   const head = JSON.stringify({ requestId, responseCode: response.status, responseHeaders: fields });
   // Base64 needs no escaping, so a long body is not searched for it.
   const whole = `${head.slice(0, -1)},"body":"${base64(response.body ?? '')}"}`;
+  await mayRun;
   browser.sendText('Fetch.fulfillRequest', whole).catch(() => {}); // the page has gone meanwhile
 }

@@ -7,6 +7,8 @@ import { attempt } from '../shared/report.ts';
 import type { Session } from './pipe.ts';
 import { PagePort, type PortRoad } from './ports.ts';
 
+const BRIDGE_TRIES = 3;
+
 export interface PageEvents {
   ask(place: Place, channel: string, args: unknown[]): unknown;
   tell(place: Place, channel: string, args: unknown[]): void;
@@ -115,12 +117,12 @@ export class Place implements PortRoad {
 export class Places {
   /** The page's own document, once it has begun to load. */
   main: Place | null = null;
-  /** Before this, a page that loads may miss the bridge. */
-  readonly ready: Promise<unknown>;
   private readonly session: Session;
   private readonly source: PageSource;
   private readonly events: PageEvents;
   private readonly places = new Map<number, Place>();
+  /** Settles when the document now loading has its bridge. */
+  private bridged: Promise<void> | null = null;
 
   constructor(session: Session, source: PageSource, events: PageEvents) {
     this.session = session;
@@ -131,6 +133,7 @@ export class Places {
       this.places.set(context.id, place);
       if (place.main) this.main = place;
       if (place.main || place.keyWatcher) events.watching(place);
+      if (place.main && context.origin.startsWith('https:')) void this.bridge(); // before the page is busy
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.drop(executionContextId));
     session.on('Runtime.executionContextsCleared', () => this.clear());
@@ -138,20 +141,34 @@ export class Places {
       const place = this.places.get(executionContextId);
       if (name === SAY && place) attempt(() => this.heard(place, JSON.parse(payload) as Said));
     });
-    this.ready = this.arrange();
-    this.ready.catch(() => {}); // the page has gone meanwhile
+    this.arrange().catch(() => {}); // the page has gone meanwhile
+  }
+
+  /** Another document comes in the place of the page. */
+  leave(): void {
+    this.bridged = null;
+  }
+
+  /** Settles when the page's own scripts may run. */
+  bridge(): Promise<void> {
+    this.bridged ??= this.ensureBridge().catch(() => {}); // the page has gone meanwhile
+    return this.bridged;
   }
 
   /**
-   * About one start in a hundred the browser forgets, between two documents, what was arranged before them. So the
-   * page's own scripts wait until this has looked.
+   * Runs the bridge where it is missing: what was arranged comes too late for the first document, which loads meanwhile,
+   * and about one start in a hundred the browser forgets it between two documents.
    */
-  async ensureBridge(): Promise<void> {
+  private async ensureBridge(): Promise<void> {
     const { session, source } = this;
-    const { result } = await session.send('Runtime.evaluate', { expression: `typeof ${HEAR}` });
-    if (result.value === 'function' || !source.main) return;
-    await this.arrange();
-    await session.send('Runtime.evaluate', { expression: this.script(source.main.role) });
+    if (source.main?.role !== 'page') return; // a pop-up has no scripts of its own
+    const run = `typeof ${SAY} === 'function' && (${this.script('page')}, typeof ${HEAR} === 'function')`;
+    const expression = `location.host !== '' && ${run}`; // and not in the empty document before the page
+    for (let tries = 0; tries < BRIDGE_TRIES; tries++) {
+      const answer = await session.send('Runtime.evaluate', { expression }).catch(() => null);
+      if (answer?.result.value === true) return;
+      await this.arrange();
+    }
   }
 
   private arrange(): Promise<unknown> {

@@ -65,8 +65,6 @@ export class ShellWindow {
   private pretending = 0;
   private navigating = false;
   private keys: KeymapState | null = null;
-  /** Settles when the document now loading has its bridge. */
-  private bridge: Promise<void> | null = null;
 
   constructor(
     browser: Session,
@@ -208,17 +206,15 @@ export class ShellWindow {
 
   // ---- for the shell
 
-  /** The page itself may load only what its owner asked for, and not before the bridge is in place. */
-  async mayLoad(address: string): Promise<boolean> {
-    this.bridge = null;
-    await this.places.ready;
+  /** The page itself may load only what its owner asked for. */
+  mayLoad(address: string): boolean {
+    this.places.leave();
     return address === this.address;
   }
 
   /** The bridge runs before the page's own scripts. */
   mayRun(): Promise<void> {
-    this.bridge ??= this.places.ensureBridge().catch(() => {}); // the page has gone meanwhile
-    return this.bridge;
+    return this.places.bridge();
   }
 
   /** A frame that runs in a process of its own. */
@@ -278,9 +274,13 @@ export class ShellWindow {
     return bounds.windowState ?? 'normal';
   }
 
-  /** The browser changes between two special states only by way of the normal one. */
+  /**
+   * From the taskbar or the whole screen the browser goes on only by way of "normal", which is what the window was
+   * before. A maximised one needs no such way, and would forget that it was.
+   */
   private async setState(next: WindowState): Promise<void> {
-    if (next !== 'normal' && (await this.state()) !== 'normal') await this.setBounds({ windowState: 'normal' });
+    const left = next !== 'normal' && /minimized|fullscreen/.test(await this.state());
+    if (left) await this.setBounds({ windowState: 'normal' });
     await this.setBounds({ windowState: next });
   }
 

@@ -42,12 +42,12 @@ test('cards of two workspaces ask and finish, and the person goes to the one tha
   await app.until(heard(deploy!), 15);
   await app.type(deploy!, 'ask');
   await app.run(`__kest.open('${shop}')`);
-  await app.until(`__kest.alerts().some((alert) => alert.node === '${deploy}')`, 15);
+  await app.until(`__kest.attention().some((alert) => alert.node === '${deploy}')`, 15);
   await app.type(tests!, 'work 60000');
   await app.type(menu!, 'ask');
   await app.type(cart!, 'work 5000');
   await app.run('__kest.select([])');
-  await app.until(`__kest.alerts().length === 3 && __kest.workingCards().length === 1`, 25);
+  await app.until(`__kest.attention().length === 3 && __kest.workingCards().length === 1`, 25);
   await app.until(`__kest.effects().sounds === 3 && __kest.effects().badges.at(-1) === 3`);
 
   expect(await bell().getAttribute('aria-label')).toBe('Agora (Ctrl⇧O): 3 precisam de você · 1 rodando');
@@ -61,10 +61,10 @@ test('cards of two workspaces ask and finish, and the person goes to the one tha
     'Trabalhando no terminal',
   ]);
   await app.page.keyboard.press('3');
-  await app.until(`__kest.terminal('${cart}').focused && __kest.alerts().length === 2`);
+  await app.until(`__kest.terminal('${cart}').focused && __kest.attention().length === 2`);
 
   await app.page.keyboard.press('Control+Shift+Space');
   await app.page.keyboard.press('j');
   await app.until(`__kest.current().id === '${infra}' && __kest.terminal('${deploy}').focused`);
-  await app.until(`__kest.alerts().map(({ node }) => node).join() === '${menu}'`);
+  await app.until(`__kest.attention().map(({ node }) => node).join() === '${menu}'`);
 }, 120_000);

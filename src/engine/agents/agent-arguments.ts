@@ -19,9 +19,17 @@ export function agentCommand(
   return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
 }
 
+const CONTINUE = `
+trap : INT QUIT
+began=$(date +%s)
+"$1" --continue
+code=$?
+test "$code" -eq 0 || test "$(($(date +%s) - began))" -gt 5 && exit "$code"
+exec "$1"
+`;
+
 /**
- * For agents whose conversations only they themselves can read. One that has no last conversation in the folder ends with
- * an error; then it starts a new one.
+ * For agents whose conversations only they themselves can read. One that has no last conversation in the folder ends at
+ * once with an error; then it starts a new one.
  */
-export const continueLast = (agent: CodingAgent): string =>
-  `${TRAITS[agent].program} --continue || exec ${TRAITS[agent].program}`;
+export const continueLast = (agent: CodingAgent): string[] => ['sh', '-c', CONTINUE, 'sh', TRAITS[agent].program];

@@ -23,6 +23,8 @@ export interface AgentStartsOptions {
   readonly conversations: Conversations;
   readonly cards: CardConversations;
   launch(card: string): Launch;
+  /** The card's agent runs in another folder than the person chose. */
+  moved(card: string, directory: string): void;
 }
 
 interface TakenUp {
@@ -67,7 +69,7 @@ export class AgentStarts {
     spec: TerminalSpec,
     place: Place,
   ): Promise<TakenUp> {
-    const { conversations, cards, launch } = this.options;
+    const { conversations, cards, launch, moved } = this.options;
     const directory = spec.directory ?? null;
     const known = cards.get(card);
     if (known) {
@@ -79,7 +81,16 @@ export class AgentStarts {
       return folder === null ? { conversation: null, directory } : { conversation, directory: folder };
     }
     const chosen = launch(card).conversation;
-    if (chosen || !this.continues(card)) return { conversation: chosen ?? null, directory };
+    if (chosen) {
+      // Claude Code finds a conversation only from the folder in which it was held
+      const own = agent === 'claude' && (await conversations.folderOf(place, agent, account, chosen));
+      if (!own || own === (await conversations.realPath(place, directory ?? '~'))) {
+        return { conversation: chosen, directory };
+      }
+      moved(card, own);
+      return { conversation: chosen, directory: own };
+    }
+    if (!this.continues(card)) return { conversation: null, directory };
     const [last] = await conversations.list(place, agent, account, directory ?? '~');
     return { conversation: last?.id ?? null, directory };
   }

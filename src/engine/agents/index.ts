@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
+import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
@@ -62,7 +63,8 @@ export class Agents {
     const { accounts, conversations, known } = this;
     this.search = new ConversationSearch(accounts, conversations);
     const launch = workspaces.launch.bind(workspaces);
-    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch });
+    const moved = (card: string, directory: string): void => setFolder(workspaces, card, directory);
+    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch, moved });
   }
 
   areas({ places, terminals, cards, sessions, events, env, folder }: AgentSurroundings): EngineArea[] {
@@ -99,12 +101,24 @@ export class Agents {
     const agents = new AgentArea({ ...shared, running, watch, conversions, title });
     const accountArea = new AccountArea({ ...shared, vault, leave: restarts.leave.bind(restarts) });
 
+    /** How many cards use each of them. */
+    const countCards = (): void => void (accounts.all.length > 0 && accountArea.announce());
     workspaces.changed.on((change) => {
-      if (accounts.all.length > 0) accountArea.announce();
+      countCards();
       follow(change, agents, restarts);
     });
+    workspaces.listed.on(countCards);
     return [agents.area, accountArea.area, attentionArea(attention, running.conversationIn.bind(running))];
   }
+}
+
+/** The card tells the folder that its agent works in. */
+function setFolder(workspaces: Workspaces, card: string, directory: string): void {
+  const workspace = workspaces.workspaceOf(card);
+  if (workspace === null) return;
+  workspaces.change(workspace, (draft) => {
+    changeNode(draft, card, (node) => (node.terminal ? { ...node, terminal: { ...node.terminal, directory } } : node));
+  });
 }
 
 /** What the person asks for on the canvas and the agents must do. The change itself is told first. */

@@ -51,6 +51,9 @@ const parsePlace = recordOf({ id: str, group: (value, path) => optStr(value, pat
 export function machineArea(options: MachineAreaOptions): EngineArea {
   const { machines, vault, owner } = options;
   const { book } = machines;
+  const mustBeOwner = (): void => {
+    if (!owner.isConfirmed) throw new EngineError('refused', 'Confirme primeiro que é você.');
+  };
   return {
     features: FEATURES,
     methods: {
@@ -93,8 +96,10 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
       'secret.reveal': method(
         params({ scope: oneOf('server'), id: str, kind: oneOf(...SECRET_KINDS) }),
         async ({ id, kind }) => {
-          if (!owner.isConfirmed) throw new EngineError('refused', 'Confirme primeiro que é você.');
-          return { value: await vault.get(ownerOf({ id }), kind) };
+          mustBeOwner();
+          const value = await vault.get(ownerOf({ id }), kind);
+          mustBeOwner(); // a keyring may have asked meanwhile, and the screen been locked
+          return { value };
         },
       ),
       'owner.verify': method(params({ inApp: bool }), ({ inApp }) => owner.verify(inApp)),

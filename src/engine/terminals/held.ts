@@ -2,15 +2,19 @@
 import { readFile, readlink } from 'node:fs/promises';
 import type { Machine } from './machine.ts';
 import type { Pty } from './pty.ts';
+import { inFolder } from './in-folder.ts';
+import { NOTE } from './last-screen.ts';
 import { Recording } from './recording.ts';
 import type { Exit, Keeper, Size, Start, View, Viewer } from './session.ts';
-import { inFolder } from './in-folder.ts';
 
 /**
  * A viewer that is slower than the program holds it up, so that no line is lost. One that does not come back for this long
  * (a minimised window draws nothing) lets it run on, and gets the latest output afterwards.
  */
 const PATIENCE = 1000;
+
+/** The code of an ssh whose connection has broken. */
+const BROKEN = 255;
 
 const CTRL_L = Buffer.from('\x0c');
 
@@ -20,6 +24,8 @@ const PLAIN = Buffer.from('\x1b[?1049l\x1b[?1000;1002;1003;1006;2004l\x1b[?25h\x
 export class Held implements Keeper {
   private readonly machine: Machine;
   private readonly sessions = new Map<string, HeldSession>();
+  /** What sessions had printed when their connection broke. The next one in the card goes on below it. */
+  private readonly broken = new Map<string, Recording>();
 
   constructor(machine: Machine) {
     this.machine = machine;
@@ -35,7 +41,14 @@ export class Held implements Keeper {
   }
 
   private open(id: string, program: readonly string[], size: Size): HeldSession {
-    return new HeldSession(this.machine, program, size, () => this.sessions.delete(id));
+    const before = this.broken.get(id);
+    this.broken.delete(id);
+    const recording = before ?? new Recording();
+    if (before) for (const text of [PLAIN, Buffer.from(NOTE)]) recording.push(text);
+    return new HeldSession(this.machine, program, size, recording, ({ reason }) => {
+      this.sessions.delete(id);
+      if (reason === 'lost') this.broken.set(id, recording);
+    });
   }
 
   /** The emulator holds all lines itself: nothing here reads the mouse in their place. */
@@ -56,6 +69,7 @@ export class Held implements Keeper {
   end(id: string): Promise<void> {
     this.sessions.get(id)?.end();
     this.sessions.delete(id);
+    this.broken.delete(id);
     return Promise.resolve();
   }
 
@@ -72,7 +86,7 @@ export class Held implements Keeper {
   }
 
   count(): Promise<number> {
-    return Promise.resolve(this.sessions.size);
+    return Promise.resolve([...this.sessions.values()].filter(({ running }) => running).length);
   }
 
   endAll(): void {
@@ -82,13 +96,20 @@ export class Held implements Keeper {
 
 class HeldSession {
   private readonly pty: Pty;
-  private readonly recording = new Recording();
-  private readonly seen: () => void;
+  private readonly recording: Recording;
+  private readonly seen: (exit: Exit) => void;
   private viewer: HeldView | null = null;
   private exit: Exit | null = null;
 
   /** `seen` is called when a viewer has got the session's end. */
-  constructor(machine: Machine, program: readonly string[], size: Size, seen: () => void) {
+  constructor(
+    machine: Machine,
+    program: readonly string[],
+    size: Size,
+    recording: Recording,
+    seen: (exit: Exit) => void,
+  ) {
+    this.recording = recording;
     this.seen = seen;
     this.pty = machine.open(program, size, {
       data: (bytes) => {
@@ -96,7 +117,7 @@ class HeldSession {
         this.viewer?.data(bytes);
       },
       exit: (code) => {
-        this.exit = { code, reason: 'ended' };
+        this.exit = { code, reason: machine.connected === false && code === BROKEN ? 'lost' : 'ended' };
         this.tellEnd();
       },
     });
@@ -144,7 +165,7 @@ class HeldSession {
   private tellEnd(): void {
     if (!this.viewer || !this.exit) return;
     this.viewer.end(this.exit);
-    this.seen();
+    this.seen(this.exit);
   }
 }
 

@@ -9,7 +9,7 @@ export interface LeftBehind {
   readonly directory: string | null;
 }
 
-const NOTE = '\r\n\x1b[2m[Kestrun] A sessão anterior terminou; acima estão as últimas linhas dela.\x1b[0m\r\n';
+export const NOTE = '\r\n\x1b[2m[Kestrun] A sessão anterior terminou; acima estão as últimas linhas dela.\x1b[0m\r\n';
 
 /** If no session starts, nobody else removes the file. */
 const BRING = `

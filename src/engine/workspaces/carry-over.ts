@@ -45,11 +45,14 @@ function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): v
 export function carryOver(now: Workspace, from: Workspace, to: Workspace): Workspace {
   const draft = draftOf(now);
   carryNodes(draft, from.nodes, to.nodes);
-  const nodes = new Set(draft.nodes.map((node) => node.id));
   if (from.connections !== to.connections) {
-    const cables = carriedTable(byId(now.connections), byId(from.connections), byId(to.connections));
-    draft.connections = Object.values(cables).filter((cable) => nodes.has(cable.from) && nodes.has(cable.to));
+    draft.connections = Object.values(
+      carriedTable(byId(now.connections), byId(from.connections), byId(to.connections)),
+    );
   }
+  const nodes = new Set(draft.nodes.map((node) => node.id));
+  const joined = draft.connections.filter((cable) => nodes.has(cable.from) && nodes.has(cable.to));
+  if (joined.length < draft.connections.length) draft.connections = joined; // a card that goes may have got cables since
   draft.groups = carriedTable(now.groups, from.groups, to.groups);
   if (from.folders !== to.folders)
     setFolders(draft, carriedTable(now.folders ?? {}, from.folders ?? {}, to.folders ?? {}));

@@ -1,6 +1,7 @@
 // What can be undone in a workspace: the states before and after each step. States share whatever did not change, so a
 // step costs little. The history lives as long as the engine.
 
+import { shownFrame } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 
@@ -77,9 +78,8 @@ export class Steps {
 export function stepName(intent: Intent, before: Workspace): StepName | null {
   switch (intent.kind) {
     case 'moveNodes': {
-      const frames = new Map(before.nodes.map((node) => [node.id, node.frame]));
       const resized = intent.moves.some(({ node, frame }) => {
-        const old = frames.get(node);
+        const old = shownFrame(before, node);
         return old && (old.w !== frame.w || old.h !== frame.h);
       });
       return resized ? 'resize' : 'move';

@@ -63,6 +63,16 @@ test('steps: typing joins, what is only shown makes none, a new step ends redo',
   expect(send({ kind: 'undo' })).toEqual({ rev, action: null });
 });
 
+test('dragging a folder that has another size than its open card had is a move', () => {
+  const [a, b] = [note('a'), note('b', 200)];
+  send({ kind: 'fold', nodes: [a, b], active: a });
+  const steps = [0, 50].map((x) => {
+    send({ kind: 'moveNodes', moves: [{ node: a, frame: { ...frame, x, w: 300 } }] });
+    return workspaces.open(id).undo!.undo;
+  });
+  expect(steps).toEqual(['resize', 'move']);
+});
+
 test('copies outlive their originals, keep their places and start the same program', () => {
   const shell = { kind: 'createTerminal', frame: { ...frame, x: 300 }, target, title: 'T', command: 'htop' } as const;
   const terminal = send({ ...shell, conversation: 'x' }).node!;
@@ -96,13 +106,16 @@ test('cards move to another workspace and back, until they have changed there', 
   send({ kind: 'fold', nodes: [a, b] });
   send({ kind: 'connectNodes', from: a, to: c, connectionKind: 'context' });
   const before = workspaces.find(id)!;
+  const there = note('d', 0, other);
+  const untouched = workspaces.find(other);
   const moved = workspaces.moves.move(id, other, [a]);
   expect(moved).toMatchObject({ cards: 2, cut: 1, workspace: 'B' });
   expect(changes.flatMap((change) => change.gone)).toEqual([]);
   expect(Object.keys(workspaces.find(other)!.folders!)).toEqual(Object.keys(before.folders!));
 
+  send({ kind: 'connectNodes', from: a, to: there, connectionKind: 'context' }, other);
   workspaces.moves.undo(moved.move);
-  expect(nodes(other)).toEqual([]);
+  expect(workspaces.find(other)).toEqual(untouched);
   expect(workspaces.find(id)).toEqual({ ...before, nodes: expect.arrayContaining([...before.nodes]) as unknown });
 
   const again = workspaces.moves.move(id, other, [c]);

@@ -8,6 +8,8 @@ export interface BootHost {
   action(action: KeyAction): void;
   frontmost(frontmost: boolean): void;
   goTo(place: GoTo): void;
+  /** The window was closed for the first time, and the program runs on without it. */
+  closeNotice(): void;
   /** The stored settings, once; `changed` comes with every later write. */
   settings(info: SettingsInfo): void;
   settingsChanged(settings: SettingsInfo['settings']): void;
@@ -31,6 +33,7 @@ export async function boot(host: BootHost): Promise<void> {
   bridge.onAction((action) => host.action(action));
   bridge.onWindow((state) => host.frontmost(state.frontmost));
   bridge.onGoto((place) => host.goTo(place));
+  bridge.onCloseNotice(() => host.closeNotice());
   bridge.onSettings((change) => host.settingsChanged(change.settings));
   try {
     host.settings(await bridge.settings());

@@ -1,6 +1,7 @@
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
 import type { CanvasHost } from '../canvas/canvas-host.ts';
+import { native } from '../native.ts';
 import { cardMenu } from './card-menu.ts';
 import { emptyMenu } from './empty-menu.ts';
 import { groupMenu } from './group-menu.ts';
@@ -22,6 +23,12 @@ export function canvasHost(app: App): CanvasHost {
     drawCard: (tool, frame) => app.tools.draw(tool, frame),
     clickSize: (tool) => app.tools.size(tool),
     makesCard: (tool) => app.tools.makes(tool),
+    pastePrimary: (terminal) => {
+      native()
+        .readSelectionClipboard()
+        .then((text) => terminal.paste(text))
+        .catch(report);
+    },
     undo: () => app.undo.undo(),
     redo: () => app.undo.redo(),
   };

@@ -5,6 +5,7 @@ import { newWorkspace } from './workspace-actions.ts';
 /** What the window loads when the engine has become ready, in this order. */
 export async function connected(app: App, again: boolean): Promise<void> {
   const { canvas, engine, lastView, servers, switching, workspaces } = app;
+  if (again) servers.status.clear(); // it tells them with the list; a new engine has none of the old connections
   void servers.load().catch(report);
   await workspaces.load();
   const boards = [...canvas.boards.values()];

@@ -5,6 +5,7 @@ import { t } from '../i18n.ts';
 
 /** Opens the workspace and brings the person to the card, close enough to read and with the keyboard. */
 export async function goToCard(app: App, workspace: string, node: string): Promise<void> {
+  app.attention.bell.close(false);
   const board = await app.switching.open(workspace);
   if (!board) return;
   if (!board.cards.has(node) && has('folders') && isFoldedAway(board.store.view, node)) {

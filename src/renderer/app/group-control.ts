@@ -46,12 +46,11 @@ function signalsOf(board: Board | null, { id, members }: BarGroup): GroupState {
 }
 
 function groupCards(board: Board, group: string, members: readonly string[]): GroupCards {
-  const kind = (id: string) => board.attention?.signal(id)?.kind;
   return {
     members,
     pinned: pinnedOf(board, group)?.id ?? null,
-    waiting: members.filter((id) => kind(id) === 'asking' || kind(id) === 'done'),
-    working: new Set(members.filter((id) => kind(id) === 'working')),
+    waiting: board.attention?.waiting(members) ?? [],
+    working: new Set(members.filter((id) => board.attention?.signal(id)?.kind === 'working')),
     maestros: new Set(board.store.view.nodes.filter((node) => node.terminal?.maestro).map((node) => node.id)),
   };
 }

@@ -27,7 +27,7 @@ export class ReadingModes {
   focus(): void {
     const board = this.canvas.current;
     if (!board) return;
-    if (board.liftedId !== null) return this.canvas.focus.putBack();
+    if (this.canvas.focus.liftedId !== null) return this.canvas.focus.putBack();
     const [only] = board.selection;
     const card = board.cards.get((board.selection.size === 1 ? only : board.activeId) ?? '');
     if (card) this.canvas.focus.toggle(card);

@@ -34,6 +34,7 @@ export async function openBoard(id: string, app: App): Promise<Board | null> {
   };
   board.onRender = () => {
     app.sidebar.render();
+    app.attention.bell.render(); // it names the cards
     if (canvas.current !== board) return;
     app.canvasChanged();
     canvas.focus.reconcile(board);

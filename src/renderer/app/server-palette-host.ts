@@ -26,10 +26,13 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
   return {
     data: () => ({
       machines: machines(),
-      workspaces: workspaces.items.flatMap(({ id }) => app.attention.directory.view(id) ?? []),
+      workspaces: workspaces.items.flatMap(({ id, name }) => {
+        const view = app.attention.directory.view(id);
+        return view ? { ...view, name } : []; // a new name reaches only the list
+      }),
       machineName,
     }),
-    destination: () => canvas.current?.store.view.name ?? '',
+    destination: () => workspaces.name(canvas.current?.id ?? '') ?? '',
     load: () => app.attention.directory.read(workspaces.items.map(({ id }) => id)),
     launch(target, program) {
       const agent = program === 'shell' ? null : program;

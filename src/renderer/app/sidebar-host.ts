@@ -123,7 +123,7 @@ export class SidebarHost {
       ),
       signals: new Map(
         workspaces.items.map(({ id }) => {
-          const cards = [...(canvas.boards.get(id)?.cards.keys() ?? [])];
+          const cards = canvas.boards.get(id)?.store.view.nodes.map((node) => node.id);
           return [id, { alerts: attention.state.count(id), working: attention.state.workspaceWorking(id, cards) }];
         }),
       ),
@@ -156,6 +156,12 @@ export class SidebarHost {
           newWorkspace: () => newWorkspace(app),
           openHistory: () => app.history.openPanel(),
           allSessions: () => app.history.toggleSessions(),
+          waiting: has('attention') ? app.attention.state.items.length : null,
+          nextAttention: () => app.attention.next(),
+          closeOthers() {
+            app.attention.bell.close(false);
+            app.history.closePanel();
+          },
         }),
 
       onHistory: () => app.history.togglePanel(),

@@ -4,13 +4,14 @@ import { allTerminals, setTerminalFont, terminalTheme } from '../canvas/terminal
 
 /** Keeps what the window shows in step with the person's settings and the theme. */
 export function followSettings(app: App): void {
-  const { canvas, preferences, theme } = app;
-  preferences.changed.on(({ now }) => {
+  const { attention, canvas, preferences, theme } = app;
+  preferences.changed.on(({ before, now }) => {
     canvas.wheelZooms = now.general.mouseWheel === 'zoom';
     setTerminalFont(now.general.fontSize, allTerminals);
     motionPrefs.lite = now.lite;
     document.body.classList.toggle('lite', now.lite);
     theme.apply();
+    if (before.alerts.badge !== now.alerts.badge) attention.showBadge();
   });
   theme.changed.on((colors) => {
     terminalTheme(colors === 'dark');

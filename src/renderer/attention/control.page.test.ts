@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { AttentionItem } from '../../shared/attention.ts';
+import { merge } from '../../shared/settings.ts';
 import type { App } from '../app.ts';
 
 let engine: PageEngine;
@@ -46,4 +47,30 @@ test('a card of a workspace that was never opened is named, and its workspace re
   expect(document.querySelector('.now-row .where')!.textContent).toContain('Site');
   expect(engine.of('workspace.open').filter(({ id }) => id === 'x')).toHaveLength(1);
   expect(app.canvas.boards.has('x')).toBe(false);
+});
+
+test('the number on the icon comes and goes with its setting, without the engine telling it again', () => {
+  const { current } = app.preferences;
+  const shown = (badge: boolean) => app.preferences.apply(merge(current, { alerts: { badge } }));
+  engine.event('effect', { kind: 'badge', count: 3 });
+  shown(false);
+  shown(true);
+  expect(app.attention.effects.stats.badges).toEqual([3, 0, 3]);
+});
+
+test('going to a card leaves the panel of the bell', async () => {
+  app.attention.bell.toggle();
+  app.goTo('w', 'a');
+  expect(app.attention.bell.isOpen).toBe(false);
+  await vi.waitFor(() => expect(app.attention.state.alert('a')).toBeNull());
+});
+
+test('while the sidebar is hidden, the panel of the workspaces leads to the card that waits', async () => {
+  app.sidebar.toggle();
+  document.querySelector<HTMLElement>('.picker-capsule')!.click();
+  const row = [...document.querySelectorAll<HTMLElement>('.workspace-list .panel-row')].find((one) =>
+    one.textContent!.startsWith('Precisam de você1'),
+  )!;
+  row.click();
+  await vi.waitFor(() => expect([...app.canvas.current!.selection]).toEqual(['a']));
 });

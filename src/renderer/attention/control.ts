@@ -136,7 +136,6 @@ export class AttentionControl {
   }
 
   private openRow({ node, workspace, kind }: Pick<BellRow, 'node' | 'workspace' | 'kind'>): void {
-    this.bell.close(false);
     if (kind !== 'working') this.clear(node);
     this.host.goTo(workspace, node);
   }

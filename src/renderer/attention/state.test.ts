@@ -53,11 +53,7 @@ test('an alert wins over work, card by card', () => {
 
 test('the card that waits longest comes first, one without a time last', () => {
   const items = [item('none', { since: '' }), item('late', { since: LATER }), item('one'), item('two')];
-  const order = state(items).oldestFirst();
-  assert.deepEqual(
-    order.map(({ node }) => node),
-    ['one', 'two', 'late', 'none'],
-  );
+  assert.deepEqual(state(items).waiting(['none', 'still', 'late', 'two', 'one']), ['one', 'two', 'late', 'none']);
 });
 
 test('how long a card works, and what it does', () => {

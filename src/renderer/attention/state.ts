@@ -107,6 +107,10 @@ export class AttentionState implements Attention {
     return { asking, done: alerts.length - asking, working };
   }
 
+  waiting(cards: readonly string[]): string[] {
+    return this.oldestFirst().flatMap(({ node }) => (cards.includes(node) ? node : []));
+  }
+
   /** How many cards of the workspace wait for the person. */
   count(workspace: string): number {
     return this.items.filter((item) => item.workspace === workspace).length;

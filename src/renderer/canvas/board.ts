@@ -44,6 +44,8 @@ export interface LinkPreview {
 export interface Attention {
   signal(id: string): CardSignal | null;
   group(group: string, members: readonly string[]): GroupSignals;
+  /** Those of the cards that have an alert, the longest waiting first. */
+  waiting(cards: readonly string[]): string[];
 }
 
 export class Board extends AwayCards {
@@ -333,7 +335,7 @@ export class Board extends AwayCards {
       this.islands.layer.style.setProperty('--island-w', `${island}px`);
       this.islands.layer.style.setProperty('--island-selected-w', `${islandSelected}px`);
     }
-    for (const card of this.cards.values()) if (this.near.has(card)) this.align(card);
+    for (const card of this.cards.values()) if (card.lift || this.near.has(card)) this.align(card);
     this.islands.draw(this);
   }
 

@@ -55,6 +55,7 @@ export class CanvasKeys {
     }
     if (target && (isTextTarget(undoTarget(target)) || target.closest('input, textarea, select'))) return;
     if (target && target !== document.body && !canvas.viewport.contains(target)) return;
+    if (modalOpen()) return; // a click on a sheet's text leaves the keyboard to the page
     if (this.answer(event)) event.preventDefault();
   }
 

@@ -1,13 +1,15 @@
 import '../styles/tokens.css';
 import '../styles/kit.css';
 import '../styles/canvas.css';
-import { page } from '@vitest/browser/context';
+import '../styles/sheets.css';
+import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Intent } from '../../shared/intents.ts';
 import type { Folder, Node } from '../../shared/workspace.ts';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
 import { key, point, press } from '../../../test/pages/hand.ts';
 import { setFeatures } from '../features.ts';
+import { message, Sheet } from '../ui/sheet.ts';
 import { cardKinds } from './card-kinds.ts';
 import { CardView } from './card.ts';
 import { motionPrefs } from './motion.ts';
@@ -177,6 +179,18 @@ test('Delete leaves cards alone that the window does not know', () => {
   key('Delete');
   expect(stage.sent).toEqual([{ kind: 'deleteNodes', nodes: ['a'] }]);
   expect(deleted).toHaveBeenCalledWith({ deleted: 1, kept: 1 });
+});
+
+test('a key pressed over a sheet, after a click on its text, is not the canvas’s', async () => {
+  open([known('a', 100, 100)]);
+  stage.canvas.select(['a']);
+  const sheet = new Sheet({ icon: '', title: 'Nome' });
+  sheet.body.append(message('Um texto'));
+  sheet.open();
+  await userEvent.click(sheet.body.firstElementChild!);
+  await userEvent.keyboard('{Delete}');
+  expect([sheet.isOpen, stage.sent]).toEqual([true, []]);
+  sheet.close();
 });
 
 test('a card tool draws a card into being, or places one where it is clicked', () => {

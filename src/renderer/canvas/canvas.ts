@@ -119,7 +119,10 @@ export class Canvas extends CanvasView {
   removeBoard(id: string): void {
     const board = this.boards.get(id);
     if (!board) return;
-    if (this.current === board) this.current = null;
+    if (this.current === board) {
+      this.stopCamera();
+      this.current = null;
+    }
     board.dispose();
     this.boards.delete(id);
   }

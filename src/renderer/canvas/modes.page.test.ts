@@ -66,6 +66,16 @@ test('a panel dropped at an edge becomes its column, and a column dragged away t
   expect(stage.sent.at(-1)).toEqual({ kind: 'setDock', node: 'b', dock: null });
 });
 
+test('a docked column stays on whole pixels, however far the view goes from the place of its card', () => {
+  open([note('a', 100, 100)]);
+  const { focus, view } = stage.canvas;
+  focus.dock(card('a'), 'left');
+  const column = onScreen('a');
+  stage.canvas.setCamera({ x: -9000.4, y: 0.3, zoom: 1 }, true);
+  view.settle();
+  expect(onScreen('a')).toEqual(column);
+});
+
 const edges: [what: string, side: 'left' | 'right' | null, from: [number, number], by: [number, number], to: Frame][] =
   [
     ['a left column by its right edge', 'left', [390, 400], [103, 0], { x: 10, y: 108, w: 480, h: 680 }],
@@ -122,9 +132,10 @@ const laidOut: [what: string, toggle: (stage: Stage) => void, cards: string[]][]
 
 for (const [what, toggle, cards] of laidOut) {
   test(`${what}: laid out to be read, and back to the digit`, () => {
-    const portal = note('p', 1300, 40, { kind: 'browser' });
-    const nodes = [...four(), portal].map((card, index) => ({ ...card, group: index < 2 ? 'g' : 'h' }));
-    open(nodes, { groups: { g: 'Grupo', h: 'Outro' } });
+    const others = [note('p', 1300, 40, { kind: 'browser' }), note('closed', 0, 0)];
+    const nodes = [...four(), ...others].map((card, index) => ({ ...card, group: index < 2 ? 'g' : 'h' }));
+    const folder = { active: 'd', order: ['d', 'closed'], frame: { x: 903, y: 351, w: 310, h: 220 } };
+    open(nodes, { groups: { g: 'Grupo', h: 'Outro' }, folders: { folder } });
     stage.canvas.setCamera({ x: 101.37, y: -13.91, zoom: 0.873 }, true);
     const before = places();
     toggle(stage);
@@ -135,6 +146,17 @@ for (const [what, toggle, cards] of laidOut) {
     expect(places()).toEqual(before);
   });
 }
+
+test('a layout made while the view moves goes back to where the view was heading', () => {
+  open(four());
+  motionPrefs.lite = false;
+  const { canvas } = stage;
+  canvas.frameCards(['a', 'b'], null);
+  const { camera } = places();
+  canvas.standard.toggle('a');
+  canvas.standard.toggle('a');
+  expect(places().camera).toEqual(camera);
+});
 
 test('from a larger layout the cards go back to before the smaller one in it', () => {
   open(four());

@@ -166,7 +166,7 @@ export class StandardMode {
   private enterWorkbench(board: Board, members: readonly string[], lead: string | null): void {
     const nodes = members.flatMap((id) => this.node(board, id) ?? []);
     if (nodes.length === 0) return;
-    const before = new Map(nodes.map((node) => [node.id, { ...node.frame }]));
+    const before = new Map(nodes.map((node) => [node.id, { ...(this.frameOf(board, node.id) ?? node.frame) }]));
     const older = this.absorbable(board, before);
     for (const [, entry] of older) {
       for (const [id, frame] of entry.before) if (before.has(id)) before.set(id, frame);
@@ -194,7 +194,7 @@ export class StandardMode {
     const others = this.others(board, new Set(before.keys()));
     const table = workbenchTable(bench, links, lead ?? undefined, recent[0] ?? pinned, recent, this.area, others);
     if (!table) return;
-    const camera = older.at(-1)?.[1].camera ?? { ...board.cam };
+    const camera = older.at(-1)?.[1].camera ?? { ...this.canvas.cameraGoal };
     for (const [key] of older) board.standard.delete(key);
     const group = this.wholeGroup(board, members);
     if (group !== null) {
@@ -236,9 +236,9 @@ export class StandardMode {
     );
   }
 
-  /** Answers the camera to go back to. */
+  /** Answers the camera to go back to: where the view is heading, since the first click may have sent it to the group. */
   private absorb(board: Board, before: Map<string, Frame>): Camera {
-    let camera: Camera = { ...board.cam };
+    let camera: Camera = { ...this.canvas.cameraGoal };
     for (const [key, entry] of this.absorbable(board, before)) {
       for (const [id, frame] of entry.before) before.set(id, frame);
       camera = entry.camera;

@@ -34,10 +34,10 @@ export function reading(node: Node): Reading {
   }
 }
 
-/** As the organizer takes it: a conversation is laid out like the terminal that it lies on. */
+/** As the organizer takes it: a conversation, like the terminal that it lies on, and a whiteboard fill the view. */
 export function readingRole(node: Node): ReadingRole {
   const role = reading(node);
-  return role === 'chat' ? 'main' : role;
+  return role === 'chat' || node.kind === 'draw' ? 'main' : role;
 }
 
 export function screenKind(node: Node): ScreenKind {

@@ -39,6 +39,15 @@ test('agents beside the principal one open columns of their own, and a tool foll
   expect([label!.x - b!.x, label!.y - b!.y]).toEqual([10, -40]);
 });
 
+test('a page too wide for the room under the stage goes below the tools beside it', () => {
+  const tools = ['x', 'y', 'z'].map((id) => member(id, 'tool', 700));
+  const page = member('page', 'surface', 1400, { kind: 'fixed', frame: { x: 1400, y: 0, w: 2000, h: 300 } });
+  const links = tools.map(({ id }): Link => ['a', id]);
+  const { shown } = workbenchTable([member('a', 'agent', 0), ...tools, page], links, 'a', undefined, [], area, [])!;
+  const last = shown.get('z')!;
+  expect(shown.get('page')!.y).toBe(last.y + last.h + 40);
+});
+
 test('the partner is the linked card used last, else one of the other kind', () => {
   const members = [member('a', 'agent', 0), member('b', 'agent', 700), member('web', 'surface', 1400)];
   const links: Link[] = [

@@ -182,14 +182,8 @@ export function plan(
     for (const { id, role, size } of rest) {
       if (!onStage(role)) continue;
       let frame: Frame = { x: centre.x, y: top, ...size };
-      const walls = [...placed.values()].map((taken) => inset(taken, -gap / 2, -gap / 2));
-      for (
-        let wall = walls.find((it) => intersects(it, frame));
-        wall;
-        wall = walls.find((it) => intersects(it, frame))
-      ) {
-        frame = { ...frame, y: maxY(wall) };
-      }
+      const inTheWay = () => [...placed.values()].find((taken) => intersects(inset(taken, -gap / 2, -gap / 2), frame));
+      for (let taken = inTheWay(); taken; taken = inTheWay()) frame = { ...frame, y: maxY(taken) + gap };
       placed.set(id, frame);
       top = maxY(frame) + gap;
     }
@@ -267,9 +261,7 @@ export function workbenchTable(
   const stageItems = stageIds.map((id) => sized.find((member) => member.id === id)!);
 
   const near = new Set(stageIds.flatMap((id) => [...linkedTo(id, links)]));
-  const tools = sized.filter(
-    (member) => member.role === 'tool' && near.has(member.id) && !stageIds.includes(member.id),
-  );
+  const tools = sized.filter((member) => member.role === 'tool' && near.has(member.id));
   const reserve = Math.max(0, ...tools.map((member) => member.size.w));
   const narrow =
     reserve > 0 ? tiles(stageItems, principal, { w: area.w - reserve - 2 * TILE_GAP, h: area.h }) : undefined;

@@ -1,12 +1,18 @@
 import type { App } from '../app.ts';
+import { badgeImage } from '../attention/effects.ts';
 
 /** Who waits, who works, and what the window did about it. */
 export function attentionReaders({ attention }: App) {
   const { state, effects } = attention;
   return {
-    alerts: () => state.items,
+    attention: () => state.items,
+    signal: (card: string) => {
+      const signal = state.signal(card);
+      return signal?.kind === 'working' ? { kind: signal.kind } : signal;
+    },
     workingCards: () => state.workingCards,
-    overviewOpen: () => attention.bell.isOpen,
+    bellOpen: () => attention.bell.isOpen,
     effects: () => structuredClone(effects.stats),
+    badgeImage: (count: number) => badgeImage(count),
   };
 }

@@ -1,6 +1,8 @@
+import type { Node } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
 import type { CardView } from '../canvas/card.ts';
 import { canUseWebgl } from '../canvas/terminal.ts';
+import { pinnedCard } from '../geometry/group-summaries.ts';
 
 /** Where an element stands in the window. */
 export function screenRect(el: Element) {
@@ -16,6 +18,18 @@ const described = (card: CardView, selected: boolean) => ({
   screen: screenRect(card.el),
   selected,
 });
+
+function marqueeShown(el: HTMLElement) {
+  if (el.hidden) return null;
+  const dash = el.querySelector('rect')?.getAttribute('stroke-dasharray') ?? null;
+  return { ...(el.getBoundingClientRect().toJSON() as DOMRect), line: Number(el.dataset.line), dash };
+}
+
+/** The pinned card of each group, if it has one. */
+function pinnedCards(nodes: readonly Node[]) {
+  const groups = new Set(nodes.flatMap(({ group }) => group ?? []));
+  return Object.fromEntries([...groups].map((group) => [group, pinnedCard(nodes, group)]));
+}
 
 /** The shown workspace, its cards and the canvas around them. */
 export function canvasReaders({ canvas, groups, tools, undo }: App) {
@@ -58,14 +72,10 @@ export function canvasReaders({ canvas, groups, tools, undo }: App) {
       drawing: canvas.cardDraw.drawing,
       last: canvas.cardDraw.last,
       frames: [...tools.drawn],
+      marquee: marqueeShown(canvas.marquee),
     }),
-    marquee: () => {
-      const { hidden, dataset } = canvas.marquee;
-      const dash = canvas.marquee.querySelector('rect')?.getAttribute('stroke-dasharray');
-      return hidden ? null : { box: screenRect(canvas.marquee), line: Number(dataset.line), dash };
-    },
     settles: () => canvas.settles,
-    lifted: () => canvas.current?.liftedId ?? null,
+    lifted: () => canvas.focus.liftedId,
     standardIds: () => canvas.standard.ids().toSorted(),
     readingArea: () => canvas.standard.area,
     canvasArea: () => canvas.canvasArea,
@@ -77,6 +87,7 @@ export function canvasReaders({ canvas, groups, tools, undo }: App) {
       hidden: groups.shown.hiddenIds,
       moreOpen: groups.shown.isMoreOpen,
       lit: groups.lit,
+      pinned: pinnedCards(canvas.current?.store.view.nodes ?? []),
       lastClick: groups.lastClick,
     }),
   };

@@ -11,7 +11,7 @@ function keepBusy(ms: number): void {
 }
 
 /** Each takes the very road of the gesture that it stands for. */
-export function operations({ canvas, keys, switching, toasts }: App) {
+export function operations({ canvas, keys, outside, switching, toasts }: App) {
   const onCard = (run: (card: CardView) => void) => (id: string) => {
     const card = canvas.current?.cards.get(id);
     if (card) run(card);
@@ -24,6 +24,11 @@ export function operations({ canvas, keys, switching, toasts }: App) {
     },
     action: (action: KeyAction) => keys.run(action),
     showToast: (text: string, tone: Tone = 'info') => toasts.show(text, tone),
+    /** The window's buttons look as if another window were in front. */
+    windowInactive: (inactive: boolean) => {
+      for (const el of document.querySelectorAll('.traffic-lights')) el.classList.toggle('inactive', inactive);
+    },
+    convert: onCard((card) => void outside.confirm(canvas.current!.id, card.id, card.node.title)),
 
     setTool: (tool: Tool) => canvas.setTool(tool),
     zoomTo: (zoom: number) => canvas.zoomTo(zoom),

@@ -242,6 +242,16 @@ const cases: [what: string, steps: Step[], expected: { enter?: object; [field: s
     { located: { kind: 'none' } },
   ],
   [
+    '… and so it is when the list came before the answer',
+    [type('session', 'aaa'), wait('session'), wait('list'), listed(), found('aaa')],
+    { located: { kind: 'none' } },
+  ],
+  [
+    'an id found nowhere is in nobody’s way once the command is another',
+    [type('session', 'ccc'), wait('session'), found('ccc'), type('command', 'htop')],
+    { enter: creates({ agent: null, command: 'htop' }) },
+  ],
+  [
     'an id found in another folder',
     [type('session', 'ccc'), wait('session'), found('ccc', '/api')],
     { located: { kind: 'elsewhere', folder: '/api' }, enter: creates({ conversation: 'ccc', directory: '~/loja' }) },

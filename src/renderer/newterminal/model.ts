@@ -239,7 +239,8 @@ function readSession(state: SheetState): SheetState {
 }
 
 function located(state: SheetState, { request, id, location }: SheetEvent & { kind: 'located' }): SheetState {
-  if (request !== state.locateRequest || state.session.trim() !== id) return state;
+  const awaited = state.located.kind === 'searching' && request === state.locateRequest;
+  if (!awaited || state.session.trim() !== id) return state; // the list may have held it meanwhile
   const { reached, folder, inFolder } = location;
   if (!reached || folder === undefined) return { ...state, located: { kind: 'missing' } };
   return { ...state, located: inFolder ? { kind: 'here' } : { kind: 'elsewhere', folder } };

@@ -201,7 +201,8 @@ export class NewTerminalPanel {
     const server = target.kind === 'host' ? servers.byAlias(target.alias) : null;
     const name = server ? serverName(server) : this.host.machineName(target);
     this.sheet.setTitle(t('Novo terminal em %@', name));
-    this.sheet.setSubtitle(server ? `${servers.statusText(server)} · ${serverAddress(server)}` : '');
+    const status = server && servers.statusText(server).replace(/\.$/, ''); // a failure is a whole sentence
+    this.sheet.setSubtitle(server ? `${status} · ${serverAddress(server)}` : '');
   }
 
   private show(): void {

@@ -98,8 +98,9 @@ export const offersChat = ({ offer, agent }: SheetState): boolean => offer.chat 
 export const offersMaestro = ({ offer, agent }: SheetState): boolean =>
   offer.maestro && (traitsOf(agent)?.canBeMaestro ?? false);
 
-export const blocked = ({ located: { kind } }: SheetState): boolean =>
-  kind === 'searching' || kind === 'missing' || kind === 'invalid';
+/** The typed id must be settled first, unless the command takes up nothing anyway. */
+export const blocked = (state: SheetState): boolean =>
+  resumable(state) && ['searching', 'missing', 'invalid'].includes(state.located.kind);
 
 export const offersAccounts = ({ offer, agent }: SheetState): boolean => offer.accounts && accountAgent(agent) !== null;
 

@@ -125,8 +125,11 @@ for (const [width, footer, sheetWidth] of rows) {
     const buttons = ['Salvar', 'Descartar'].map((label) => ({ label, kind: 'secondary' as const }));
     const given = ask({ icon: ICONS.warning, title: 'Sair?', message: '', name: 'sair', buttons, cancel: 'Cancelar' });
     const sheet = currentSheet()!;
+    const right = (el: Element) => el.getBoundingClientRect().right;
+    const beside = Math.max(...[...sheet.footer.querySelectorAll('button')].map(right)) - right(sheet.el);
     style.remove();
     expect([sheet.footer.className, sheet.el.style.width]).toEqual([footer, sheetWidth]);
+    expect(beside).toBeLessThanOrEqual(-18);
     expect(sheet.footer.textContent).toBe(
       footer.includes('stacked') ? 'SalvarDescartarCancelar' : 'CancelarDescartarSalvar',
     );
