@@ -1,6 +1,6 @@
 // Servers from end to end: the real engine, the system's ssh, and a real SSH server.
 import { execFileSync, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { afterEach, assert, beforeEach, test } from 'vitest';
@@ -72,6 +72,28 @@ test('a terminal on a server goes on through a lost connection', async () => {
   await until('the end of the program', () => again.text.includes(`fim:${pid}`));
   const { text } = await client.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 });
   for (let line = 1; line <= 400; line++) assert.include(text, `linha ${line}\n`);
+});
+
+test('without tmux a lost connection ends the programs, and a new session goes on below their lines', async () => {
+  const programs = join(server.home, 'bin');
+  mkdirSync(programs);
+  for (const name of readdirSync('/usr/bin').filter((program) => program !== 'tmux'))
+    symlinkSync(`/usr/bin/${name}`, join(programs, name));
+  writeFileSync(join(server.home, '.bashrc'), `PATH=${programs}\n`);
+  const card = await client.card({ target: { kind: 'host', alias: await trusted() } });
+  const terminal = await client.attach(card);
+  terminal.type('echo eu:$((6*7))\r');
+  await until('the answer', () => terminal.text.includes('eu:42'));
+
+  await server.stop();
+  await until('the loss', () => terminal.exit);
+  assert.equal(terminal.exit!.reason, 'lost');
+  await server.start();
+  const again = await client.attach(card);
+  await until('the new session', () => /eu:42[^]*A sessão anterior terminou[^]*[#$] $/.test(again.text));
+  again.type('exit 3\r');
+  await until('its end', () => again.exit);
+  assert.deepInclude(again.exit, { code: 3, reason: 'ended' });
 });
 
 test('a server that never answers holds up no other terminal', async () => {
@@ -174,7 +196,7 @@ test('a pasted key with a password of its own opens a server behind another one'
     const secret = { privateKey: readFileSync(keyPath, 'utf8'), passphrase: 'segredo da chave' };
     const behind = { id: 'B', name: 'Dentro', port: inner.port, keyPath: null, keyInVault: true, jumpServerID: 'A' };
     const alias = await trusted(behind, secret);
-    assert.deepEqual(await client.ask('server.test', { id: 'B' }), { ok: true, message: 'Conectado' });
+    assert.deepEqual(await client.ask('server.test', { id: 'B' }), { ok: true, message: '' });
     const { key } = await client.ask<{ key: string }>('server.publicKey', { id: 'B' });
     assert.equal(key.split(' ')[1], readFileSync(`${keyPath}.pub`, 'utf8').split(' ')[1]);
 

@@ -1,8 +1,9 @@
 import type { EngineApi } from './engine-api.ts';
+import { readable } from './engine-text.ts';
 import { native } from './native.ts';
 
 export type { EngineApi };
 
 export const api: EngineApi = {
-  request: (method, params) => native().request(method, params),
+  request: async (method, params) => readable(await native().request(method, params)),
 };

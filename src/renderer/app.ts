@@ -168,7 +168,7 @@ export class App {
     visible: (board) => visibleRect(board.cam, this.canvas.area),
     select: (board, ids) => this.canvas.current === board && this.canvas.select(ids),
   });
-  readonly cardsToast = new CardsToast(byId('app'));
+  readonly cardsToast = new CardsToast(byId('canvas-foot'));
   readonly moves = new CardMoves({
     api,
     toast: this.toasts.show,
@@ -204,7 +204,7 @@ export class App {
   readonly groups = new GroupControl(
     this.canvas,
     this.intents,
-    byId('app'),
+    byId('canvas-foot'),
     (workspace, card) => this.goTo(workspace, card),
     (group, at) => barGroupMenu(this, group, at),
   );

@@ -8,6 +8,7 @@ import { terminalTheme, termSettings } from './canvas/terminal.ts';
 import { installFieldMenu } from './field-menu.ts';
 import { setLanguage } from './i18n.ts';
 import { installInspection, watchPolicy } from './inspect/index.ts';
+import { dropStrayCarets } from './stray-caret.ts';
 import { windowChrome } from './window-chrome.ts';
 
 setReporter((error) => console.error(error));
@@ -24,6 +25,7 @@ terminalTheme(theme === 'dark');
 addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
 watchPolicy();
 installFieldMenu(window);
+dropStrayCarets();
 
 if (start.frameless) windowChrome();
 const app = new App();

@@ -5,6 +5,7 @@ import type { SecretKind } from '../shared/bridge.ts';
 import { parseServerTest, type Server, type ServerTest } from '../shared/machine-records.ts';
 import { ProtocolError } from '../shared/validate.ts';
 import type { EngineApi } from './api.ts';
+import { engineText } from './engine-text.ts';
 import { trustHostKey } from './host-key.ts';
 import { t } from './i18n.ts';
 import { confirmSecret, type SecretQuestion } from './server-editor/confirm-secret.ts';
@@ -156,7 +157,7 @@ export class ServerEditor {
         }
       }
       const fallback = outcome.ok ? t('Conectado') : t('Não conectou');
-      this.showResult(unconfirmed(outcome) || outcome.message || fallback, outcome.ok && !outcome.hostKey);
+      this.showResult(unconfirmed(outcome) || engineText(outcome.message) || fallback, outcome.ok && !outcome.hostKey);
     });
   }
 

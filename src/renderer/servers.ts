@@ -10,7 +10,8 @@ import {
 } from '../shared/machine-records.ts';
 import { Signal } from '../shared/signal.ts';
 import { ProtocolError } from '../shared/validate.ts';
-import type { EngineApi } from './api.ts';
+import type { EngineApi } from './engine-api.ts';
+import { engineText } from './engine-text.ts';
 import { has } from './features.ts';
 import { t } from './i18n.ts';
 
@@ -129,7 +130,7 @@ export class ServerBook implements ServerList {
     const { state, message } = this.status.get(alias) ?? {};
     if (state === 'connected') return message ? t('Conectado · %@', message) : t('Conectado');
     if (state === 'connecting') return t('Conectando…');
-    if (state === 'failed') return message || t('Não conectou');
+    if (state === 'failed') return message ? engineText(message) : t('Não conectou');
     return t('Não conectado');
   }
 

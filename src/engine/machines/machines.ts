@@ -125,7 +125,7 @@ export class Machines {
   async test(id: string): Promise<ServerTest> {
     try {
       await this.hostOf(this.byId(id).alias).test();
-      return { ok: true, message: 'Conectado' };
+      return { ok: true, message: '' }; // the window says it in the person's language
     } catch (error) {
       if (!(error instanceof EngineError)) throw error;
       const hostKey: { hostKey?: HostKey } = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};

@@ -18,9 +18,6 @@ const BROKEN = 255;
 
 const CTRL_L = Buffer.from('\x0c');
 
-/** Leaves what a program may have set: the alternate screen, the mouse, bracketed paste, a hidden cursor, colours. */
-const PLAIN = Buffer.from('\x1b[?1049l\x1b[?1000;1002;1003;1006;2004l\x1b[?25h\x1b[0m');
-
 export class Held implements Keeper {
   private readonly machine: Machine;
   private readonly sessions = new Map<string, HeldSession>();
@@ -44,7 +41,7 @@ export class Held implements Keeper {
     const before = this.broken.get(id);
     this.broken.delete(id);
     const recording = before ?? new Recording();
-    if (before) for (const text of [PLAIN, Buffer.from(NOTE)]) recording.push(text);
+    if (before) for (const text of [recording.plain(), Buffer.from(NOTE)]) recording.push(text);
     return new HeldSession(this.machine, program, size, recording, ({ reason }) => {
       this.sessions.delete(id);
       if (reason === 'lost') this.broken.set(id, recording);
@@ -155,7 +152,7 @@ class HeldSession {
   }
 
   screen(): Uint8Array {
-    return Buffer.concat([this.recording.replay(), PLAIN]);
+    return Buffer.concat([this.recording.replay(), this.recording.plain()]);
   }
 
   end(): void {

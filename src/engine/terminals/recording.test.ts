@@ -37,3 +37,14 @@ test('modes outlive the output that set them', async () => {
   expect(lines.at(-2)).toContain('line 59999 ');
   expect(recording.replay().length).toBeLessThan(2.1 * 1024 * 1024);
 });
+
+test.each(['', '\x1b[?1049h\x1b[Heditor\x1b[?1049l', '\x1b[?1049h\x1b[Heditor'])(
+  'other output goes on below %j',
+  async (last) => {
+    const recording = new Recording();
+    recording.push(bytes(`um\r\ndois${last}`));
+    recording.push(recording.plain());
+    recording.push(bytes('\r\ntrês'));
+    expect((await shown(recording)).lines.slice(0, 3)).toEqual(['um', 'dois', 'três']);
+  },
+);

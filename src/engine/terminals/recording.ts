@@ -5,6 +5,10 @@
 /** About what an emulator with 5,000 lines of history can hold. */
 const LIMIT = 2 * 1024 * 1024;
 
+const ALTERNATE = '\x1b[?1049';
+/** Ends the mouse, bracketed paste, a hidden cursor and colours. */
+const PLAIN = '\x1b[?1000;1002;1003;1006;2004l\x1b[?25h\x1b[0m';
+
 const MODES = /\x1b\[\?([\d;]+)([hl])/g;
 /** Longer than any mode sequence: one may lie across the edge between two pieces. */
 const OVERLAP = 32;
@@ -56,6 +60,16 @@ export class Recording {
     if (this.cut) text = text.slice(text.indexOf('\n') + 1); // the first line may have lost its beginning
     const modes = [...this.modes].map(([mode, state]) => `\x1b[?${mode}${state}`).join('');
     return Buffer.from(`\x1bc${modes}${text.replace(ANSWERED, '')}`, 'latin1');
+  }
+
+  /**
+   * What must follow for other output to go on below this one. The alternate screen is left only from inside: elsewhere
+   * that would take the cursor up, and the last lines would be written over.
+   */
+  plain(): Uint8Array {
+    const shown = Buffer.from(this.replay());
+    const inside = shown.lastIndexOf(`${ALTERNATE}h`) > shown.lastIndexOf(`${ALTERNATE}l`);
+    return Buffer.from(inside ? `${ALTERNATE}l${PLAIN}` : PLAIN);
   }
 
   private drop(piece: Uint8Array): void {

@@ -7,13 +7,15 @@ import { has } from '../features.ts';
 import { freeSpot } from '../geometry/free-spot.ts';
 import type { HistoryHost } from '../history/host.ts';
 import { native } from '../native.ts';
+import { byId } from '../ui/element.ts';
 
 /** The history in its window. */
 export function historyHost(app: App): HistoryHost {
   const { canvas, intents, servers, switching, toasts, workspaces } = app;
   return {
     api,
-    parent: document.getElementById('app')!,
+    parent: byId('app'),
+    notices: byId('canvas-foot'),
     toast: toasts.show,
     signal: (card) => {
       const { state } = app.attention;

@@ -14,7 +14,7 @@ import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
 import { h, listen } from '../ui/element.ts';
-import { currentTheme } from './terminal-look.ts';
+import { currentTheme, termSettings } from './terminal-look.ts';
 import { distance, dragThreshold } from './terminal-mouse.ts';
 import { useWideEmoji } from './terminal-private.ts';
 
@@ -125,7 +125,9 @@ export class TerminalHistory {
     const live = this.host.term;
     const el = h('div', 'term-history');
     const holder = el.appendChild(h('div', 'term-history-screen'));
-    el.append(h('div', 'term-history-badge', t('Histórico · role até o fim ou digite para voltar')));
+    const badge = h('div', 'term-history-badge', t('Histórico · role até o fim ou digite para voltar'));
+    badge.style.zoom = String(live.options.fontSize! / termSettings.fontSize); // as large as the card, like the text
+    el.append(badge);
     this.host.el.append(el);
     live.clearSelection();
     const term = new Terminal({

@@ -168,12 +168,14 @@ export class TerminalLens {
     for (const canvas of canvases) canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context')?.loseContext();
   }
 
-  /** Draws for this zoom of the canvas from now on. */
-  lensNow(zoom: number): void {
+  /** Draws for this zoom of the canvas from now on. Answers whether that draws the terminal again. */
+  lensNow(zoom: number): boolean {
+    const { fontSize, letterSpacing } = this.term.options;
     const rounded = Math.round(zoom * 1000) / 1000;
     if (rounded !== this.zoom) this.changing();
     this.zoom = rounded;
     this.align();
+    return fontSize !== this.term.options.fontSize || letterSpacing !== this.term.options.letterSpacing;
   }
 
   /** Brings host, font, cells and corner to where text is sharp. Cheap when nothing has changed. */
@@ -228,14 +230,22 @@ export class TerminalLens {
   }
 }
 
-/** Changing the lens draws the whole terminal again, so only a few do it in one frame, the middle of the window first. */
+const DRAWN_PER_FRAME = 3;
+const SLICE_MS = 4;
+
+/**
+ * Changing the lens draws the whole terminal again, so only a few do it in one frame, the middle of the window first. Most
+ * terminals look the same afterwards, and as many of them go with the others as a slice of the frame allows.
+ */
 export class LensQueue {
-  private readonly perFrame = 3;
   private readonly pending = new Map<TerminalLens, number>();
+  /** The waiting ones, the next one last; none since others joined them. */
+  private order: TerminalLens[] | null = null;
   private scheduled = false;
 
   add(terminal: TerminalLens, zoom: number): void {
     this.pending.set(terminal, zoom);
+    this.order = null;
     this.schedule();
   }
 
@@ -251,17 +261,22 @@ export class LensQueue {
 
   private tick(): void {
     this.scheduled = false;
-    const waiting = [...this.pending].map(([terminal, zoom]) => ({
-      terminal,
-      zoom,
-      far: fromMiddle(terminal.pane.el),
-    }));
-    waiting.sort((a, b) => a.far - b.far);
-    for (const { terminal, zoom } of waiting.slice(0, this.perFrame)) {
+    const order = (this.order ??= this.farthestFirst());
+    const end = performance.now() + SLICE_MS;
+    for (let drawn = 0; drawn < DRAWN_PER_FRAME && performance.now() < end;) {
+      const terminal = order.pop();
+      if (!terminal) break;
+      const zoom = this.pending.get(terminal);
+      if (zoom === undefined) continue;
       this.pending.delete(terminal);
-      terminal.lensNow(zoom);
+      if (terminal.lensNow(zoom)) drawn++;
     }
     this.schedule();
+  }
+
+  private farthestFirst(): TerminalLens[] {
+    const far = new Map([...this.pending.keys()].map((terminal) => [terminal, fromMiddle(terminal.pane.el)]));
+    return [...far].sort(([, one], [, other]) => other - one).map(([terminal]) => terminal);
   }
 }
 

@@ -33,7 +33,7 @@ export class HistoryController {
 
   constructor(host: HistoryHost) {
     this.host = host;
-    this.notice = new ArchiveToast(host.parent);
+    this.notice = new ArchiveToast(host.notices);
     this.lists = new HistoryLists(host.api);
     this.reopening = new Reopening(host);
     const { lists, reopening } = this;

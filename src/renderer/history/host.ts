@@ -10,6 +10,8 @@ import type { Board } from '../canvas/board.ts';
 export interface HistoryHost {
   readonly api: EngineApi;
   readonly parent: HTMLElement;
+  /** Holds the notices at the foot of the canvas. */
+  readonly notices: HTMLElement;
   readonly toast: Toast;
   /** What is known of a card's agent beyond what its terminal shows. */
   signal(card: string): { readonly working: boolean; readonly asking: boolean };

@@ -92,6 +92,17 @@ test('the arrows choose another agent, and Enter goes on from there', async () =
   expect(created[0]).toMatchObject({ agent: 'codex', title: 'Codex' });
 });
 
+test('Escape in the panel of icons and colours leaves the sheet open', async () => {
+  openSheet();
+  await ready();
+  document.querySelector<HTMLElement>('[name=appearance]')!.focus();
+  await keys('{Enter}');
+  expect(document.activeElement!.closest('.appearance-panel')).not.toBeNull();
+  await keys('{Escape}');
+  expect(document.querySelector('.appearance-panel')).toBeNull();
+  expect([currentSheet()?.name, focused()]).toEqual(['new-terminal', 'appearance']);
+});
+
 test('a conversation is chosen in the list, and one that is open leads to its card', async () => {
   rows = [{ id: 'aaa', title: 'Login', updated: '', owner: { title: 'Login', workspace: 'w', node: 'n' } }];
   openSheet();

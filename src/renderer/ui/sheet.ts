@@ -134,7 +134,9 @@ export class Sheet {
   /** In the frame before the focus enters the sheet, its keys still go to what had the focus, which may take them all. */
   private outsideKey(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || currentSheet() !== this) return;
-    if (!this.el.contains(event.target as Node | null)) this.key(event);
+    const target = event.target as Element;
+    if (target.closest?.('.button-panel')) return; // it stands on the sheet, and closes by itself
+    if (!this.el.contains(target)) this.key(event);
   }
 
   private key(event: KeyboardEvent): void {

@@ -1,0 +1,97 @@
+// What the engine says to a person when something fails, in the words in which it says it. The window tells it in its own
+// language. A sentence that does not stand here, and what other programs printed, shows as it came.
+
+type Translate = (text: string, ...args: readonly string[]) => string;
+
+/** Each stands for the whole message. Where two fit, the first one counts. */
+export const SENTENCES = [
+  // servers
+  'A chave de “%@” ainda não foi confirmada.',
+  'A chave de “%@” mudou e nada foi enviado. Se você o reinstalou, apague-o e cadastre-o com o mesmo nome.',
+  'O programa ssh não está instalado neste computador.',
+  '“%@” não aceitou a senha de %@.',
+  '“%@” não aceitou a chave de %@.',
+  '“%@” não aceitou nenhuma chave deste computador para %@.',
+  'O endereço %@ não foi encontrado.',
+  '%@ recusou a conexão na porta %@.',
+  '“%@” não respondeu a tempo.',
+  'Não deu para chegar a “%@”.',
+  'Não deu para conectar a “%@”: %@',
+  'Não deu para conectar a “%@”.',
+  'A conexão com “%@” caiu.',
+  'O servidor mudou enquanto conectava.',
+  'Não achei a senha de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.',
+  'Não achei a chave privada de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.',
+  'Não achei a senha da chave de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.',
+  'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.',
+  'Este servidor não está mais na lista.',
+  'O servidor deste terminal não está mais na lista.',
+  'o servidor já não mostra esta chave. Conecte de novo para conferi-la.',
+  'o servidor não guardou %@: %@',
+  'o servidor não guardou %@',
+
+  // what a server's settings may hold
+  'o host só pode ter letras, números, pontos, hífens e dois-pontos.',
+  'a porta vai de 1 a 65535.',
+  'o usuário tem caracteres que o ssh não aceita.',
+  'o caminho da chave tem caracteres de controle.',
+  'as variáveis de ambiente precisam ter a forma NOME=valor, uma por linha.',
+  'os saltos voltam para este mesmo servidor.',
+  'o servidor do salto não existe mais.',
+
+  // terminals and agents
+  'Este terminal não existe mais.',
+  'este terminal não existe mais.',
+  'Não deu para entregar as variáveis ao terminal.',
+  'O tmux não abriu a sessão: %@',
+  'O tmux não encerrou a sessão: %@',
+  'A sessão %@ não está mais rodando.',
+  'O agente não recomeçou: %@',
+  'o agente não fechou',
+  'o agente não abriu de novo',
+  'Não há mais um agente aberto à mão neste terminal.',
+  'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
+
+  // accounts
+  'Esta conta não existe mais.',
+  'Esta conta é de outro agente.',
+  'Escolha outra pasta: %@ já tem outro uso.',
+  'A pasta %@ já existe e não está vazia: importe-a.',
+  'A pasta %@ já é de outra conta.',
+  'A pasta %@ não pode ir para a lixeira.',
+  'A pasta não foi para a lixeira: %@',
+  'Não deu para criar a pasta %@: %@',
+  '%@ é um arquivo, não uma pasta.',
+
+  // workspaces and their history
+  'O workspace não existe mais.',
+  'O cartão não existe mais.',
+  'O cartão não está mais no histórico.',
+  'O cartão não está em uma pasta.',
+  'O grupo não existe mais.',
+  'Os cartões não existem mais.',
+  'Os cartões copiados não existem mais.',
+  'Os cartões mudaram desde então.',
+  'Não há cartões para mover.',
+  'Este motor ainda não faz essa mudança.',
+
+  // all of it
+  'Confirme primeiro que é você.',
+  'O sistema não confirmou que é você.',
+  'O disco está cheio.',
+  'sem conexão com o motor',
+];
+
+const patternOf = (sentence: string) =>
+  new RegExp(`^${sentence.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replaceAll('%@', '(.+?)')}$`, 's');
+
+let patterns: ReadonlyMap<string, RegExp> | undefined;
+
+export function sentenceText(message: string, t: Translate): string {
+  patterns ??= new Map(SENTENCES.map((sentence) => [sentence, patternOf(sentence)]));
+  for (const [sentence, pattern] of patterns) {
+    const found = pattern.exec(message);
+    if (found) return t(sentence, ...found.slice(1));
+  }
+  return message;
+}
