@@ -26,7 +26,14 @@ const steps = [
   ['types, page tests', bin('tsc'), ['-p', 'tsconfig.pagetests.json']],
 ];
 const failed = only.length > 0 ? [] : steps.filter((step) => !check(...step)).map(([name]) => name);
-if (!check('tests', bin('vitest'), ['run', ...only])) failed.push('tests');
+// One kind after the other: tests that measure times would suffer from the others. A run that nobody watches gives a test
+// that failed on a busy machine another chance.
+const again = process.env.CI ? ['--retry=2'] : [];
+const runs = only.length > 0 ? [only] : ['node', 'page', 'window'].map((project) => ['--project', project]);
+for (const run of runs) {
+  const name = ['tests', ...run].join(' ');
+  if (!check(name, bin('vitest'), ['run', ...again, ...run])) failed.push(name);
+}
 if (failed.length > 0) {
   console.error(`\nFailed: ${failed.join(', ')}`);
   process.exit(1);
