@@ -3,11 +3,13 @@
 import { canvasFrames } from './canvas-frames.ts';
 import { intents } from './intents.ts';
 import { holds, type BenchRow } from './row.ts';
+import { start } from './start.ts';
 import { terminalEngine } from './terminal-engine.ts';
 import { windowCanvas } from './window-canvas.ts';
 import { windowTerminals } from './window-terminals.ts';
 
 const measurements: Record<string, () => Promise<BenchRow[]>> = {
+  start,
   intents,
   'canvas-frames': canvasFrames,
   'terminal-engine': terminalEngine,

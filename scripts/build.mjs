@@ -32,6 +32,24 @@ const stamp = () =>
 const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning', absWorkingDir: root, legalComments: 'linked' };
 const forNode = { ...common, platform: 'node', target: 'node20', format: 'cjs', packages: 'external' };
 const forPage = { ...common, platform: 'browser', target: 'chrome120', format: 'iife', minify: true };
+
+/** Parts of the app page with a file of their own: the browser reads them side by side, or only when they are needed. */
+const parts = {
+  emulator: '@xterm/xterm',
+  'emulator-gpu': '@xterm/addon-webgl',
+  strings: 'gen/strings.json',
+};
+
+const apart = {
+  name: 'apart',
+  setup({ onResolve }) {
+    onResolve({ filter: /./, namespace: 'file' }, ({ path, kind }) => {
+      const name = kind !== 'entry-point' && Object.keys(parts).find((part) => path.endsWith(parts[part]));
+      return name ? { path: `./${name}.js`, external: true } : undefined;
+    });
+  },
+};
+
 const version = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;
 
 /** The style sheets of all areas as one: each area has a file, `tokens.css` comes first. */
@@ -62,7 +80,15 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
       define,
     },
     { ...forPage, entryPoints: ['src/bridge/bridge.ts'], outfile: join(out, 'bridge.js'), sourcemap: false, define },
-    { ...forPage, entryPoints: ['src/renderer/main.ts'], outfile: join(out, 'renderer/app.js'), define },
+    {
+      ...forPage,
+      format: 'esm',
+      entryPoints: ['src/renderer/main.ts'],
+      outfile: join(out, 'renderer/app.js'),
+      define,
+      plugins: [apart],
+    },
+    { ...forPage, format: 'esm', entryPoints: parts, outdir: join(out, 'renderer') },
     { ...forPage, entryPoints: ['src/renderer/kit-page.ts'], outfile: join(out, 'renderer/kit.js'), define },
     {
       ...forPage,
@@ -72,9 +98,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
       assetNames: 'fonts/[name]',
     },
   ];
-  await Promise.all(
-    jobs.filter((job) => !job.entryPoints || existsSync(join(root, job.entryPoints[0]))).map((job) => bundle(job)),
-  );
+  await Promise.all(jobs.map((job) => bundle(job)));
   const engine = join(out, 'engine/kest-engine');
   if (existsSync(engine)) chmodSync(engine, 0o755);
   for (const page of ['index.html', 'kit.html']) {

@@ -1,5 +1,4 @@
 // The script root of the app window. The order matters: no text before the language is set, no paint without the theme.
-import strings from '../../gen/strings.json';
 import { setReporter } from '../shared/report.ts';
 import { App } from './app.ts';
 import { readParameters } from './app/parameters.ts';
@@ -13,7 +12,8 @@ import { windowChrome } from './window-chrome.ts';
 
 setReporter((error) => console.error(error));
 const start = readParameters(location.search);
-setLanguage(start.language, strings);
+const portuguese = start.language === 'pt-BR'; // the texts' own language needs no table
+setLanguage(start.language, portuguese ? undefined : await import('../../gen/strings.json'));
 termSettings.renderer = start.terminalRenderer;
 document.body.dataset.platform = start.platform;
 

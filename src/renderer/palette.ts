@@ -29,7 +29,6 @@ export class Palette {
     this.input.role = 'combobox';
     this.input.ariaExpanded = 'true';
     this.list.role = 'listbox';
-    this.list.tabIndex = -1; // the browser lets the Tab key into whatever scrolls
     this.el.append(drawn('palette-glass', icon('search', 18)), this.input, this.list);
     parent.append(this.el);
     listen(this.input, 'input', () => this.search());
@@ -111,6 +110,7 @@ export class Palette {
       ArrowDown: () => this.step(1),
       ArrowUp: () => this.step(-1),
       Enter: () => this.run(this.index),
+      Tab: () => {}, // the field is the only stop: the next one would be a button of the window
     };
     const action = actions[event.key];
     if (!action) return;

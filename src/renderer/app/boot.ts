@@ -26,8 +26,8 @@ async function fonts(): Promise<void> {
 
 /** Brings the built window to life: it hears the main process first, then asks how things stand. */
 export async function boot(host: BootHost): Promise<void> {
-  await fonts();
   const bridge = native();
+  const [stored] = await Promise.allSettled([bridge.settings(), fonts()]);
   bridge.onStatus((status) => host.status(status));
   bridge.onEvent((event) => host.event(event));
   bridge.onAction((action) => host.action(action));
@@ -35,13 +35,11 @@ export async function boot(host: BootHost): Promise<void> {
   bridge.onGoto((place) => host.goTo(place));
   bridge.onCloseNotice(() => host.closeNotice());
   bridge.onSettings((change) => host.settingsChanged(change.settings));
-  try {
-    host.settings(await bridge.settings());
-  } catch (error) {
-    console.warn('Ajustes indisponíveis:', error);
-  }
+  if (stored.status === 'fulfilled') host.settings(stored.value);
+  else console.warn('Ajustes indisponíveis:', stored.reason);
   host.followSystemTheme();
-  const state = await bridge.windowState().catch(() => ({ frontmost: false }));
-  host.frontmost(state.frontmost);
-  host.status(await bridge.status());
+  const look = bridge.windowState().catch(() => ({ frontmost: false }));
+  const status = await bridge.status();
+  host.frontmost((await look).frontmost);
+  host.status(status);
 }

@@ -18,6 +18,7 @@ export function dotSpacing(zoom: number): number {
  */
 export class DotGrid {
   color = '#2C2F47';
+  private empty = true;
   private readonly surface: HTMLCanvasElement;
   private readonly context: CanvasRenderingContext2D | null;
   private readonly row = document.createElement('canvas');
@@ -31,7 +32,8 @@ export class DotGrid {
   /** Without a camera the surface is only cleared. */
   draw(cam: Camera | null, { w, h }: Size): void {
     const { surface, context, row } = this;
-    if (!context) return;
+    if (!context || (!cam && this.empty)) return;
+    this.empty = !cam;
     const dpr = window.devicePixelRatio || 1;
     const width = Math.round(w * dpr);
     const height = Math.round(h * dpr);

@@ -8,7 +8,7 @@
 // pixels, and at some zooms all of them together would push the last one out of the card: there the GPU renderer gets a
 // slightly smaller font, and the document renderer, whose text stays sharp at any scale, is pressed together.
 
-import { WebglAddon } from '@xterm/addon-webgl';
+import type { WebglAddon } from '@xterm/addon-webgl';
 import type { Terminal } from '@xterm/xterm';
 import type { Size } from '../../shared/frame.ts';
 import { fromMiddle } from './terminal-opening.ts';
@@ -27,12 +27,24 @@ export interface TerminalPane {
 
 const SOFTWARE = /swiftshader|llvmpipe|software|basic render/i;
 
-let gpu: boolean | undefined;
+/** From the first plan of the terminals until a GPU is looked for: that holds up the page while the person begins. */
+const GPU_DELAY = 700;
+
+/** The emulator's renderer for the GPU, once it was looked for. */
+let GpuRenderer: typeof WebglAddon | undefined;
+let gpuSearch: Promise<void> | undefined;
 
 /** Only a real GPU counts: drawn in software, a context is slower than the document renderer and blurs. */
 export function canUseWebgl(): boolean {
-  gpu ??= hasGpu();
-  return gpu;
+  return GpuRenderer !== undefined;
+}
+
+/** Settles when `canUseWebgl` tells the truth. */
+export function findGpu(): Promise<void> {
+  gpuSearch ??= new Promise((resolve) => setTimeout(resolve, GPU_DELAY)).then(async () => {
+    if (hasGpu()) GpuRenderer = (await import('@xterm/addon-webgl')).WebglAddon;
+  });
+  return gpuSearch;
 }
 
 function hasGpu(): boolean {
@@ -141,7 +153,7 @@ export class TerminalLens {
   }
 
   private startWebgl(): void {
-    const addon = new WebglAddon();
+    const addon = new GpuRenderer!();
     try {
       addon.onContextLoss(() => {
         this.contextLosses++;

@@ -1,13 +1,22 @@
 import { nearestVisible } from '../geometry/reading-order.ts';
 import { screenFrame } from './camera.ts';
+import { report } from '../../shared/report.ts';
 import type { Canvas } from './canvas.ts';
+import { findGpu } from './terminal-lens.ts';
 
 /** Terminals that hold a GPU context at once. The browser drops the oldest of more than 16. */
 const MAX_WEBGL = 8;
 
+let looked = false;
+
 /** Gives the terminals nearest to the middle of the view the GPU, and the lifted one always. */
-export function planTerminals({ current: board, tabsMode, size, cam }: Canvas): void {
+export function planTerminals(canvas: Canvas): void {
+  const { current: board, tabsMode, size, cam } = canvas;
   if (!board) return;
+  if (!looked) {
+    looked = true;
+    findGpu().then(() => canvas.planTerminals(), report);
+  }
   const { terminals } = board;
   if (tabsMode) {
     for (const card of terminals) card.plan(card.tabPane && !card.showsChat ? 'webgl' : 'dom', false, 1);

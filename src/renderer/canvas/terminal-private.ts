@@ -47,7 +47,6 @@ export function screenElement(terminal: Terminal): HTMLElement | null {
 }
 
 const EMOJI_FROM = 0x231a;
-let emoji: Set<number> | undefined;
 
 function emojiSet(): Set<number> {
   const set = new Set<number>();
@@ -63,18 +62,26 @@ function emojiSet(): Set<number> {
   return set;
 }
 
+let wideTable: WidthTable | undefined;
+
 /**
  * The emulator's own table is older than most emoji and gives them one column. Programs and tmux count two: everything
  * behind an emoji would stand one column off.
+ *
+ * All terminals share one table: with one for each, the browser could no longer compile the look-up into the code that
+ * prints, and five terminals would print a third slower than one.
  */
 export function useWideEmoji(terminal: Terminal): void {
   const { unicodeService } = core(terminal);
-  const own = unicodeService._activeProvider;
-  const wide = (emoji ??= emojiSet());
-  const table = Object.assign(Object.create(own) as WidthTable, {
+  wideTable ??= makeWideTable(unicodeService._activeProvider);
+  unicodeService.register(wideTable);
+  unicodeService.activeVersion = wideTable.version;
+}
+
+function makeWideTable(own: WidthTable): WidthTable {
+  const wide = emojiSet();
+  return Object.assign(Object.create(own) as WidthTable, {
     version: 'emoji',
     wcwidth: (code: number) => (code >= EMOJI_FROM && wide.has(code) ? 2 : own.wcwidth(code)),
   });
-  unicodeService.register(table);
-  unicodeService.activeVersion = table.version;
 }
