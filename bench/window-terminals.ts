@@ -65,16 +65,13 @@ async function measure(name: string, tmux: boolean, file: string): Promise<Bench
     for (const one of cards) await app.until(`__kest.terminal('${one}')?.state === 'live'`);
     await pause(500);
     const calm = await keys(app, card);
-    console.log('calm', calm);
     const [alone, through]: [number[], number[]] = [[], []];
     for (let turn = 0; turn < 3; turn++) {
       alone.push(await libraryAlone(file));
       through.push(await printed(app, card, file, `MARK${turn}`));
     }
-    console.log('alone', alone, 'through', through);
     const speed = (times: number[]): number => (MB * 1000) / percentile(times, 0.5);
     const stop = await interrupted(app, card, file);
-    console.log('stop', stop);
     for (const other of others) await app.type(other, `while :; do cat ${file}; done`);
     await pause(500);
     const beside = await keys(app, card);

@@ -34,7 +34,7 @@ const CARDS: readonly Card[] = [
   {
     title: 'Changes',
     frame: { x: 660, y: 0, w: 620, h: 420 },
-    type: ['git --no-pager log --format="%C(yellow)%h%Creset %<(70,trunc)%s" -25'],
+    type: ['git --no-pager log --format="%C(yellow)%h%Creset %<(60,trunc)%s" -20'],
   },
   { title: 'Server', frame: { x: 0, y: 500, w: 500, h: 300 }, type: ['node ~/server.cjs 8123'] },
   {
