@@ -85,7 +85,8 @@ export class Sheet {
     uiParent(this.window).append(this.backdrop);
     this.owned.add(listen(this.window, 'keydown', (event) => this.outsideKey(event), true));
     this.window.requestAnimationFrame(() => {
-      if (this.closed || this.el.contains(this.window.document.activeElement)) return;
+      const { activeElement } = this.window.document;
+      if (this.closed || this.el.contains(activeElement) || activeElement?.closest('.button-panel')) return;
       (focus ?? this.body.querySelector<HTMLElement>('input, textarea, button'))?.focus();
     });
     return this;
