@@ -1,14 +1,15 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { WholeApp } from './whole-app.ts';
 
+// Each in a window of its own: a question left open would stand in the way of the others.
 let app: WholeApp;
 let workspace: string;
 
-beforeAll(async () => {
+beforeEach(async () => {
   app = await WholeApp.start({ env: { KEST_LANG: '', LANG: 'pt_BR.UTF-8' } });
   workspace = await app.firstWorkspace('Loja');
 });
-afterAll(() => app?.stop());
+afterEach(() => app?.stop());
 
 const notice = () => app.page.locator('#archive-toast:not([hidden])');
 
