@@ -2,6 +2,7 @@
 // only the measurements whose file is called so.
 import { canvasFrames } from './canvas-frames.ts';
 import { intents } from './intents.ts';
+import { memory } from './memory.ts';
 import { holds, type BenchRow } from './row.ts';
 import { start } from './start.ts';
 import { terminalEngine } from './terminal-engine.ts';
@@ -15,6 +16,7 @@ const measurements: Record<string, () => Promise<BenchRow[]>> = {
   'terminal-engine': terminalEngine,
   'window-terminals': windowTerminals,
   'window-canvas': windowCanvas,
+  memory,
 };
 
 const number = (value: number | undefined): string =>

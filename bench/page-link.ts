@@ -17,7 +17,8 @@ interface Target {
   webSocketDebuggerUrl?: string;
 }
 
-const LOOK_EVERY = 3;
+/** More often would hold up the browser that is measured. */
+const LOOK_EVERY = 25;
 
 export class PageLink {
   /** The page has gone, and mostly the browser with it. */

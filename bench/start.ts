@@ -18,18 +18,21 @@ const SWITCHES = ['--headless=new', '--remote-debugging-port=0', '--window-size=
 
 const now = (): number => performance.timeOrigin + performance.now();
 
-/** Script of a page: calls `done` with the time at which its next frame is drawn. */
+/** Script of a page: calls `done` with the time at which its next frame has been drawn. */
 const drawn = 'requestAnimationFrame(() => setTimeout(() => done(performance.timeOrigin + performance.now())))';
 
 /** It notes its own time: a connection to it may come later. */
 const EMPTY = `data:text/html,<script>done = (time) => (shown = time); ${drawn}</script>`;
 
-const WORKSPACE = `window.__kest?.status === 'ready' && __kest.cards().length > 0 && document.querySelector('.card .tab')`;
+const WORKSPACE = `window.__kest?.status === 'ready' && document.querySelector('.world .card .tab')`;
 const ANSWER = `document.querySelector('.palette:not([hidden]) input')`;
 
-/** The time at which a frame is drawn in which the condition holds. */
+/**
+ * The time at which the page has drawn what the condition asks for. It looks between the frames: to ask for frames would
+ * make the page draw more of them than it does by itself.
+ */
 async function when(page: PageLink, condition: string): Promise<number> {
-  const look = `const look = () => ((${condition}) ? ${drawn} : requestAnimationFrame(look))`;
+  const look = `const look = () => void ((${condition}) ? ${drawn} : setTimeout(look, 4))`;
   for (;;) {
     const time = await page.run<number>(`new Promise((done) => { ${look}; look(); })`);
     if (time !== undefined) return time;
@@ -53,6 +56,8 @@ async function emptyPage(profile: string): Promise<number> {
 }
 
 class Started {
+  /** The last one, which a failed measurement leaves running. */
+  static last: Started | undefined;
   readonly process: ChildProcess;
   page!: PageLink;
   private readonly began: number;
@@ -69,6 +74,7 @@ class Started {
         KEST_USER_DATA: folder,
         KEST_ENGINE_SOCKET: join(folder, 'engine.sock'),
         KEST_CHROMIUM_FLAGS: SWITCHES.join(' '),
+        NODE_EXTRA_CA_CERTS: undefined, // where a proxy needs it, each Node process reads it first: some 35 ms
         KEST_HEADLESS: '0', // the picture for those without a display is no part of the start
       },
       stdio: ['ignore', 'ignore', 'inherit'],
@@ -76,6 +82,7 @@ class Started {
   }
 
   async opened(): Promise<this> {
+    Started.last = this;
     this.page = await PageLink.open(this.profile, pageOrigin('app'));
     return this;
   }
@@ -149,6 +156,7 @@ export async function start(): Promise<BenchRow[]> {
       row('the same while the engine still runs', running),
     ];
   } finally {
+    Started.last?.process.kill();
     endSessions(folder);
     rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
   }

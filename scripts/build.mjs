@@ -105,6 +105,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     const file = join(root, 'src/renderer', page);
     if (existsSync(file)) cpSync(file, join(out, 'renderer', page));
   }
+  cpSync(join(root, 'gen/strings.json'), join(out, 'strings.json'));
   cpSync(join(root, 'gen/icons/256x256.png'), join(out, 'icon.png'));
   cpSync(join(root, 'src/renderer/styles/fonts/seti-LICENSE.txt'), join(out, 'renderer/fonts/seti-LICENSE.txt'));
   writeFileSync(mark, now);

@@ -1,21 +1,22 @@
-// Runs before every page's own script, in one of three roles:
+// Runs before every page's own script, in one of these roles:
 //
 //   page    the app window's own page: gets `kestNative`, and its keys are decided here
 //   popup   a window that the app page opened and fills itself
 //   frame   a page inside a card, watched from a script world that it cannot reach: only its keys are decided here
+//   ports   no page, but the worker that carries the message ports of one
 import { HEAR } from '../shared/page-link.ts';
 import { holdBackBrowser } from './browser-habits.ts';
 import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
 import { listen, say } from './link.ts';
 import { makeNative } from './native.ts';
+import { carryPorts } from './port-worker.ts';
 import { moveByStrips, resizeByEdges, zoomByStrips } from './window-frame.ts';
 
-declare const kestRole: 'page' | 'popup' | 'frame';
+declare const kestRole: 'page' | 'popup' | 'frame' | 'ports';
 
-const isFrame = window.top !== window;
-const isThere = HEAR in window;
-
-if (!isThere && isFrame === (kestRole === 'frame')) {
+function begin(): void {
+  const isFrame = window.top !== window;
+  if (HEAR in window || isFrame !== (kestRole === 'frame')) return;
   listen();
   holdBackBrowser();
   for (const event of ['focus', 'blur']) addEventListener(event, () => say('look'));
@@ -33,3 +34,6 @@ if (!isThere && isFrame === (kestRole === 'frame')) {
     Object.defineProperty(window, 'kestNative', { value: Object.freeze(makeNative(keymap)) });
   }
 }
+
+if (kestRole === 'ports') carryPorts();
+else begin();

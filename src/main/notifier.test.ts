@@ -13,7 +13,10 @@ let shown: Shown[];
 let notifier: Notifier;
 const log = vi.fn();
 const settings = { value: DEFAULTS };
-const t = translator({ en: { Terminou: 'Finished', '%@ de %@': '%2$@ of %1$@' }, es: {} }, () => 'en');
+const t = translator(
+  () => ({ en: { Terminou: 'Finished', '%@ de %@': '%2$@ of %1$@' }, es: {} }),
+  () => 'en',
+);
 
 beforeEach(() => {
   shown = [];

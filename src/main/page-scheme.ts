@@ -40,7 +40,7 @@ const ofPage: Readonly<Record<'app' | 'card', string>> = {
     `frame-src ${frames}`,
     "frame-ancestors 'none'",
     "require-trusted-types-for 'script'",
-    'trusted-types kestrun',
+    'trusted-types kestrun kestrun-ports',
   ].join('; '),
   card: [...POLICY, `frame-ancestors ${pageOrigin('app')}`].join('; '),
 };

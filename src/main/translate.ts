@@ -12,6 +12,11 @@ export function translate(key: string, language: string, tables: TextTables): st
   return Object.hasOwn(table, key) ? table[key]! : key;
 }
 
-export function translator(tables: TextTables, language: () => string): Translate {
-  return (source, ...args) => format(translate(source, language(), tables), args);
+/** The tables are read for the first text in another language: a start needs none of them. */
+export function translator(read: () => TextTables, language: () => string): Translate {
+  let tables: TextTables | undefined;
+  return (source, ...args) => {
+    const now = language();
+    return format(now === 'pt-BR' ? source : translate(source, now, (tables ??= read())), args);
+  };
 }

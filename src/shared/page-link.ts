@@ -7,6 +7,8 @@ export const SAY = 'kestSay';
 export const HEAR = 'kestHear';
 /** The script world of its own in which framed pages have their keys watched, out of their reach. */
 export const KEY_WORLD = 'kestrun';
+/** The path, on each page's own host, of the worker that carries its message ports. The shell itself answers it. */
+export const PORTS_SCRIPT = '/kest-ports.js';
 
 export interface WindowPlace {
   left: number;
@@ -20,6 +22,8 @@ export type Said =
   | [verb: 'tell', channel: string, args: unknown[]]
   /** The path of the file object that `HEAR('file', id)` gives. */
   | [verb: 'path', id: number]
+  /** A message port stands ready. */
+  | [verb: 'opened', port: number]
   /** On a message port: a record, or bytes in base64. */
   | [verb: 'post', port: number, message: unknown]
   | [verb: 'bytes', port: number, base64: string]
@@ -39,7 +43,10 @@ export type Heard =
   | [verb: 'push', channel: string, payload: unknown]
   | [verb: 'file', id: number]
   | [verb: 'open', port: number, key: string, channel: number]
-  | [verb: 'post', port: number, message: unknown]
-  | [verb: 'bytes', port: number, base64: string]
-  | [verb: 'close', port: number]
   | [verb: 'keys', state: KeymapState];
+
+/** What the worker with the message ports hears. Packed bytes were deflated before they became base64. */
+export type HeardByPorts =
+  | [verb: 'post', port: number, message: unknown]
+  | [verb: 'bytes' | 'packed', port: number, base64: string]
+  | [verb: 'close', port: number];

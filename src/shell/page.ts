@@ -2,10 +2,10 @@
 // both ways. Frames and scripts beside the page speak through the same door, so every call tells where it came from.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
-import { HEAR, KEY_WORLD, SAY, type Heard, type Said, type WindowPlace } from '../shared/page-link.ts';
+import { HEAR, KEY_WORLD, PORTS_SCRIPT, SAY, type Heard, type Said, type WindowPlace } from '../shared/page-link.ts';
 import { attempt } from '../shared/report.ts';
 import type { Session } from './pipe.ts';
-import { PagePort, type PortRoad } from './ports.ts';
+import { PagePorts, type PagePort } from './ports.ts';
 
 const BRIDGE_TRIES = 3;
 
@@ -33,20 +33,20 @@ export interface PageSource {
 }
 
 /** A script context that can speak: the page itself, a frame in it, or the key watcher of either. */
-export class Place implements PortRoad {
+export class Place {
   /** The window's own document, with the page's own scripts. */
   readonly main: boolean;
   readonly keyWatcher: boolean;
-  inFlight = 0;
+  readonly ports = new PagePorts();
+  readonly origin: string;
   private readonly session: Session;
   private readonly id: string;
-  private readonly ports = new Map<number, PagePort>();
-  private lastPort = 0;
   private gone = false;
 
   constructor(session: Session, context: Protocol.Runtime.ExecutionContextDescription, mainFrame: string | null) {
     this.session = session;
     this.id = context.uniqueId;
+    this.origin = context.origin;
     const { isDefault, frameId } = (context.auxData ?? {}) as { isDefault?: boolean; frameId?: string };
     this.main = isDefault === true && mainFrame !== null && frameId === mainFrame;
     this.keyWatcher = isDefault !== true && context.name === KEY_WORLD;
@@ -62,27 +62,15 @@ export class Place implements PortRoad {
     return this.call(`function(...m){${HEAR}(...m)}`, values.join());
   }
 
-  /** Base64 needs no escaping, so a long text is not searched for it. */
-  hearBytes(port: number, bytes: Uint8Array): Promise<unknown> {
-    const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');
-    return this.call(`function(...m){${HEAR}(...m)}`, `{"value":"bytes"},{"value":${port}},{"value":"${text}"}`);
-  }
-
   push(channel: string, payload: unknown): void {
     this.hear('push', channel, payload).catch(() => {}); // the page has gone meanwhile
   }
 
   /** Gives the page one end of a new message port, as a window message with this key and channel. */
   openPort(key: string, channel: number): PagePort {
-    const id = ++this.lastPort;
-    const port = new PagePort(id, this);
-    this.ports.set(id, port);
+    const { id, port } = this.ports.add();
     this.hear('open', id, key, channel).catch(() => port.ended());
     return port;
-  }
-
-  port(id: number): PagePort | undefined {
-    return this.ports.get(id);
   }
 
   /** The path of a file object of the page, by the number under which the page offers it. */
@@ -99,9 +87,7 @@ export class Place implements PortRoad {
 
   destroy(): void {
     this.gone = true;
-    const ports = [...this.ports.values()];
-    this.ports.clear();
-    for (const port of ports) attempt(() => port.ended());
+    this.ports.end();
   }
 
   private call(code: string, values: string): Promise<unknown> {
@@ -142,6 +128,19 @@ export class Places {
       if (name === SAY && place) attempt(() => this.heard(place, JSON.parse(payload) as Said));
     });
     this.arrange().catch(() => {}); // the page has gone meanwhile
+  }
+
+  /** A worker of the page or of a frame in it. Only the page's own can have this address, and carries its message ports. */
+  adoptWorker(session: Session, address: string): void {
+    const { main } = this;
+    if (!main || address !== main.origin + PORTS_SCRIPT) return;
+    const { ports } = main;
+    ports.carriedBy(session);
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === SAY) attempt(() => ports.heard(JSON.parse(payload) as Said));
+    });
+    session.tell('Runtime.enable');
+    session.tell('Runtime.addBinding', { name: SAY });
   }
 
   /** Another document comes in the place of the page. */
@@ -211,12 +210,6 @@ export class Places {
         return this.answer(place, said[1], () => events.ask(place, said[2], said[3]));
       case 'tell':
         return events.tell(place, said[1], said[2]);
-      case 'post':
-        return place.port(said[1])?.onmessage?.(said[2]);
-      case 'bytes':
-        return place.port(said[1])?.onmessage?.(Buffer.from(said[2], 'base64'));
-      case 'close':
-        return place.port(said[1])?.ended();
     }
     if (!ours) return;
     if (said[0] === 'key') events.key(place, said[1], said[2]);

@@ -1,11 +1,16 @@
 // Message ports to a page. What is posted goes out in order, a little at a time: the pipe is shared, and a flood on one
 // port must not hold up the others or a key's echo.
-import type { Heard } from '../shared/page-link.ts';
+import { deflateRawSync } from 'node:zlib';
+import { HEAR, type HeardByPorts, type Said } from '../shared/page-link.ts';
+import { attempt } from '../shared/report.ts';
+import type { Session } from './pipe.ts';
 
 /** Bytes sent to the page and not yet taken by it. Enough to keep the pipe busy, and some ms of the page's time. */
 const IN_FLIGHT = 512 * 1024;
 /** The most bytes in one message. */
 const PIECE = 64 * 1024;
+/** Larger messages are packed: the browser takes some times longer for a byte than it takes to pack it here. */
+const PACKED = 4 * 1024;
 /** With less than this waiting, whoever held back the source may let it go on. */
 const LOW = 256 * 1024;
 
@@ -16,8 +21,48 @@ export interface PortRoad {
   /** The bytes of all ports that the page has not taken yet. */
   inFlight: number;
   /** Settles when the page has taken the message. */
-  hear(...message: Heard): Promise<unknown>;
-  hearBytes(port: number, bytes: Uint8Array): Promise<unknown>;
+  hear(...message: HeardByPorts): Promise<unknown>;
+}
+
+/** The message ports of one page, and the worker in it that carries them. */
+export class PagePorts implements PortRoad {
+  inFlight = 0;
+  private readonly ports = new Map<number, PagePort>();
+  private last = 0;
+  private carrier: Session | null = null;
+
+  add(): { id: number; port: PagePort } {
+    const id = ++this.last;
+    const port = new PagePort(id, this);
+    this.ports.set(id, port);
+    return { id, port };
+  }
+
+  carriedBy(session: Session): void {
+    this.carrier = session;
+  }
+
+  heard([verb, id, value]: Said): void {
+    const port = this.ports.get(id as number);
+    if (verb === 'opened') port?.opened();
+    else if (verb === 'post') port?.onmessage?.(value);
+    else if (verb === 'bytes') port?.onmessage?.(Buffer.from(value, 'base64'));
+    else if (verb === 'close') port?.ended();
+  }
+
+  /** As code with its values in it: the browser takes a long text as an argument at a third of the speed. */
+  hear(...message: HeardByPorts): Promise<unknown> {
+    if (!this.carrier) return Promise.reject(new Error('the page has no ports yet'));
+    const code = JSON.stringify(`${HEAR}(...${JSON.stringify(message)})`);
+    return this.carrier.sendText('Runtime.evaluate', `{"expression":${code},"silent":true,"awaitPromise":true}`);
+  }
+
+  /** The page has gone. */
+  end(): void {
+    const ports = [...this.ports.values()];
+    this.ports.clear();
+    for (const port of ports) attempt(() => port.ended());
+  }
 }
 
 export class PagePort {
@@ -34,6 +79,8 @@ export class PagePort {
   private readonly queue: Message[] = [];
   private inFlight = 0;
   private high = false;
+  /** The page has its end. */
+  private ready = false;
   private state: 'open' | 'closing' | 'closed' = 'open';
 
   constructor(id: number, road: PortRoad) {
@@ -46,6 +93,11 @@ export class PagePort {
     this.queue.push(message);
     if (message instanceof Uint8Array) this.backlog += message.length;
     if (this.backlog > LOW) this.high = true;
+    this.pump();
+  }
+
+  opened(): void {
+    this.ready = true;
     this.pump();
   }
 
@@ -66,6 +118,7 @@ export class PagePort {
   }
 
   private pump(): void {
+    if (!this.ready) return;
     while (this.queue.length && (this.inFlight === 0 || this.road.inFlight < IN_FLIGHT)) {
       const next = this.queue[0]!;
       if (next instanceof Uint8Array) {
@@ -112,6 +165,10 @@ export class PagePort {
       this.high = false;
       this.ondrain?.();
     };
-    this.road.hearBytes(this.id, bytes).then(taken, taken);
+    const packed = bytes.length > PACKED;
+    const sent = packed
+      ? deflateRawSync(bytes, { level: 1 })
+      : Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+    this.road.hear(packed ? 'packed' : 'bytes', this.id, sent.toString('base64')).then(taken, taken);
   }
 }

@@ -1,8 +1,9 @@
 // Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import { PORTS_SCRIPT } from '../shared/page-link.ts';
 import { startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
-import { answerRequests, type PageRequests } from './page-requests.ts';
+import { answerRequests, type PageRequests, type PageResponse } from './page-requests.ts';
 import { ShellWindow, type WindowHost } from './window.ts';
 
 export interface ShellOptions {
@@ -59,7 +60,7 @@ export class Shell {
     this.background = background;
     const main = browser.pipe.browser;
     answerRequests(main, {
-      serve,
+      serve: (request) => (new URL(request.url).pathname === PORTS_SCRIPT ? this.portsScript() : serve(request)),
       mayLoad: (frame, url) => this.windows.get(frame)?.mayLoad(url) ?? mayFrame(url),
       mayRun: (frame) => this.windows.get(frame)?.mayRun(),
     });
@@ -98,6 +99,12 @@ export class Shell {
     clearTimeout(patience);
   }
 
+  /** The pages are isolated, and take a worker only if it is too. */
+  private portsScript(): PageResponse {
+    const headers = { 'content-type': 'text/javascript', 'cross-origin-embedder-policy': 'require-corp' };
+    return { status: 200, headers, body: `((kestRole)=>{${this.options.bridge}\n})('ports')` };
+  }
+
   /** Something opened beside the first window: only what a page asked for and its owner allows stays. */
   private popup(browser: Browser, attached: Attached): void {
     const { targetId, type, url, openerId = '', openerFrameId } = attached.targetInfo;
@@ -123,9 +130,11 @@ export class Shell {
     const window = new ShellWindow(pipe.browser, session, targetId, look, host);
     this.windows.set(targetId, window);
     session.on('Page.windowOpen', (request) => this.asked.set(targetId, request));
-    session.on('Target.attachedToTarget', (frame) => {
-      window.adoptFrame(pipe.session(frame.sessionId), bridge);
-      pipe.session(frame.sessionId).tell('Runtime.runIfWaitingForDebugger');
+    session.on('Target.attachedToTarget', ({ sessionId: id, targetInfo }) => {
+      const part = pipe.session(id);
+      if (targetInfo.type === 'worker') window.adoptWorker(part, targetInfo.url);
+      else window.adoptFrame(part, bridge);
+      part.tell('Runtime.runIfWaitingForDebugger');
     });
     session.tell('Target.setAutoAttach', ATTACH);
     session.tell('Runtime.runIfWaitingForDebugger');

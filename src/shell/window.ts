@@ -217,6 +217,10 @@ export class ShellWindow {
     return this.places.bridge();
   }
 
+  adoptWorker(session: Session, address: string): void {
+    this.places.adoptWorker(session, address);
+  }
+
   /** A frame that runs in a process of its own. */
   adoptFrame(session: Session, bridge: string): void {
     const places = new Places(session, { bridge, main: null }, this.events());

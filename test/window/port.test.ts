@@ -4,7 +4,8 @@ import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { afterAll, beforeAll, test } from 'vitest';
-import { pageAddress } from '../../src/shared/addresses.ts';
+import { pageAddress, pageOrigin } from '../../src/shared/addresses.ts';
+import { PORTS_SCRIPT } from '../../src/shared/page-link.ts';
 import { Desktop, Shell, type PagePort, type ShellWindow } from '../../src/shell/index.ts';
 
 const PAGE = `<script>
@@ -20,6 +21,8 @@ onmessage = ({ data, ports: [port] }) => {
 };
 </script>`;
 
+const FRAME = `<script>new Worker('${PORTS_SCRIPT}').onmessage = () => {}; setTimeout(() => parent.postMessage('framed', '*'), 300)</script>`;
+
 const folder = mkdtempSync('/tmp/kest-');
 let shell: Shell;
 let window: ShellWindow;
@@ -32,8 +35,11 @@ beforeAll(async () => {
     switches: ['--headless=new'],
     bridge: script.outputFiles[0]!.text,
     desktop: new Desktop({ product: 'Test', headless: true, page: () => null, log: () => {} }),
-    serve: () => ({ status: 200, headers: { 'content-type': 'text/html' }, body: PAGE }),
-    mayFrame: () => false,
+    serve: ({ url }) => {
+      const body = url.startsWith(pageOrigin('chat')) ? FRAME : PAGE;
+      return { status: 200, headers: { 'content-type': 'text/html' }, body };
+    },
+    mayFrame: (url) => url.startsWith(pageOrigin('chat')),
   });
   const look = { width: 400, height: 300, dark: null, background: 0 };
   const start = { address: pageAddress('app', '/index.html'), ...look };
@@ -72,6 +78,19 @@ test('bytes of every size arrive whole and in order, and a flood is told of', as
   assert.equal(Buffer.from((await answer) as Uint8Array).toString('hex'), sent.digest('hex'));
   await drained;
   assert.equal(port.backlog, 0);
+});
+
+test('a worker of a framed page gets nothing of the page’s ports', async () => {
+  const port = await open();
+  await window.run(`new Promise((framed) => {
+    addEventListener('message', ({ data }) => data === 'framed' && framed());
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${pageOrigin('chat')}/chat.html' }));
+  })`);
+  const answer = new Promise<unknown>((resolve) => (port.onmessage = resolve));
+  port.postMessage(Buffer.from('secret'));
+  port.postMessage({ t: 'sum' });
+  const sum = createHash('sha256').update('secret').digest('hex');
+  assert.equal(Buffer.from((await answer) as Uint8Array).toString('hex'), sum);
 });
 
 test('a port closes with its other end, and with its page', async () => {

@@ -9,9 +9,10 @@ import type { Exit, Keeper, Size, Start, View, Viewer } from './session.ts';
 
 /**
  * A viewer that is slower than the program holds it up, so that no line is lost. One that does not come back for this long
- * (a minimised window draws nothing) lets it run on, and gets the latest output afterwards.
+ * (a minimised window draws nothing) lets it run on, and gets the latest output afterwards. A busy window needs a second or
+ * two for that much output: with less patience it would be sent the next lot before it has come through the last.
  */
-const PATIENCE = 1000;
+const PATIENCE = 4000;
 
 /** The code of an ssh whose connection has broken. */
 const BROKEN = 255;
@@ -204,6 +205,7 @@ class HeldView implements View {
 
   pause(): void {
     this.pty.pause();
+    clearTimeout(this.patience); // a socket that fills up while the client resumes pauses a second time
     this.patience = setTimeout(() => {
       this.missing = true;
       this.pty.resume();

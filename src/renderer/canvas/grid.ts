@@ -18,7 +18,8 @@ export function dotSpacing(zoom: number): number {
  */
 export class DotGrid {
   color = '#2C2F47';
-  private empty = true;
+  /** What the surface shows; nothing when it is clear. */
+  private shown = '';
   private readonly surface: HTMLCanvasElement;
   private readonly context: CanvasRenderingContext2D | null;
   private readonly row = document.createElement('canvas');
@@ -27,14 +28,16 @@ export class DotGrid {
   constructor(surface: HTMLCanvasElement) {
     this.surface = surface;
     this.context = surface.getContext('2d');
+    surface.addEventListener('contextrestored', () => (this.shown = 'lost'));
   }
 
   /** Without a camera the surface is only cleared. */
   draw(cam: Camera | null, { w, h }: Size): void {
     const { surface, context, row } = this;
-    if (!context || (!cam && this.empty)) return;
-    this.empty = !cam;
     const dpr = window.devicePixelRatio || 1;
+    const wanted = cam ? [cam.x, cam.y, cam.zoom, w, h, dpr, this.color].join() : '';
+    if (!context || wanted === this.shown) return; // without a GPU each frame with a new drawing costs many ms
+    this.shown = wanted;
     const width = Math.round(w * dpr);
     const height = Math.round(h * dpr);
     const rowHeight = Math.ceil(2 * RADIUS * dpr) + 2;
