@@ -9,7 +9,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
-          include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
+          include: ['src/**/*.test.ts', '{chat,viewer,draw}/**/*.test.ts', 'test/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'test/long/**', 'test/window/**', 'node_modules/**'],
           testTimeout: 45_000, // a busy machine may be five times slower
         },
@@ -17,7 +17,7 @@ export default defineConfig({
       {
         test: {
           name: 'page',
-          include: ['src/**/*.page.test.ts'],
+          include: ['{src,chat,viewer,draw}/**/*.page.test.ts'],
           testTimeout: 20_000,
           browser: {
             enabled: true,

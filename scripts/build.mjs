@@ -2,6 +2,7 @@
 //
 //   main.cjs              the main process            engine/kest-engine   the engine, one executable file
 //   bridge.js             runs before every page      renderer/            the app window's page
+//                                                     chat/, viewer/ …     the pages framed inside cards
 //
 // `build()` also serves the scripts that start the app: it does nothing when the sources have not changed.
 import { createHash } from 'node:crypto';
@@ -11,7 +12,9 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { writeStrings } from './texts.mjs';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
-const sources = ['src', 'gen/texts', 'scripts/build.mjs', 'scripts/texts.mjs', 'package-lock.json'];
+/** Pages framed inside cards: `main.ts`, `page.css` and `index.html` in a folder of the same name. */
+const framed = ['chat', 'viewer', 'draw'].filter((name) => existsSync(join(root, name, 'main.ts')));
+const sources = ['src', ...framed, 'gen/texts', 'scripts/build.mjs', 'scripts/texts.mjs', 'package-lock.json'];
 
 /** Every start asks this, so it looks at each file once. */
 function marks(path) {
@@ -83,8 +86,10 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     {
       ...forPage,
       format: 'esm',
-      entryPoints: ['src/renderer/main.ts'],
-      outfile: join(out, 'renderer/app.js'),
+      splitting: true, // into the start, what loads after it, and what both need
+      entryPoints: { app: 'src/renderer/main.ts' },
+      outdir: join(out, 'renderer'),
+      chunkNames: '[name]',
       define,
       plugins: [apart],
     },
@@ -97,6 +102,15 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
       loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
       assetNames: 'fonts/[name]',
     },
+    ...framed.map((name) => ({
+      ...forPage,
+      format: 'esm',
+      entryPoints: { page: `${name}/main.ts`, style: `${name}/page.css` },
+      outdir: join(out, name),
+      loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
+      assetNames: 'fonts/[name]',
+      define,
+    })),
   ];
   await Promise.all(jobs.map((job) => bundle(job)));
   const engine = join(out, 'engine/kest-engine');
@@ -105,6 +119,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     const file = join(root, 'src/renderer', page);
     if (existsSync(file)) cpSync(file, join(out, 'renderer', page));
   }
+  for (const name of framed) cpSync(join(root, name, 'index.html'), join(out, name, 'index.html'));
   cpSync(join(root, 'gen/strings.json'), join(out, 'strings.json'));
   cpSync(join(root, 'gen/icons/256x256.png'), join(out, 'icon.png'));
   cpSync(join(root, 'src/renderer/styles/fonts/seti-LICENSE.txt'), join(out, 'renderer/fonts/seti-LICENSE.txt'));

@@ -19,7 +19,11 @@ await build();
 const steps = [
   ['translations', process.execPath, ['scripts/check-texts.mjs']],
   ['lint and layers', bin('oxlint'), ['--deny-warnings']],
-  ['formatting', bin('prettier'), ['--check', '--log-level', 'warn', 'src', 'scripts', 'test', 'bench']],
+  [
+    'formatting',
+    bin('prettier'),
+    ['--check', '--log-level', 'warn', '{src,chat,viewer,draw,scripts,test,bench}/**/*.{ts,mjs,css,html,json}'],
+  ],
   ['types, shared', bin('tsc'), ['-p', 'src/shared']],
   ['types, Node', bin('tsc'), ['-p', 'tsconfig.node.json']],
   ['types, pages', bin('tsc'), ['-p', 'tsconfig.page.json']],

@@ -214,7 +214,7 @@ async function start(): Promise<void> {
   }
   const opened = windows.open(); // first, because it takes longest
   link.start();
-  pages.warm('app', ['index.html', 'app.css', 'app.js', 'emulator.js', 'strings.js']);
+  pages.warm('app', ['index.html', 'app.css', 'app.js', 'chunk.js', 'emulator.js', 'strings.js']);
   await opened;
   if (withoutDisplay) await showPicture();
   await joinDesktop();

@@ -33,13 +33,13 @@ import { Intents } from './app/intents.ts';
 import { KeyActions } from './app/key-actions.ts';
 import { keyHandlers } from './app/key-handlers.ts';
 import { LastView } from './app/last-view.ts';
+import { Later } from './app/later.ts';
 import { LeaderHint } from './app/leader-hint.ts';
 import { localize } from './app/localize.ts';
 import { ReadingModes } from './app/modes.ts';
 import { openNewTerminal } from './app/new-terminal.ts';
 import { openBoard } from './app/open-board.ts';
 import { Preferences } from './app/preferences.ts';
-import { serverPaletteHost } from './app/server-palette-host.ts';
 import { settingsHost } from './app/settings-host.ts';
 import { SidebarHost } from './app/sidebar-host.ts';
 import { EngineState } from './app/status.ts';
@@ -64,12 +64,12 @@ import { CardsToast } from './cards-toast.ts';
 import { CodeEditors } from './code-editors.ts';
 import { AgentAccounts } from './contas/agent-accounts.ts';
 import { ExternalController } from './externo/external-controller.ts';
+import type { Extras } from './extras.ts';
 import { HistoryController } from './history/controller.ts';
 import { t } from './i18n.ts';
 import { CardNavigator } from './navigator.ts';
 import { Organizer } from './organizer.ts';
 import { Palette } from './palette.ts';
-import { ServerPalette } from './server-palette.ts';
 import { ServerBook } from './servers.ts';
 import { SettingsWindow } from './settings/settings-window.ts';
 import { byId } from './ui/element.ts';
@@ -200,6 +200,12 @@ export class App {
   readonly history: HistoryController = new HistoryController(historyHost(this));
   readonly attention: AttentionControl = new AttentionControl(attentionHost(this));
 
+  /** What loads after the start. */
+  readonly extras = new Later<Extras>(async () => {
+    const extras = await import('./extras.ts');
+    return new extras.Extras(this);
+  });
+
   // around the canvas
   readonly groups = new GroupControl(
     this.canvas,
@@ -210,7 +216,6 @@ export class App {
   );
   readonly sidebar = new SidebarHost(this);
   readonly palette = new Palette(byId('app'));
-  readonly serverPalette = new ServerPalette(byId('app'), serverPaletteHost(this));
   readonly settings = new SettingsWindow(settingsHost(this));
   private readonly overlay = new EngineOverlay();
   private readonly leaderHint = new LeaderHint(byId('leader-hint'));

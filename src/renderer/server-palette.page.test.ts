@@ -4,6 +4,7 @@ import { terminal, workspaceOf } from '../../test/cards.ts';
 import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
 import type { Target } from '../shared/target.ts';
 import type { App } from './app.ts';
+import type { ServerPalette } from './server-palette.ts';
 
 // By keyboard alone, in the whole window. Its workspace “Loja” is open; “Rascunhos” has never been.
 
@@ -38,6 +39,7 @@ engine.answers['server.list'] = () => ({
 });
 
 let app: App;
+let palette: ServerPalette;
 
 beforeAll(async () => {
   await page.viewport(1280, 800);
@@ -45,15 +47,16 @@ beforeAll(async () => {
   engine.ready(['servers', 'agents', 'chatNaming']);
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
   await vi.waitFor(() => expect(app.servers.servers).toHaveLength(3));
+  palette = (await app.extras.load()).serverPalette;
 });
 
 beforeEach(() => {
   engine.asked.length = 0;
-  if (app.serverPalette.shown) app.serverPalette.toggle();
+  if (palette.shown) palette.toggle();
 });
 
 const toggle = () => app.keys.run({ kind: 'serverPalette' });
-const state = () => app.serverPalette.state;
+const state = () => palette.state;
 const rows = () => state().sections.map(({ title, rows: all }) => [title, ...all.map((row) => row.title)]);
 
 async function search(text: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
+import { afterPaint } from '../ui/after-paint.ts';
 import { newWorkspace } from './workspace-actions.ts';
 
 /** What the window loads when the engine has become ready, in this order. */
@@ -17,6 +18,7 @@ export async function connected(app: App, again: boolean): Promise<void> {
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
   else if (!again) newWorkspace(app); // nothing can be done without one
+  afterPaint(() => void app.extras.load().catch(report));
   void app.history.connected().catch(report);
   void app.attention.load().catch(report);
   await app.engineSettings.push();

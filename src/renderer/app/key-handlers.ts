@@ -55,7 +55,7 @@ export function keyHandlers(app: App): KeyHandlers {
     zoomFit: () => canvas.fitAll(),
     zoomActual: () => canvas.zoomTo(1),
     palette: () => app.palette.toggle(commands(app)),
-    serverPalette: () => app.serverPalette.toggle(),
+    serverPalette: () => app.extras.use(({ serverPalette }) => serverPalette.toggle()),
     settings: () => app.settings.open(),
     history: () => app.history.togglePanel(),
     overview: () => app.attention.bell.toggle(),

@@ -20,7 +20,7 @@ export function appReaders(app: App) {
     }),
     toast: () => toasts.shown,
     toasts: () => [...toasts.texts],
-    serverPalette: () => app.serverPalette.state,
+    serverPalette: () => app.extras.now?.serverPalette.state ?? { shown: false },
     viewState: () => viewReport.read(),
     viewsSent: () => [...viewReport.sent],
     cspViolations: () => [...violations],
