@@ -40,11 +40,14 @@ async function keys(app: WholeApp, card: string): Promise<number> {
   return percentile(times, 0.95);
 }
 
-/** From Ctrl+C until the prompt stands there. */
+/**
+ * From Ctrl+C until the prompt stands there. It begins with an escape sequence, as those of most shells do: the flood may be
+ * cut in the middle of one, and "^C" behind a lone escape hides all text up to the next.
+ */
 async function interrupted(app: WholeApp, card: string, file: string): Promise<number> {
   const times: number[] = [];
   for (let turn = 0; turn < 5; turn++) {
-    await app.type(card, `PS1='STOP''PED${turn} '; while :; do cat ${file}; done`);
+    await app.type(card, `PS1="$(printf '\\033[m')STOP""PED${turn} "; while :; do cat ${file}; done`);
     await pause(1000);
     await app.page.keyboard.press('Control+c');
     times.push(await app.run(`probe.shown('${card}', 'STOPPED${turn}')`));
