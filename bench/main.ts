@@ -39,7 +39,9 @@ const rows: BenchRow[] = [];
 for (const [name, measure] of Object.entries(measurements)) {
   if (only && only !== name) continue;
   console.log(`measuring ${name}…`);
-  rows.push(...(await measure()));
+  const measured = await measure();
+  for (const row of measured) console.log(`  ${cells(row).filter(Boolean).join('  ')}`); // should a later one not end
+  rows.push(...measured);
 }
 
 const table = [['', 'figure', 'floor', 'ratio', 'bar', ''], ...rows.map(cells)];

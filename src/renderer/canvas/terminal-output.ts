@@ -57,7 +57,7 @@ export class TerminalOutput implements Paced {
 
   allow(bytes: number): void {
     this.allowance = bytes;
-    this.pump();
+    this.pump(true);
   }
 
   /** The channel is gone: what was still queued goes with it. */
@@ -74,7 +74,8 @@ export class TerminalOutput implements Paced {
     this.host.write(RESET, () => {});
   }
 
-  private pump(): void {
+  /** What is left of an allowance may be spent at any time, but while the view moves only in the terminal's turn. */
+  private pump(itsTurn = !pacer.moving): void {
     if (this.priority) {
       const chunks = this.queue;
       this.queue = [];
@@ -83,7 +84,7 @@ export class TerminalOutput implements Paced {
     }
     const head = this.queue[0];
     if (!head || this.writing) return;
-    if (this.allowance <= 0) return pacer.want(this);
+    if (this.allowance <= 0 || !itsTurn) return pacer.want(this);
     const length = Math.min(head.length, CHUNK, this.allowance);
     if (length === head.length) this.queue.shift();
     else this.queue[0] = head.subarray(length);

@@ -1,9 +1,11 @@
 // Many terminals may print at once while the person pans and zooms. Each busy one asks the pacer for an allowance, and
-// at every animation frame the pacer shares out as many bytes as the last frames left time for.
+// at every animation frame the pacer shares out as many bytes as the last frames left time for. What costs most is that each
+// terminal with news is drawn again, so while the view moves only a few of them have their turn in one frame.
 
 export const RATE_MIN = 4 * 1024;
 export const RATE_MAX = 160 * 1024;
 const SHARE_MIN = 4096;
+const TURNS_IN_MOTION = 3;
 
 export interface Paced {
   /** Replaces what was left of the last allowance. */
@@ -18,6 +20,8 @@ export function nextRate(rate: number, frameMs: number): number {
 }
 
 export class Pacer {
+  /** The view moves. */
+  moving = false;
   private rate = 48 * 1024;
   private readonly waiting = new Set<Paced>();
   private scheduled = false;
@@ -30,6 +34,10 @@ export class Pacer {
 
   want(terminal: Paced): void {
     this.waiting.add(terminal);
+    this.schedule();
+  }
+
+  private schedule(): void {
     if (this.scheduled) return;
     this.scheduled = true;
     this.nextFrame((now) => this.tick(now));
@@ -40,8 +48,9 @@ export class Pacer {
     const frame = this.last === 0 ? 16 : Math.min(50, Math.max(4, now - this.last));
     this.last = now;
     this.rate = nextRate(this.rate, frame);
-    const terminals = [...this.waiting];
-    this.waiting.clear();
+    const terminals = [...this.waiting].slice(0, this.moving ? TURNS_IN_MOTION : undefined);
+    for (const terminal of terminals) this.waiting.delete(terminal);
+    if (this.waiting.size > 0) this.schedule();
     const share = Math.max(SHARE_MIN, Math.floor((this.rate * Math.min(frame, 33)) / terminals.length));
     for (const terminal of terminals) terminal.allow(share);
   }

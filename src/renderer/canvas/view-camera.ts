@@ -2,6 +2,7 @@ import type { Camera, Frame } from '../../shared/workspace.ts';
 import { clampZoom, zoomCentered } from './camera.ts';
 import type { CanvasView } from './canvas-view.ts';
 import { CAMERA_MS, easeInOut, reducedMotion } from './motion.ts';
+import { pacer } from './terminal-pacer.ts';
 
 // Puts the camera on the world. While it moves, only the world's transform changes and the compositor does the rest:
 //
@@ -116,7 +117,7 @@ export class ViewCamera {
       return;
     }
     if (!quiet && !this.moving) {
-      this.moving = true;
+      this.moving = pacer.moving = true;
       style.willChange = 'transform';
     }
     const { x, y, zoom } = board.cam;
@@ -136,7 +137,7 @@ export class ViewCamera {
   settle(): void {
     const { canvas } = this;
     const board = canvas.current;
-    this.moving = false;
+    this.moving = pacer.moving = false;
     this.settles++;
     if (!board || canvas.tabsMode) return;
     const { zoom } = board.cam;
