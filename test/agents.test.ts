@@ -190,3 +190,20 @@ test('a card is named after what the person wrote, by itself only until they nam
   assert.deepEqual(await client.ask('terminal.name', card), { title: 'Menu do site' });
   assert.notProperty(await client.spec(card), 'autoName');
 });
+
+test('a question about a file reaches the agent, and never a shell', async () => {
+  const text = 'Sobre /a:1: "$(touch x)";\x1b[201~';
+  for (const [, target] of MACHINES) {
+    const card = await client.card({ agent: 'codex', target, directory: '~/loja' });
+    const terminal = await client.attach(card, 200);
+    await opened(terminal);
+    await client.ask('terminal.send', { ...card, text });
+    await until('the question', () => terminal.text.includes('[heard Sobre /a:1: "$(touch x)"; [201~]'));
+    const shell = await client.card({ agent: 'shell', target });
+    await client.attach(shell);
+    const refused = await client
+      .ask('terminal.send', { ...shell, text })
+      .catch((error: { code: string }) => error.code);
+    assert.equal(refused, 'refused');
+  }
+});

@@ -17,6 +17,7 @@ import { Agents } from './agents/index.ts';
 import { openDatabase } from './database.ts';
 import { editorArea } from './editors.ts';
 import { dataFolder } from './data-folder.ts';
+import { fileAreas } from './files/index.ts';
 import { History, historyArea, LeftBehinds } from './history/index.ts';
 import { machineArea, Machines } from './machines/index.ts';
 import { watchNetwork } from './network-watch.ts';
@@ -99,6 +100,7 @@ async function main(): Promise<void> {
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
+  for (const area of fileAreas({ env, folder, events: server, host, node })) server.add(area);
   server.add(editorArea({ folder, home: homedir(), machines }));
   watchNetwork(() => server.send('network.changed', {}));
 

@@ -204,7 +204,10 @@ export class EngineClient {
       this.pending.delete(message.id);
       clearTimeout(request.timer);
       if ('ok' in message) request.resolve(message.ok);
-      else request.reject(new EngineError(message.err.code, message.err.msg, message.err.current));
+      else {
+        const { code, msg, current, paths } = message.err;
+        request.reject(new EngineError(code, msg, current, paths));
+      }
       return;
     }
     const method = this.late.get(message.id);

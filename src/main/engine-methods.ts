@@ -201,6 +201,9 @@ const LONG_METHODS: ReadonlyMap<string, number> = new Map([
   ['server.publicKey', 130_000],
   ['input.allow', 130_000],
   ['input.paste', 130_000],
+  // the engine ends git itself, and says so
+  ['git.run', 0],
+  ['git.suggest', 120_000],
   ['files.copy', 0],
   ['files.op', 0],
   ['files.toTerminal', 0],

@@ -38,6 +38,7 @@ import { LeaderHint } from './app/leader-hint.ts';
 import { localize } from './app/localize.ts';
 import { ReadingModes } from './app/modes.ts';
 import { openNewTerminal } from './app/new-terminal.ts';
+import { treeMaker } from './app/new-tree.ts';
 import { openBoard } from './app/open-board.ts';
 import { Preferences } from './app/preferences.ts';
 import { settingsHost } from './app/settings-host.ts';
@@ -150,6 +151,7 @@ export class App {
   });
   readonly tools = new Tools(this.canvas, {
     terminal: { size: () => this.terminals.size, create: (frame) => this.terminals.open(undefined, frame) },
+    fileTree: treeMaker(this),
   });
   readonly grouping = new Grouping(this.canvas, this.intents);
   readonly modes = new ReadingModes(this.canvas);

@@ -6,6 +6,7 @@ import type { IntentResult } from './answers.ts';
 import { applyBoardIntent, boardFollows } from './board-apply.ts';
 import type { BrowserInfo } from './card-specs.ts';
 import { changeNode, changeNodes, draftOf, without, type Draft } from './draft.ts';
+import { FilePath } from './file-paths.ts';
 import {
   addToFolder,
   dropGroupNames,
@@ -243,15 +244,8 @@ function portalChanged(node: Node, browser: BrowserInfo, intent: IntentOf<'setPo
   };
 }
 
-/** The last folder of a path. */
-export function rootTitle(root: string): string {
-  return (
-    root
-      .split('/')
-      .filter((part) => part !== '')
-      .at(-1) ?? root
-  );
-}
+/** What a file tree is called: the last folder of its path. */
+export const rootTitle = (root: string): string => FilePath.name(root);
 
 function connectNodes(draft: Draft, intent: IntentOf<'connectNodes'>, named: string | undefined): void {
   const { from, to, connectionKind: kind } = intent;

@@ -9,6 +9,11 @@ const read: [parse: (value: unknown) => unknown, value: unknown, record: unknown
     { t: 'res', id: 4, err: { code: 'stale', current: { rev: 2 } } },
     { t: 'res', id: 4, err: { code: 'stale', msg: '', current: { rev: 2 } } },
   ],
+  [
+    parseMessage,
+    { t: 'res', id: 4, err: { code: 'notrash', msg: 'x', paths: ['/a'] } },
+    { t: 'res', id: 4, err: { code: 'notrash', msg: 'x', paths: ['/a'] } },
+  ],
   [parseMessage, { t: 'ev', e: 'work.changed' }, { t: 'ev', e: 'work.changed', p: {} }],
   [parseHello, { protocol: 1 }, { protocol: 1, engine: '?', platform: '?', dataDir: '', features: [] }],
   [parseTerminalExit, { channel: 0, code: 255, reason: 'killed' }, { channel: 0, code: 255, reason: null }],

@@ -15,6 +15,8 @@ export interface ErrorRecord {
   msg: string;
   /** What the engine holds now, on some refusals such as `stale`. */
   current?: unknown;
+  /** The items that are left, when only some were done. */
+  paths?: readonly string[];
 }
 
 export interface RequestMessage {
@@ -39,16 +41,19 @@ export class EngineError extends Error {
   override readonly name = 'EngineError';
   readonly code: string;
   readonly current?: unknown;
+  readonly paths?: readonly string[];
 
-  constructor(code: string, message: string, current?: unknown) {
+  constructor(code: string, message: string, current?: unknown, paths?: readonly string[]) {
     super(message);
     this.code = code;
     this.current = current;
+    this.paths = paths;
   }
 
   get dto(): ErrorRecord {
     const record: ErrorRecord = { code: this.code, msg: this.message };
     if (this.current !== undefined) record.current = this.current;
+    if (this.paths) record.paths = this.paths;
     return record;
   }
 }
@@ -81,9 +86,10 @@ export function failure(error: unknown): ErrorRecord {
 function parseResponse(fields: Readonly<Record<string, unknown>>): ResponseMessage {
   const id = num(fields.id, 'message.id');
   if (fields.err === undefined) return { t: 'res', id, ok: fields.ok ?? {} };
-  const { code, msg = '', current } = obj(fields.err, 'message.err');
+  const { code, msg = '', current, paths } = obj(fields.err, 'message.err');
   const err: ErrorRecord = { code: str(code, 'message.err.code'), msg: str(msg, 'message.err.msg') };
   if (current !== undefined) err.current = current;
+  if (paths !== undefined) err.paths = strings(paths, 'message.err.paths');
   return { t: 'res', id, err };
 }
 

@@ -37,6 +37,36 @@ export const oneOf =
     throw new ProtocolError(`${path}: valor desconhecido "${text}"`);
   };
 
+/** Absent and null give the fallback. */
+export const withDefault =
+  <T, D>(parser: Parser<T>, fallback: D): Parser<T | D> =>
+  (value, path) =>
+    value == null ? fallback : parser(value, path);
+
+/** Only absence gives the fallback. */
+export const ifAbsent =
+  <T>(parser: Parser<T>, fallback: T): Parser<T> =>
+  (value, path) =>
+    value === undefined ? fallback : parser(value, path);
+
+/** Any other text stands for the last of them: a newer engine may know more words. */
+export const wordOf =
+  <const T extends string>(...words: readonly T[]): Parser<T> =>
+  (value, path) => {
+    const text = str(value, path) as T;
+    return words.includes(text) ? text : words.at(-1)!;
+  };
+
+/** Without inherited members, so that any name can be looked up: files are called `constructor` too. */
+export const keyed =
+  <T>(parser: Parser<T>): Parser<Readonly<Record<string, T>>> =>
+  (value, path) => {
+    const map = Object.create(null) as Record<string, T>;
+    if (value == null) return map;
+    for (const [key, item] of Object.entries(obj(value, path))) map[key] = parser(item, `${path}.${key}`);
+    return map;
+  };
+
 /** The record holds the fields of the table and no others. */
 export const recordOf =
   <F extends FieldTable>(fields: F): Parser<RecordOf<F>> =>

@@ -1,10 +1,12 @@
 import { vi } from 'vitest';
 import '../../src/renderer/styles/app.css';
 import type { App } from '../../src/renderer/app.ts';
+import { parseFileTree } from '../../src/shared/card-specs.ts';
 import { applyIntent, type Intent } from '../../src/shared/intents.ts';
 import type { EngineReply } from '../../src/shared/protocol.ts';
 import { DEFAULTS } from '../../src/shared/settings.ts';
 import type { Workspace } from '../../src/shared/workspace.ts';
+import { card } from '../cards.ts';
 
 // The whole window, without a main process. Its engine keeps workspaces in memory and changes them by the shared rules;
 // `answers` tells what else it can do.
@@ -61,6 +63,14 @@ export class PageEngine {
   }
 
   private change({ workspace, rev }: { workspace: Workspace; rev: number }, intent: Intent) {
+    if (intent.kind === 'createFileTree') {
+      const tree = card(`tree${rev}`, { kind: 'fileTree', frame: intent.frame, fileTree: parseFileTree(intent) });
+      this.workspaces.set(workspace.id, {
+        workspace: { ...workspace, nodes: [...workspace.nodes, tree] },
+        rev: rev + 1,
+      });
+      return { rev: rev + 1, node: tree.id };
+    }
     const result = { rev: rev + 1, connection: `k${rev}`, group: `g${rev}`, folder: `f${rev}` };
     this.workspaces.set(workspace.id, { workspace: applyIntent(workspace, intent, result), rev: result.rev });
     return result;

@@ -8,6 +8,7 @@ import type { RecordOf } from '../../shared/record.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
 import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
+import { Pane } from '../sessions/pane.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -33,6 +34,9 @@ export interface AgentAreaOptions {
 }
 
 const FEATURES = ['agents', 'moreAgents', 'terminalOptions', 'resumeSessions', 'convert', 'chatNaming'];
+
+/** A key of its own in a terminal, such as one that ends the paste. */
+const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
 /** The window knows this sentence. */
 const NOTHING_SAID = 'Ainda não há mensagens suas neste cartão para dar um nome.';
@@ -104,6 +108,9 @@ export class AgentArea {
       'terminal.convert': method(params({ node: str, waitForIdle: bool }), ({ node, waitForIdle }) =>
         conversions.start(node, waitForIdle),
       ),
+      'terminal.send': method(params({ workspace: str, node: str, text: str }), ({ node, text }) =>
+        this.send(node, text),
+      ),
       'terminal.name': method(params({ node: str }), async ({ node: id }) => {
         const card = this.options.cards.get(id);
         const title = card && (await this.titleOf(id));
@@ -112,6 +119,16 @@ export class AgentArea {
         return { title };
       }),
     };
+  }
+
+  /** Only to an agent: a shell would run the lines of the text. */
+  private async send(id: string, text: string): Promise<void> {
+    const { cards, running } = this.options;
+    const card = cards.get(id);
+    const agent = card && (await running.on(card.terminal.target)).find((one) => one.card.id === id);
+    if (!agent) throw new EngineError('refused', 'Nenhum agente está rodando neste terminal.');
+    const pane = new Pane(agent.place, agent.session.server, agent.running.pane);
+    await pane.send(text.replace(CONTROLS, ' '));
   }
 
   private accountFor({ agent, account }: Asked): StoredAccount | undefined {

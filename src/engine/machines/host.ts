@@ -1,8 +1,10 @@
 // One server, as a machine on which sessions run. Everything goes over one shared connection, which the first need opens.
+import { spawn, type ChildProcess } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HostKey, ServerStatus } from '../../shared/machine-records.ts';
+import { Gate } from '../gate.ts';
 import { EngineError } from '../method.ts';
 import { runProgram, type Result } from '../run-program.ts';
 import type { Machine } from '../terminals/machine.ts';
@@ -24,6 +26,10 @@ export interface RemoteMachine extends Machine {
    */
   connect(options?: { fresh?: boolean }): Promise<Facts>;
   run(argv: readonly string[], input?: Uint8Array): Promise<Result>;
+  /** For those who ask again and again: a log-in that has just failed is not tried anew for them. */
+  reach(): Promise<Facts>;
+  /** Starts a program whose streams the caller reads and writes. `long` ones leave room for the short. */
+  start(argv: readonly string[], options?: { long?: boolean }): Promise<ChildProcess>;
   readonly connected: boolean;
   /** The variables that every terminal there gets. */
   readonly environment: Readonly<Record<string, string>>;
@@ -45,6 +51,9 @@ export interface HostServices {
 
 /** A server takes ten sessions on a connection: six terminals, the one that keeps it open, and these. */
 const MOST_COMMANDS = 3;
+const MOST_LONG = 2;
+/** Servers shut out those who try too often. Only what the person does about a refusal changes it. */
+const UNREACHABLE_PAUSE = 20_000;
 /** A start-up file that waits, or a network drive that is gone, must not hold their places for ever. */
 const COMMAND_PATIENCE = 60_000;
 const PROBE_PATIENCE = 4000;
@@ -59,8 +68,9 @@ export class Host implements RemoteMachine {
   /** Ends the log-ins that are under way. */
   private logins = new AbortController();
   private lastStatus: ServerStatus | null = null;
-  private running = 0;
-  private readonly waiting: (() => void)[] = [];
+  private readonly commands = new Gate(MOST_COMMANDS);
+  private readonly long = new Gate(MOST_LONG);
+  private failure: { error: unknown; until: number } | null = null;
 
   constructor(alias: string, services: HostServices) {
     this.alias = alias;
@@ -122,17 +132,31 @@ export class Host implements RemoteMachine {
 
   async run(argv: readonly string[], input?: Uint8Array): Promise<Result> {
     await this.connect();
-    if (this.running >= MOST_COMMANDS) await new Promise<void>((resolve) => this.waiting.push(resolve));
-    else this.running++;
-    try {
-      const result = await this.runNow(argv, input);
-      if (result.code !== LOST || this.connected) return result;
-      throw new EngineError('unreachable', `A conexão com “${serverName(this.services.settings())}” caiu.`);
-    } finally {
-      const next = this.waiting.shift();
-      if (next) next();
-      else this.running--;
-    }
+    const result = await this.commands.pass(() => this.runNow(argv, input));
+    if (result.code !== LOST || this.connected) return result;
+    throw this.lostConnection();
+  }
+
+  async reach(): Promise<Facts> {
+    if (!this.connected && this.failure && Date.now() < this.failure.until) throw this.failure.error;
+    return this.connect();
+  }
+
+  async start(argv: readonly string[], { long = false } = {}): Promise<ChildProcess> {
+    await this.reach();
+    const leaveLong = long ? await this.long.enter() : null;
+    const leave = await this.commands.enter();
+    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(argv, this.shell)], {
+      cwd: this.services.folder,
+      env: clientEnvironment(),
+    });
+    const ended = (): void => {
+      leave();
+      leaveLong?.();
+    };
+    child.once('close', ended);
+    child.once('error', ended);
+    return child;
   }
 
   /** Ends the connection and forgets what came of it: the server's settings or its key have changed. */
@@ -161,6 +185,8 @@ export class Host implements RemoteMachine {
       if (signal.aborted) throw new EngineError('unreachable', 'O servidor mudou enquanto conectava.');
       const hostKey = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
       this.tell({ state: 'failed', message: (error as Error).message, ...hostKey });
+      const refused = error instanceof EngineError && error.code === 'refused';
+      this.failure = { error, until: refused ? Infinity : Date.now() + UNREACHABLE_PAUSE };
       throw error;
     } finally {
       if (!signal.aborted) this.opening = null;
@@ -195,10 +221,15 @@ export class Host implements RemoteMachine {
   private lost(session: Session): void {
     if (this.session !== session) return;
     this.session = null;
-    this.tell({ state: 'failed', message: `A conexão com “${serverName(this.services.settings())}” caiu.` });
+    this.tell({ state: 'failed', message: this.lostConnection().message });
+  }
+
+  private lostConnection(): EngineError {
+    return new EngineError('unreachable', `A conexão com “${serverName(this.services.settings())}” caiu.`);
   }
 
   private tell(status: Omit<ServerStatus, 'alias'>): void {
+    this.failure = null;
     this.lastStatus = { alias: this.alias, ...status };
     this.services.status(this.lastStatus);
   }

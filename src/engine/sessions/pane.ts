@@ -1,4 +1,6 @@
 // What is done to a terminal of tmux while a card shows it.
+import { randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
 import { EngineError } from '../method.ts';
 import type { Result } from '../run-program.ts';
 import { drainedInFolder } from '../terminals/in-folder.ts';
@@ -7,6 +9,9 @@ import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { joined } from '../terminals/tmux.ts';
 import { socketOf, type ServerName } from '../terminals/tmux-servers.ts';
+
+/** An Enter that comes with a paste counts as a part of it. */
+const SETTLE_MS = 250;
 
 export class Pane {
   private readonly machine: Machine;
@@ -34,6 +39,17 @@ export class Pane {
   async enter(line: string): Promise<void> {
     await this.press('C-u');
     await this.run('send-keys', ['-l'], [line]);
+    await this.press('Enter');
+  }
+
+  /** Pastes the text as one piece, so that its line ends send nothing, and then sends it. */
+  async send(text: string): Promise<void> {
+    const buffer = `kestrun-${randomUUID()}`;
+    const load = ['tmux', '-u', ...this.socket, 'load-buffer', '-b', buffer, '-'];
+    const { code, stderr } = await this.machine.run(load, Buffer.from(text));
+    if (code !== 0) throw new EngineError('failed', `O tmux não levou o texto: ${stderr.trim()}`);
+    await this.run('paste-buffer', ['-d', '-p', '-r', '-b', buffer], []);
+    await pause(SETTLE_MS);
     await this.press('Enter');
   }
 

@@ -3,6 +3,7 @@ import type { ActionBarHost } from '../action-bar.ts';
 import type { App } from '../app.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
+import { treeBeside } from './new-tree.ts';
 
 /** What the buttons of the action bar do. */
 export function actionBarHost(app: App): ActionBarHost {
@@ -29,6 +30,7 @@ export function actionBarHost(app: App): ActionBarHost {
     editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
     convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
     duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
+    fileTree: onTerminal((card) => treeBeside(app, card)),
     shellBeside: (id) => void terminalCommands.shellBeside(id).catch(report),
     reconnect: (ids) => {
       for (const card of canvas.current?.terminals ?? []) if (ids.includes(card.id)) card.reconnect();

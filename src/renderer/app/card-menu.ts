@@ -14,6 +14,7 @@ import { t } from '../i18n.ts';
 import { showMenu, withIcon, type MenuEntry, type MenuItem, type Submenu } from '../ui/menu.ts';
 import { accountEntries } from './account-menu.ts';
 import { linkEntries } from './link-menu.ts';
+import { treeBeside } from './new-tree.ts';
 
 const item = (icon: keyof typeof CardIcon, label: string, run: () => unknown, more?: Partial<MenuItem>): MenuItem => ({
   label,
@@ -128,7 +129,8 @@ export async function cardItems(
   return entries;
 }
 
-function terminalItems({ cardActions, outside, terminalCommands }: App, card: TerminalCard): MenuEntry[] {
+function terminalItems(app: App, card: TerminalCard): MenuEntry[] {
+  const { cardActions, outside, terminalCommands } = app;
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
   if (has('chatNaming') && spec && namesByAI(spec)) {
@@ -140,6 +142,9 @@ function terminalItems({ cardActions, outside, terminalCommands }: App, card: Te
     entries.push(item('convert', t('Converter…'), () => outside.confirm(card.workspaceId, card.id, card.node.title)));
   }
   entries.push(item('duplicate', t('Duplicar'), () => terminalCommands.duplicate(card.id), { hint: 'Ctrl⇧D' }));
+  if (has('files')) {
+    entries.push(item('fileTree', t('Árvore de Arquivos da Pasta'), () => treeBeside(app, card), { hint: 'Ctrl⇧E' }));
+  }
   if (spec?.agent !== 'shell') {
     entries.push(item('shellBeside', t('Shell ao lado'), () => terminalCommands.shellBeside(card.id)));
   }

@@ -38,6 +38,13 @@ function fixed(app: App): Command[] {
       run: () => tools.choose('fileTree'),
       feature: 'files',
     },
+    {
+      id: 'treeForTerminal',
+      label: t('Árvore de Arquivos da Pasta'),
+      keys: 'Ctrl⇧E',
+      run: { kind: 'fileTree' },
+      feature: 'files',
+    },
     { id: 'shellBeside', label: t('Shell ao Lado'), keys: 'leader S', run: { kind: 'shellBeside' } },
     { id: 'find', label: t('Buscar'), keys: 'Ctrl⇧F', run: { kind: 'find' } },
     { id: 'clearTerminal', label: t('Limpar'), keys: 'leader K', run: { kind: 'clearTerminal' } },

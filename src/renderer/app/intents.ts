@@ -1,6 +1,7 @@
 import { isCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
+import { Signal } from '../../shared/signal.ts';
 import type { Node } from '../../shared/workspace.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
@@ -23,6 +24,8 @@ export interface IntentsHost {
 export class Intents {
   /** Cards drawn with a tool are born where they were drawn: the view does not move to them. */
   readonly drawn = new WeakSet<Intent>();
+  /** The engine has made the change. */
+  readonly made = new Signal<{ readonly board: Board; readonly intent: Intent }>();
   private readonly host: IntentsHost;
 
   constructor(host: IntentsHost) {
@@ -70,7 +73,9 @@ export class Intents {
 
   /** A new terminal or note comes into view and takes the keyboard; a drawn terminal is only selected. */
   private arrived(board: Board, intent: Intent, outcome: Outcome): void {
-    if (outcome.status !== 'ok' || (intent.kind !== 'createTerminal' && intent.kind !== 'createNote')) return;
+    if (outcome.status !== 'ok') return;
+    this.made.emit({ board, intent });
+    if (intent.kind !== 'createTerminal' && intent.kind !== 'createNote') return;
     const canvas = this.host.canvas;
     const card = board.cards.get(outcome.created[0] ?? '');
     if (!card || canvas.current !== board) return;

@@ -2,6 +2,7 @@ import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
 import { commands } from './commands.ts';
 import type { KeyHandlers } from './key-actions.ts';
+import { treeForTerminal } from './new-tree.ts';
 import { newWorkspace, stepWorkspace } from './workspace-actions.ts';
 
 /** What each shortcut does in the window. */
@@ -13,6 +14,7 @@ export function keyHandlers(app: App): KeyHandlers {
     deleteSelected: () => app.deleteSelection(),
     duplicate: () => void terminalCommands.duplicate().catch(report),
     shellBeside: () => void terminalCommands.shellBeside().catch(report),
+    fileTree: () => treeForTerminal(app),
     find: () => terminalCommands.find(),
     clearTerminal: () => terminalCommands.clear(),
     terminalFont: ({ delta }) => void terminalCommands.changeFont(delta).catch(report),

@@ -1,4 +1,6 @@
+import { has } from '../features.ts';
 import { cardKinds } from './card-kinds.ts';
+import { CardView } from './card.ts';
 import { TerminalCard } from './terminal.ts';
 
 /** Tells the boards which kinds of cards this window shows. Called once, before the first board is made. */
@@ -12,4 +14,6 @@ export function installCards(): void {
       return card;
     },
   });
+  // These load after the start: until then they show their tab.
+  cardKinds.set('fileTree', { shows: () => has('files'), create: (node) => new CardView(node) });
 }

@@ -39,10 +39,17 @@ export function endings(name: string): string[] {
   return parts.map((_, index) => parts.slice(index + 1).join('.')).filter((ending) => ending !== '');
 }
 
+const compiled = new Map<string, RegExp>();
+
 /** Whether a pattern with `*` and `?` matches the whole name. */
 export function matches(name: string, pattern: string): boolean {
-  const literal = pattern.replace(/[.+^${}()|[\]\\]/g, '\\$&');
-  return new RegExp(`^${literal.replaceAll('*', '.*').replaceAll('?', '.')}$`, 's').test(name);
+  let whole = compiled.get(pattern);
+  if (!whole) {
+    const literal = pattern.replace(/[.+^${}()|[\]\\]/g, '\\$&');
+    whole = new RegExp(`^${literal.replaceAll('*', '.*').replaceAll('?', '.')}$`, 's');
+    compiled.set(pattern, whole);
+  }
+  return whole.test(name);
 }
 
 function languageOf(name: string, suffixes: readonly string[]): string | undefined {

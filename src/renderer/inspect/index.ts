@@ -10,6 +10,7 @@ import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
 import { terminalReaders } from './terminals.ts';
+import { treeReaders } from './trees.ts';
 
 export { watchPolicy } from './policy.ts';
 
@@ -22,6 +23,7 @@ export function installInspection(app: App): void {
     ...attentionReaders(app),
     ...historyReaders(app),
     ...terminalReaders(app),
+    ...treeReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };

@@ -40,6 +40,5 @@ export function terminalReaders({ canvas }: App) {
       return card && described(card, canvas.current?.activeId === id);
     },
     historyColor: (id: string, text: string) => terminal(id)?.history.color(text) ?? null,
-    footer: (id: string) => terminal(id)?.foot.textContent ?? null,
   };
 }

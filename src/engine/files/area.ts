@@ -1,0 +1,184 @@
+// What the window asks about files, here and on servers.
+import { parseFileRef } from '../../shared/files.ts';
+import { listOf, oneOf, optional, recordOf } from '../../shared/record.ts';
+import { parseTarget, type Target } from '../../shared/target.ts';
+import { bool, obj, optStr, str, strings } from '../../shared/validate.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { Turns } from '../gate.ts';
+import { method, params, type EngineArea, type Events } from '../method.ts';
+import { locateFile } from './attachments.ts';
+import { Copies } from './copies.ts';
+import type { Base } from './disk.ts';
+import { absolutePath, mustBeAbsolute, type Disks } from './disks.ts';
+import { filesList } from './listings.ts';
+import { deleteItems, makeItem, moveItem, renameItem } from './operations.ts';
+import { folderPlaces } from './places.ts';
+import { refused } from './problems.ts';
+import { writeText } from './text-format.ts';
+import { trashItems } from './trash-items.ts';
+import { Watches } from './watches.ts';
+
+const FEATURES = ['files', 'files.write', 'files.watch', 'copyProgress', 'dropsFolder'];
+
+export interface FileAreaOptions {
+  readonly disks: Disks;
+  readonly events: Events;
+  readonly env: Readonly<Record<string, string | undefined>>;
+  /** The engine's folder of data. */
+  readonly folder: string;
+  node(workspace: string, node: string): Node | undefined;
+}
+
+const WHERE = { target: parseTarget };
+const CARD = { workspace: str, node: str };
+
+const OPERATIONS = {
+  rename: recordOf({ ...WHERE, path: str, name: str }),
+  mkdir: recordOf({ ...WHERE, folder: str, name: str }),
+  touch: recordOf({ ...WHERE, folder: str, name: str }),
+  trash: recordOf({ ...WHERE, paths: strings }),
+  delete: recordOf({ ...WHERE, paths: strings }),
+  move: recordOf({ ...WHERE, path: str, into: str, name: str }),
+};
+
+type Operations = typeof OPERATIONS;
+type Operation = { [K in keyof Operations]: { op: K } & ReturnType<Operations[K]> }[keyof Operations];
+
+const parseKind = oneOf('rename', 'mkdir', 'touch', 'trash', 'delete', 'move');
+
+function parseOperation(value: unknown): Operation {
+  const op = parseKind(obj(value, 'params').op, 'params.op');
+  return { op, ...OPERATIONS[op](value, 'params') } as Operation;
+}
+
+const format = {
+  encoding: optional(oneOf('utf8', 'latin1')),
+  bom: optional(bool),
+  eol: optional(oneOf('lf', 'crlf')),
+};
+
+const machine = (target: Target): string => (target.kind === 'host' ? target.alias : '');
+
+export class FileArea {
+  readonly area: EngineArea;
+  private readonly options: FileAreaOptions;
+  private readonly disks: Disks;
+  private readonly copies: Copies;
+  private readonly watches: Watches;
+  /** Two saves of one file would both find it unchanged. */
+  private readonly writes = new Turns();
+
+  constructor(options: FileAreaOptions) {
+    this.options = options;
+    this.disks = options.disks;
+    this.copies = new Copies(options.disks, options.events);
+    this.watches = new Watches(options.disks.local, options.events);
+    this.area = {
+      features: FEATURES,
+      methods: { ...this.readingMethods(), ...this.changingMethods(), ...this.cardMethods() },
+      clientGone: () => this.watches.closeAll(),
+      dispose: () => {
+        this.watches.closeAll();
+        return this.copies.stop();
+      },
+    };
+  }
+
+  private readingMethods(): EngineArea['methods'] {
+    const { disks, watches } = this;
+    return {
+      'files.list': method(
+        params({ ...WHERE, paths: strings, git: optStr, open: optStr }),
+        async ({ target, ...request }) => filesList(await disks.of(target), request),
+      ),
+      'files.read': method(params({ ...WHERE, path: str }), async ({ target, path }) => {
+        const disk = await disks.of(target);
+        return disk.read(mustBeAbsolute(disk, path));
+      }),
+      'files.resolve': method(params({ ...WHERE, paths: strings }), async ({ target, paths }) => {
+        const disk = await disks.of(target);
+        return { paths: paths.map((path) => absolutePath(disk, path) ?? path) };
+      }),
+      'files.places': method(params(WHERE), async ({ target }) => {
+        if (target.kind !== 'local') throw refused('Só este computador tem estas pastas.');
+        return { places: await folderPlaces(this.options.env) };
+      }),
+      'files.watch': method(
+        params({ ...WHERE, folders: strings, git: optStr, file: optStr }),
+        async ({ target, ...request }) => {
+          if (target.kind !== 'local') throw refused('Só as pastas deste computador podem ser observadas.');
+          return { watch: await watches.open(request) };
+        },
+      ),
+      'files.unwatch': method(params({ watch: str }), ({ watch }) => watches.close(watch)),
+    };
+  }
+
+  private changingMethods(): EngineArea['methods'] {
+    const { copies } = this;
+    return {
+      'files.op': method(parseOperation, (operation) => this.operate(operation)),
+      'files.write': method(
+        params({ ...WHERE, path: str, text: str, ...format, base: optStr, force: bool }),
+        async ({ target, path, text, base, force, ...written }) => {
+          const disk = await this.disks.of(target);
+          const full = mustBeAbsolute(disk, path);
+          const wanted: Base = force ? 'any' : (base ?? 'new');
+          return this.writes.take(`${machine(target)}:${full}`, () =>
+            disk.write(full, writeText(text, written), wanted),
+          );
+        },
+      ),
+      'files.copy': method(
+        params({
+          item: parseFileRef,
+          into: recordOf({ ...WHERE, path: str }),
+          name: str,
+          replace: bool,
+          transfer: optStr,
+        }),
+        (request) => copies.copy(request),
+      ),
+      'files.cancel': method(params({ transfer: str }), ({ transfer }) => copies.cancel(transfer)),
+    };
+  }
+
+  private cardMethods(): EngineArea['methods'] {
+    return {
+      'files.drops': method(params(WHERE), async ({ target }) => ({
+        path: await (await this.disks.of(target)).drops(),
+      })),
+      'files.toTerminal': method(
+        params({ ...CARD, items: listOf(parseFileRef) }),
+        async ({ workspace, node, items }) => {
+          const terminal = this.options.node(workspace, node)?.terminal;
+          if (!terminal) throw refused('Este terminal não existe mais.');
+          return { paths: await this.copies.bring(items, terminal.target) };
+        },
+      ),
+      'attachments.locate': method(params(CARD), ({ workspace, node }) => {
+        const file = this.options.node(workspace, node)?.file;
+        if (!file) throw refused('O cartão não existe mais.');
+        return locateFile(file, this.options.folder);
+      }),
+    };
+  }
+
+  private async operate(operation: Operation): Promise<void> {
+    const disk = await this.disks.of(operation.target);
+    switch (operation.op) {
+      case 'mkdir':
+      case 'touch':
+        return makeItem(disk, operation.op, operation.folder, operation.name);
+      case 'rename':
+        return renameItem(disk, operation.path, operation.name);
+      case 'move':
+        return moveItem(disk, operation.path, operation.into, operation.name);
+      case 'delete':
+        return deleteItems(disk, operation.paths);
+      case 'trash':
+        if (operation.target.kind !== 'local') throw refused('Os servidores não têm lixeira.');
+        return trashItems(disk, operation.paths);
+    }
+  }
+}

@@ -1,0 +1,27 @@
+import { join } from 'node:path';
+import type { Environment } from '../../shared/engine-place.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { gitArea } from '../git/area.ts';
+import type { RemoteMachine } from '../machines/index.ts';
+import type { EngineArea, Events } from '../method.ts';
+import { LocalPrograms } from '../programs.ts';
+import { loginShell, terminalEnvironment } from '../terminals/environment.ts';
+import { FileArea } from './area.ts';
+import { Disks } from './disks.ts';
+import { LocalDisk } from './local-disk.ts';
+
+export interface FileOptions {
+  readonly env: Environment;
+  /** The engine's folder of data. */
+  readonly folder: string;
+  readonly events: Events;
+  host(alias: string): RemoteMachine;
+  node(workspace: string, node: string): Node | undefined;
+}
+
+export function fileAreas({ env, folder, events, host, node }: FileOptions): EngineArea[] {
+  const programs = new LocalPrograms(terminalEnvironment(env));
+  const disks = new Disks(new LocalDisk(programs, join(folder, 'files')), host);
+  const surroundings = { shell: loginShell(env), env: terminalEnvironment(env), folder: join(folder, 'tasks') };
+  return [new FileArea({ disks, events, env, folder, node }).area, gitArea({ disks, surroundings })];
+}

@@ -1,0 +1,56 @@
+// Moves items of this computer. What is at the goal already stays, unless it is to be replaced.
+import { randomBytes } from 'node:crypto';
+import { link, lstat, rename, rm, unlink } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { EngineError } from '../method.ts';
+import { onDisk } from '../path-bytes.ts';
+import { STAGE } from './disk.ts';
+import { codeOf, taken } from './problems.ts';
+
+export const itemAt = (path: string) => lstat(onDisk(path)).catch(() => null);
+
+export const hiddenName = (): string => `${STAGE}${randomBytes(6).toString('hex')}`;
+
+/** On a drive that does not tell capitals apart, another writing of a name leads to the same item. */
+async function isSameItem(path: string, goal: string): Promise<boolean> {
+  if (path === goal || path.toLowerCase() !== goal.toLowerCase()) return false;
+  const [one, other] = await Promise.all([itemAt(path), itemAt(goal)]);
+  return one !== null && one.ino === other?.ino && one.dev === other.dev;
+}
+
+/** Within one drive. The system itself sees to it that no file is overwritten, whoever else writes there meanwhile. */
+export async function renameNew(path: string, goal: string): Promise<void> {
+  const [from, to] = [onDisk(path), onDisk(goal)];
+  const item = await lstat(from);
+  if (await isSameItem(path, goal)) return rename(from, to);
+  if (await itemAt(goal)) throw taken();
+  if (item.isDirectory()) return rename(from, to);
+  try {
+    await link(from, to);
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') throw taken();
+    if (codeOf(error) === 'EXDEV') throw error;
+    return rename(from, to); // this drive knows no second names
+  }
+  await unlink(from).catch(async (error: unknown) => {
+    await unlink(to);
+    throw error;
+  });
+}
+
+/** The old item goes only when the new one is in its place. */
+export async function replaceItem(staged: string, goal: string): Promise<void> {
+  const old = await itemAt(goal);
+  if (!old) return renameNew(staged, goal);
+  const item = await lstat(onDisk(staged));
+  if (!old.isDirectory() && !item.isDirectory()) return rename(onDisk(staged), onDisk(goal));
+  const aside = join(dirname(goal), hiddenName());
+  await rename(onDisk(goal), onDisk(aside));
+  await renameNew(staged, goal).catch(async (error: unknown) => {
+    await renameNew(aside, goal).catch(() => {
+      throw new EngineError('failed', `O que estava em ${goal} ficou em ${aside}.`);
+    });
+    throw error;
+  });
+  await rm(onDisk(aside), { recursive: true, force: true });
+}

@@ -1,0 +1,214 @@
+// Carries out what a person wants git to do, one thing at a time in each repository.
+import type { GitAction, GitActionOf } from '../../shared/git-actions.ts';
+import { isNetwork } from '../../shared/git-actions.ts';
+import type { GitRun } from '../../shared/git.ts';
+import type { Output } from '../child-output.ts';
+import type { Disk } from '../files/disk.ts';
+import { EngineError } from '../method.ts';
+import { fromBytes, zeroSeparated } from '../path-bytes.ts';
+import { discard } from './discard.ts';
+import { checkedName, checkedPath, Git } from './git.ts';
+
+const NETWORK_PATIENCE = 10 * 60_000;
+const PATIENCE = 2 * 60_000;
+
+/** git has refused: what it printed is the answer, and nothing that was to follow is done. */
+class Refusal extends Error {
+  readonly run: GitRun;
+
+  constructor(output: string, conflicts = false) {
+    super(output);
+    this.run = { ok: false, output, conflicts };
+  }
+}
+
+export const printedBy = ({ stdout, stderr }: Output): string =>
+  [fromBytes(stdout), stderr]
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n');
+
+/** The commits behind the stashes as the person saw them, by name: another one may have taken a name since. */
+export type SeenStashes = ReadonlyMap<string, string>;
+
+interface Branch {
+  readonly name: string;
+  readonly isRemote: boolean;
+}
+
+export class GitActions {
+  private readonly git: Git;
+  private readonly disk: Disk;
+  private readonly timeout: number;
+  private readonly printed: string[] = [];
+
+  private readonly stashes: SeenStashes;
+
+  constructor(disk: Disk, top: string, action: GitAction, stashes: SeenStashes = new Map()) {
+    this.stashes = stashes;
+    this.disk = disk;
+    this.git = new Git(disk.programs, top);
+    this.timeout = isNetwork(action) ? NETWORK_PATIENCE : PATIENCE;
+  }
+
+  async run(action: GitAction): Promise<GitRun> {
+    try {
+      await this.carryOut(action);
+      return { ok: true, output: this.printed.join('\n'), conflicts: false };
+    } catch (error) {
+      if (error instanceof Refusal) return error.run;
+      if (!(error instanceof EngineError)) throw error;
+      const output = error.code === 'timeout' ? 'O git demorou demais e foi parado.' : error.message;
+      return { ok: false, output, conflicts: false };
+    }
+  }
+
+  private carryOut(action: GitAction): Promise<unknown> {
+    switch (action.kind) {
+      case 'pull':
+        return this.pull();
+      case 'push':
+        return this.push();
+      case 'fetch':
+        return this.must(['fetch']);
+      case 'commit':
+        return this.commit(action);
+      case 'checkout':
+        return this.checkout(action.branch);
+      case 'newBranch':
+        return this.newBranch(action);
+      case 'merge':
+        return this.merge(action);
+      case 'abortMerge':
+        return this.must(['merge', '--abort']);
+      case 'concludeMerge':
+        return this.concludeMerge(action.resolved);
+      case 'keep':
+        return this.keep(action);
+      case 'stashSave':
+        return this.stashSave(action.message);
+      case 'stashApply':
+      case 'stashPop':
+      case 'stashDrop':
+        return this.useStash(action.kind.slice('stash'.length).toLowerCase(), action.ref);
+      case 'discard':
+        return discard(this.git, this.disk, action).then((left) => this.printed.push(...left));
+    }
+  }
+
+  /** Runs git with the paths behind its arguments; a refusal ends the action. */
+  private async must(args: readonly string[], paths?: readonly string[]): Promise<string> {
+    const options = { timeout: this.timeout };
+    const output = await (paths ? this.git.runOn(args, paths, options) : this.git.run(args, options));
+    const printed = printedBy(output);
+    if (output.code !== 0) throw new Refusal(printed, await this.hasConflicts());
+    if (printed) this.printed.push(printed);
+    return printed;
+  }
+
+  private async hasConflicts(): Promise<boolean> {
+    return Boolean(await this.git.ask('ls-files', '--unmerged'));
+  }
+
+  /** Branches that have gone apart are merged, unless the person has told git otherwise. */
+  private async pull(): Promise<void> {
+    const chosen = await this.git.ask('config', '--get-regexp', '^pull\\.(rebase|ff)$');
+    const printed = await this.must([...(chosen ? [] : ['-c', 'pull.rebase=false']), 'pull']);
+    if (/up[- ]to[- ]date/i.test(printed)) this.printed.push('Already up to date.');
+  }
+
+  private async push(): Promise<void> {
+    const upstream = await this.git.ask('rev-parse', '--abbrev-ref', '@{upstream}');
+    const branch = await this.git.ask('symbolic-ref', '--quiet', '--short', 'HEAD');
+    if (upstream === null && branch !== null) await this.publish(branch);
+    else await this.must(['push']);
+  }
+
+  private async publish(branch: string): Promise<void> {
+    const remotes = (await this.git.ask('remote'))?.split('\n').filter(Boolean) ?? [];
+    const wanted = (await this.git.ask('config', 'remote.pushDefault')) ?? 'origin';
+    const remote = remotes.includes(wanted) ? wanted : remotes[0];
+    if (!remote) throw new Refusal('Este repositório não tem um remoto.');
+    const ref = `refs/heads/${branch}`;
+    await this.must(['push', '--set-upstream', checkedName(remote), `${ref}:${ref}`]);
+  }
+
+  /** Only these paths, whatever else is in the index. git refuses that while a merge waits, and then takes all. */
+  private async commit({ paths, message, all }: GitActionOf<'commit'>): Promise<void> {
+    const wanted = paths.map(checkedPath);
+    const loose = await this.looseAmong(wanted);
+    if (loose.length > 0) await this.must(['add'], loose);
+    if (all) {
+      await this.must(['add', '--update']);
+      await this.must(['commit', `--message=${message}`]);
+    } else if (wanted.length > 0) await this.must(['commit', '--only', `--message=${message}`], wanted);
+    else throw new Refusal('nothing to commit');
+  }
+
+  /** New files, which git does not know yet. */
+  private async looseAmong(paths: readonly string[]): Promise<string[]> {
+    const wanted = new Set(paths);
+    const loose = zeroSeparated(await this.git.read(['ls-files', '--others', '--exclude-standard', '-z']));
+    return loose.filter((path) => path !== '' && wanted.has(path));
+  }
+
+  private async checkout({ name, isRemote }: Branch): Promise<string> {
+    checkedName(name);
+    if (!isRemote) return this.must(['checkout', name, '--']);
+    const local = name.slice(name.indexOf('/') + 1);
+    const isThere = (await this.git.ask('rev-parse', '--verify', '--quiet', `refs/heads/${local}`)) !== null;
+    return this.must(
+      isThere ? ['checkout', local, '--'] : ['checkout', '-b', checkedName(local), '--track', name, '--'],
+    );
+  }
+
+  private async newBranch({ name, switchTo, publish }: GitActionOf<'newBranch'>): Promise<void> {
+    checkedName(name);
+    await this.must(switchTo ? ['checkout', '-b', name] : ['branch', name]);
+    if (publish) await this.publish(name);
+  }
+
+  private async merge({ branch, noFastForward, message, into }: GitActionOf<'merge'>): Promise<void> {
+    const before = into && (await this.git.ask('symbolic-ref', '--quiet', '--short', 'HEAD'));
+    if (into) await this.checkout(into);
+    const options = [...(noFastForward ? ['--no-ff'] : []), ...(message ? [`--message=${message}`] : [])];
+    try {
+      await this.must(['merge', ...options, checkedName(branch)]);
+    } catch (error) {
+      const isStopped = error instanceof Refusal && error.run.conflicts;
+      if (before && !isStopped) await this.git.run(['checkout', before, '--']);
+      throw error;
+    }
+  }
+
+  private async concludeMerge(resolved: readonly string[]): Promise<void> {
+    if (resolved.length > 0) await this.must(['add', '--all'], resolved.map(checkedPath));
+    await this.must(['commit', '--no-edit']);
+  }
+
+  /** A side without the file has deleted it. */
+  private async keep({ side, path }: GitActionOf<'keep'>): Promise<void> {
+    checkedPath(path);
+    const versions = zeroSeparated(await this.git.read(['ls-files', '--unmerged', '-z'], { paths: [path] }));
+    if (versions.every((version) => version === '')) throw new Refusal(`${path} não tem mais conflito.`);
+    const stage = side === 'ours' ? 2 : 3;
+    if (versions.some((version) => version.split('\t', 1)[0]!.endsWith(` ${stage}`))) {
+      await this.must(['checkout', `--${side}`], [path]);
+      await this.must(['add'], [path]);
+    } else await this.must(['rm', '--quiet', '--force'], [path]);
+  }
+
+  private async useStash(verb: string, ref: string): Promise<void> {
+    const commit = await this.git.ask('rev-parse', '--verify', '--quiet', checkedName(ref));
+    if (commit === null) throw new Refusal('no stash entries');
+    if ((this.stashes.get(ref) ?? commit) !== commit)
+      throw new Refusal('O stash mudou desde então. Abra a lista de novo.');
+    await this.must(['stash', verb, '--quiet', ref]);
+  }
+
+  private async stashSave(message: string): Promise<void> {
+    const named = message ? [`--message=${message}`] : [];
+    const printed = await this.must(['stash', 'push', '--include-untracked', ...named]);
+    if (printed.includes('No local changes')) throw new Refusal(printed);
+  }
+}

@@ -1,0 +1,101 @@
+// What a machine tells of a repository, and the report that the window gets of it.
+import { conflictsOf, type GitReport } from '../../shared/git.ts';
+import { fromBytes } from '../path-bytes.ts';
+import type { Programs } from '../programs.ts';
+import { Git } from './git.ts';
+import { parseStatus, STATUS, type PlainStatus } from './status.ts';
+
+export interface RepositoryFacts {
+  readonly top: string;
+  /** From there to the folder that was asked about. */
+  readonly prefix: string;
+  /** The commit that is being merged in. */
+  readonly mergeHead: string;
+  /** The first line of the merge's message. */
+  readonly mergeMessage: string;
+  /** The branches that stand at that commit. */
+  readonly mergeBranches: readonly string[];
+  readonly stashes: number;
+  /** As git prints it. */
+  readonly status: Buffer;
+}
+
+/** Prints fields that end in a zero byte, and then the status. Nothing at all outside of repositories. */
+export const REPOSITORY = `
+LC_ALL=C.UTF-8 GIT_OPTIONAL_LOCKS=0
+export GIT_OPTIONAL_LOCKS
+folder=$(git rev-parse --absolute-git-dir 2>/dev/null) && up=$(git rev-parse --show-cdup 2>/dev/null) || exit 0
+pwd -P
+printf '\\0%s\\0' "$up"
+if test -f "$folder/MERGE_HEAD"; then
+  read -r head <"$folder/MERGE_HEAD"
+  printf '%s\\0' "$head"
+  head -n 1 "$folder/MERGE_MSG" 2>/dev/null
+  printf '\\0'
+  git for-each-ref --points-at="$head" --format='%(refname:short)' refs/heads refs/remotes 2>/dev/null
+  printf '\\0'
+else printf '\\0\\0\\0'
+fi
+common=$folder
+if test -f "$folder/commondir"; then
+  read -r common <"$folder/commondir"
+  case $common in /*) ;; *) common=$folder/$common ;; esac
+fi
+test -f "$common/logs/refs/stash" && wc -l <"$common/logs/refs/stash"
+printf '\\0'
+exec git ${STATUS.join(' ')} 2>/dev/null
+`;
+
+/** `place`: the folder that was asked about, free of links; `up`: the way to the repository's top, as "../../". */
+export function placeOf(place: string, up: string): Pick<RepositoryFacts, 'top' | 'prefix'> {
+  const steps = up.split('/').length - 1;
+  const parts = place.split('/');
+  const prefix = steps > 0 ? `${parts.slice(-steps).join('/')}/` : '';
+  return { top: parts.slice(0, parts.length - steps).join('/') || '/', prefix };
+}
+
+/** Reads what `REPOSITORY` has printed. */
+export function repositoryFacts(printed: Buffer): RepositoryFacts | null {
+  const fields: string[] = [];
+  let at = 0;
+  while (fields.length < 6) {
+    const end = printed.indexOf(0, at);
+    if (end < 0) return null;
+    fields.push(fromBytes(printed.subarray(at, end)).replace(/\n$/, ''));
+    at = end + 1;
+  }
+  const [place, up, mergeHead, mergeMessage, branches, stashes] = fields as [
+    string,
+    string,
+    string,
+    string,
+    string,
+    string,
+  ];
+  return {
+    ...placeOf(place, up),
+    mergeHead,
+    mergeMessage,
+    mergeBranches: branches.split('\n').filter(Boolean),
+    stashes: Number(stashes),
+    status: printed.subarray(at),
+  };
+}
+
+function mergingBranch({ mergeHead, mergeMessage, mergeBranches }: RepositoryFacts): string | null {
+  if (!mergeHead) return null;
+  const [, named] = /^Merge (?:remote-tracking )?branch '([^']+)'/.exec(mergeMessage) ?? [];
+  return named ?? mergeBranches[0] ?? mergeHead.slice(0, 7);
+}
+
+export type PlainReport = Omit<GitReport, 'status'> & { readonly status: PlainStatus };
+
+/** null: there is no repository, or git does not open it. */
+export async function reportOf(facts: RepositoryFacts | null, programs: Programs): Promise<PlainReport | null> {
+  const status = facts && parseStatus(facts.status);
+  if (!status) return null;
+  const { top, prefix, stashes } = facts;
+  const conflicts = conflictsOf(status);
+  const marked = conflicts.length > 0 ? await new Git(programs, top).withMarkers(conflicts) : [];
+  return { top, prefix, merging: mergingBranch(facts), marked, stashes, status };
+}

@@ -1,0 +1,308 @@
+// A folder of this computer or of a server, as a tree of rows. The card puts its parts together and holds its record; each
+// part does one thing:
+//
+//   model      what shows, worked out of listings          listing    asks for folders, and brings them to the rows
+//   rows       the elements of the rows in sight           selection  which rows are chosen
+//   row-mouse  presses, clicks, drags; row-drops           row-keys   the keys of the rows
+//   bar        the folder, the branch, the view            travel     going to other folders and machines
+//   poll       asking again by itself                      watch      the engine's watch of the folders shown
+//   actions    what else the window can do with files: another part fills it
+
+import type { FileTree } from '../../shared/card-specs.ts';
+import { Disposers } from '../../shared/disposers.ts';
+import { FilePath } from '../../shared/file-paths.ts';
+import { isFolderLike, type FileRef } from '../../shared/files.ts';
+import { LOCAL, sameTarget } from '../../shared/target.ts';
+import type { Frame, Node } from '../../shared/workspace.ts';
+import { CardView } from '../canvas/card.ts';
+import type { PanePlacement } from '../canvas/card-face.ts';
+import { footerPlace } from '../canvas/tab-icon.ts';
+import { drawn, h, listen } from '../ui/element.ts';
+import { icon } from '../ui/icons.ts';
+import type { TreeActions } from './actions.ts';
+import { MergeBanner } from './banner.ts';
+import { TreeBar } from './bar.ts';
+import { FilterField } from './filter-field.ts';
+import type { FileTreeHost } from './host.ts';
+import { TreeListing } from './listing.ts';
+import { TreeModel } from './model.ts';
+import type { OpenFile } from './open-file.ts';
+import { TreePoll } from './poll.ts';
+import type { RowState } from './row.ts';
+import { wireDrops } from './row-drops.ts';
+import { rowKey } from './row-keys.ts';
+import { wireMouse } from './row-mouse.ts';
+import { TreeRows } from './rows.ts';
+import { TreeSelection } from './selection.ts';
+import { Travel } from './travel.ts';
+import { isFolder, type TreeItem } from './tree-item.ts';
+import { within } from './tree-paths.ts';
+import { TreeWatch } from './watch.ts';
+
+const DEFAULT_TREE: FileTree = {
+  target: LOCAL,
+  root: '~',
+  expanded: [],
+  showsHidden: false,
+  openFile: null,
+  showsDiff: false,
+  treeWidth: null,
+  widthBeforePane: null,
+  viewMode: null,
+};
+
+const sameSpec = (one: FileTree, other: FileTree): boolean => JSON.stringify(one) === JSON.stringify(other);
+
+export class FileTreeCard extends CardView {
+  readonly workspaceId: string;
+  readonly host: FileTreeHost;
+  readonly model: TreeModel;
+  /** What the window can do with files beside showing them. */
+  readonly actions: TreeActions = {};
+  /** The file beside the tree. */
+  openFile: OpenFile | null = null;
+  /** What git does in the repository now, in words. */
+  gitBusy: string | null = null;
+  started = false;
+  disposed = false;
+  readonly stats = {
+    lists: 0,
+    applied: 0,
+    polls: 0,
+    gitRuns: [] as { action: string; ok: boolean; output: string }[],
+    watchStarts: 0,
+    watchStops: 0,
+    watchEvents: 0,
+    editChecks: 0,
+    outsideLoads: 0,
+  };
+
+  readonly listing = new TreeListing(this);
+  readonly watch = new TreeWatch(this);
+  readonly poll = new TreePoll(this);
+  readonly selection = new TreeSelection(this);
+  readonly travel = new Travel(this);
+  readonly rows = new TreeRows(this);
+  readonly bar = new TreeBar(this);
+  readonly banner = new MergeBanner(this);
+  readonly filter = new FilterField(this);
+  /** Everything but the file beside it. */
+  readonly column = h('div', 'ft-column');
+  readonly foot = h('div', 'card-foot term-foot moves-card');
+  private readonly placeText = h('bdi');
+  private readonly message = h('div', 'ft-message');
+  private readonly owned = new Disposers();
+
+  constructor(node: Node, workspaceId: string, host: FileTreeHost) {
+    super(node);
+    this.workspaceId = workspaceId;
+    this.host = host;
+    this.model = new TreeModel(node.fileTree ?? DEFAULT_TREE);
+    this.build();
+    this.owned.add(listen(this.column, 'pointerdown', () => host.touched(this.id)));
+    this.owned.add(listen(this.rows.el, 'keydown', (event) => rowKey(this, event)));
+    for (const dispose of [...wireMouse(this), ...wireDrops(this)]) this.owned.add(dispose);
+    this.showAll();
+  }
+
+  private build(): void {
+    const middle = h('div', 'ft-middle');
+    this.message.hidden = true;
+    this.message.role = 'status';
+    middle.append(this.message, this.rows.el);
+    this.column.append(this.bar.el, this.banner.el, middle, this.filter.el);
+    this.content.classList.add('ft');
+    this.content.append(this.column);
+    const place = h('span', 'term-place');
+    place.append(this.placeText);
+    this.foot.append(drawn('term-folder', icon('folder', 13)), place);
+    this.body.append(this.foot);
+  }
+
+  // The record.
+
+  get spec(): FileTree {
+    return this.model.spec;
+  }
+
+  /** Stores the record as it is now. */
+  save(frame?: Frame): void {
+    this.host.save(this.id, this.spec, frame);
+  }
+
+  change(fields: Partial<FileTree>): void {
+    this.model.spec = { ...this.spec, ...fields };
+    this.save();
+  }
+
+  /** The node changed: by this card, by another window, or because a cable brought a terminal's folder. */
+  override updated(): void {
+    this.showPlace();
+    const { spec, model } = this;
+    const next = this.node.fileTree;
+    if (!next || sameSpec(next, spec)) return;
+    if (next.root !== spec.root || !sameTarget(next.target, spec.target)) {
+      this.travel.navigate(next, false);
+      return;
+    }
+    model.spec = next;
+    void this.listing.load(next.expanded.filter((folder) => !model.children.has(folder)));
+    this.bar.update();
+    this.rows.render();
+  }
+
+  /** The tree shows another folder, of which nothing is known yet. */
+  reset(spec: FileTree): void {
+    this.model.reset(spec);
+    this.listing.reset();
+    this.filter.clear();
+    this.setMessage('');
+    this.rows.clear();
+    this.selection.select([]);
+    this.showAll();
+  }
+
+  // What it shows.
+
+  /** The folders whose content is in sight, and that of the open file. */
+  get shownFolders(): string[] {
+    const { model, openFile, spec } = this;
+    const expanded = spec.expanded.filter((folder) => model.children.has(folder));
+    return [...new Set([spec.root, ...expanded, ...(openFile ? [FilePath.parent(openFile.path)] : [])])];
+  }
+
+  listAll(): Promise<void> {
+    this.listing.lastFullList = performance.now();
+    return this.listing.load([this.spec.root, ...this.spec.expanded], { git: true });
+  }
+
+  private showAll(): void {
+    this.showPlace();
+    this.bar.update();
+    this.showGit();
+  }
+
+  showGit(): void {
+    this.bar.updateGit();
+    this.banner.update();
+  }
+
+  private showPlace(): void {
+    const { root, target } = this.spec;
+    const text = footerPlace(target, root, this.host.machineName(target));
+    if (text === this.placeText.textContent) return;
+    this.placeText.textContent = text;
+    this.foot.title = text;
+  }
+
+  get messageText(): string {
+    return this.message.textContent;
+  }
+
+  /** Stands in the middle of the rows. What only lasts an instant does not flash up. */
+  setMessage(text: string, passing = false): void {
+    if (text === this.messageText) return;
+    this.message.textContent = text;
+    this.message.hidden = text === '';
+    this.message.classList.toggle('passing', passing);
+  }
+
+  rowState(item: TreeItem): RowState {
+    const { model, openFile } = this;
+    const unsaved = openFile !== null && openFile.isDirty && openFile.path === item.entry.path;
+    return { change: model.change(item), filtering: model.isFiltering, unsaved };
+  }
+
+  ref({ entry }: TreeItem): FileRef {
+    return { target: this.spec.target, path: entry.path, isFolder: isFolderLike(entry) };
+  }
+
+  // What the person changes of it.
+
+  toggle(item: TreeItem): void {
+    const { model, spec } = this;
+    const { path } = item.entry;
+    if (!isFolder(item) || model.isFiltering) return;
+    if (model.onlyChanged) {
+      if (!model.collapsed.delete(path)) model.collapsed.add(path);
+      this.rows.render();
+      return;
+    }
+    if (model.isExpanded(path)) {
+      this.change({ expanded: spec.expanded.filter((folder) => !within(folder, path)) });
+    } else {
+      this.change({ expanded: [...spec.expanded, path] });
+      if (!model.children.has(path) || !this.watch.isLive) void this.listing.load([path]);
+    }
+    this.rows.render();
+    this.watch.sync();
+  }
+
+  /** Opens the folder at that path, if it is one and closed. */
+  expand(path: string): void {
+    const item = this.model.items.get(path);
+    if (item && !this.model.isExpanded(path)) this.toggle(item);
+  }
+
+  showHidden(showsHidden: boolean): void {
+    this.change({ showsHidden });
+    this.bar.update();
+    this.rows.render();
+  }
+
+  setOnlyChanged(only: boolean): void {
+    this.model.collapsed.clear();
+    this.change({ viewMode: only ? 'changed' : null });
+    this.bar.update();
+    this.rows.render();
+  }
+
+  // What the base asks of a card.
+
+  override get keyboardOnTab(): boolean {
+    return true;
+  }
+
+  override focusContent(): void {
+    this.rows.el.focus({ preventScroll: true });
+  }
+
+  override showFind(): void {
+    this.filter.focus();
+  }
+
+  override ownsPointer(target: Element): boolean {
+    return this.column.contains(target);
+  }
+
+  /** Boards tell it more than once. */
+  override mounted(): void {
+    if (this.started || this.disposed) return;
+    this.started = true;
+    void this.listAll();
+    this.poll.start();
+    this.watch.sync();
+  }
+
+  override setTabPane(pane: PanePlacement | null): void {
+    const { tabPane, paneParked } = this;
+    super.setTabPane(pane);
+    if ((pane === null) !== (tabPane === null) || (pane === null && paneParked)) this.poll.placeChanged();
+  }
+
+  override parkPane(): void {
+    const shown = this.tabPane !== null;
+    super.parkPane();
+    if (shown) this.poll.placeChanged();
+  }
+
+  override dispose(): void {
+    this.disposed = true;
+    this.poll.dispose();
+    this.watch.dispose();
+    this.listing.dispose();
+    this.rows.dispose();
+    this.owned.dispose();
+    super.dispose();
+  }
+}

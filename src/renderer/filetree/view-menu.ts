@@ -1,0 +1,45 @@
+import { FilePath } from '../../shared/file-paths.ts';
+import { sameTarget } from '../../shared/target.ts';
+import { t } from '../i18n.ts';
+import { machineTarget } from '../machine-choices.ts';
+import { showMenu, withGroupHeaders, type MenuEntry } from '../ui/menu.ts';
+import type { FileTreeCard } from './card.ts';
+import { holdWhileOpen } from './menu-hold.ts';
+import { lastFolder } from './last-folder.ts';
+
+/** What of the folder shows, and on which machine the tree is. */
+export function viewMenu(card: FileTreeCard, anchor: HTMLElement): void {
+  const { model, spec, travel } = card;
+  const onlyChanged = spec.viewMode === 'changed';
+  const entries: MenuEntry[] = [
+    { label: t('Todos os arquivos'), checked: !onlyChanged, run: () => card.setOnlyChanged(false) },
+    {
+      label: t('Só alterados'),
+      checked: onlyChanged,
+      disabled: model.git === null,
+      run: () => card.setOnlyChanged(true),
+    },
+    'separator',
+    { label: t('Mostrar ocultos'), checked: spec.showsHidden, run: () => card.showHidden(!spec.showsHidden) },
+    { label: t('Pasta de cima'), disabled: FilePath.isTop(spec.root), run: () => void travel.goUp() },
+    { label: t('Atualizar'), run: () => void card.listing.refresh() },
+    'separator',
+    { label: t('Máquina'), submenu: () => machines(card), name: 'tree-machine' },
+    { label: t('Ir para a pasta…'), run: () => card.bar.path.focus() },
+  ];
+  const menu = showMenu(entries, { at: anchor.getBoundingClientRect(), minWidth: 200, name: 'tree-view' });
+  holdWhileOpen(card.listing, menu);
+}
+
+function machines({ host, id, spec, travel }: FileTreeCard): MenuEntry[] {
+  const locked = host.lockedTarget(id);
+  return withGroupHeaders(host.machines(), ({ label, value }) => {
+    const target = machineTarget(value);
+    return {
+      label,
+      checked: sameTarget(target, spec.target),
+      disabled: locked !== null && !sameTarget(target, locked),
+      run: () => travel.go(lastFolder(target), target),
+    };
+  });
+}

@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, test } from 'vitest';
+import { settingsOf, SSHServer, trustServer } from '../ssh-server.ts';
+import { WholeApp } from './whole-app.ts';
+
+// File trees in the real window, on a real folder with a repository.
+
+let app: WholeApp;
+let server: SSHServer;
+let project: string;
+let shell: string;
+
+const write = (name: string, text = '') => {
+  mkdirSync(join(project, name, '..'), { recursive: true });
+  writeFileSync(join(project, name), text);
+};
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=Ana', '-c', 'user.email=ana@example.org', ...args], { cwd: project });
+
+beforeAll(async () => {
+  app = await WholeApp.start();
+  project = join(app.folder, 'loja');
+  for (const name of ['src/login.ts', 'src/conta/saldo.ts', 'leia.md', 'velho.txt']) write(name, 'um\n');
+  git('init', '-qb', 'main');
+  git('add', '.');
+  git('commit', '-qm', 'início');
+  const workspace = await app.firstWorkspace('Loja');
+  shell = await app.terminal(workspace, 'Terminal', { x: 0, y: 0, w: 600, h: 460 });
+});
+afterAll(async () => {
+  await app?.stop();
+  await server?.dispose();
+});
+
+const trees = async () =>
+  (await app.run<{ id: string; kind: string }[]>('__kest.cards()')).filter(({ kind }) => kind === 'fileTree');
+const row = (name: string) => app.page.locator('.ft-row', { hasText: name }).first();
+
+test('Ctrl+Shift+E shows the folder in which the terminal is, and the tree follows the disk', async () => {
+  await app.type(shell, `cd ${project}`);
+  await app.page.waitForTimeout(300);
+  await app.page.keyboard.press('Control+Shift+KeyE');
+  await app.until(`__kest.cards().some((card) => card.kind === 'fileTree')`);
+  const [{ id } = { id: '' }] = await trees();
+  await app.until(`__kest.tree('${id}')?.names.join() === 'src,leia.md,velho.txt'`);
+  await app.until(`__kest.tree('${id}').gitChip === 'main'`);
+  assert.equal(await app.run(`__kest.view().connections.length`), 1);
+
+  await row('src').click();
+  await app.until(`__kest.tree('${id}').names.includes('login.ts')`);
+  write('src/login.ts', 'dois\n');
+  write('src/novo.ts');
+  rmSync(join(project, 'velho.txt'));
+  await app.until(`__kest.tree('${id}').gitChip === 'main 3'`, 10);
+  const changes = await app.run(
+    `Object.fromEntries(__kest.tree('${id}').rows.map(({ name, change }) => [name, change]))`,
+  );
+  assert.deepEqual(changes, {
+    src: 'modified',
+    conta: null,
+    'login.ts': 'modified',
+    'novo.ts': 'untracked',
+    'leia.md': null,
+    'velho.txt': 'deleted',
+  });
+});
+
+test('a tree is as it was after the window opens again', async () => {
+  const [{ id } = { id: '' }] = await trees();
+  server = await new SSHServer().start();
+  await trustServer(app, settingsOf(server)); // the window reads the servers when it begins
+  await app.end();
+  await app.again();
+  await app.until(`__kest.tree('${id}')?.names.includes('novo.ts')`, 10);
+});
+
+test('the tree tool makes a tree of a folder on a server', async () => {
+  await app.run(`(__kest.select([]), __kest.setCam({ x: 300, y: 500, zoom: 0.5 }))`);
+  const { keyboard, mouse } = app.page;
+  await app.page.locator('#viewport').focus();
+  await keyboard.press('f');
+  await mouse.click(900, 200);
+  await app.page.locator('.sheet [name=where]').click();
+  await app.page.getByRole('menuitem', { name: 'Areia' }).click();
+  await app.page.locator('.sheet [name=folder]').fill(project);
+  await keyboard.press('Enter');
+  await app.until(`__kest.cards().filter((card) => card.kind === 'fileTree').length === 2`);
+  const id = (await trees()).at(-1)!.id;
+  await app.until(`__kest.tree('${id}')?.names.join() === 'src,leia.md,velho.txt'`, 15);
+  assert.equal(await app.run(`__kest.footer('${id}')`), `Areia:${project}`);
+  assert.match(await app.run(`__kest.tree('${id}').gitChip`), /^main 3/);
+});
