@@ -1,14 +1,25 @@
 // Everything of the window that its first workspace does not need. It is a file of its own for the browser (see the build
 // script) and loads as soon as that workspace is on screen, so what is built here costs the start nothing.
 import type { App } from './app.ts';
+import { Approvals } from './app/approvals-host.ts';
+import { cloudAccounts } from './app/cloud-host.ts';
+import { savedGroupsHost } from './app/saved-groups-host.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
+import type { CloudController } from './nuvem/cloud.ts';
+import { SavedController } from './saved-groups/controller.ts';
 import { ServerPalette } from './server-palette.ts';
 import { byId } from './ui/element.ts';
 
 export class Extras {
+  readonly approvals: Approvals;
+  readonly cloud: CloudController;
+  readonly savedGroups: SavedController;
   readonly serverPalette: ServerPalette;
 
   constructor(app: App) {
+    this.approvals = new Approvals(app);
+    this.cloud = cloudAccounts(app);
+    this.savedGroups = new SavedController(savedGroupsHost(app));
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
   }
 }

@@ -1,4 +1,7 @@
+import type { Node } from '../../shared/workspace.ts';
+import { has } from '../features.ts';
 import { cardKinds } from './card-kinds.ts';
+import { CardView } from './card.ts';
 import { TerminalCard } from './terminal.ts';
 
 /** Tells the boards which kinds of cards this window shows. Called once, before the first board is made. */
@@ -12,4 +15,7 @@ export function installCards(): void {
       return card;
     },
   });
+  // These load after the start: until then they show their tab.
+  const isCloud = (node: Node): boolean => node.cloud !== undefined && has('cloud');
+  cardKinds.set('cloud', { shows: isCloud, create: (node) => new CardView(node) });
 }
