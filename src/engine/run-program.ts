@@ -12,6 +12,8 @@ export interface RunOptions {
   /** In milliseconds. */
   timeout?: number;
   input?: string | Uint8Array;
+  /** Ends the program, which is an error. */
+  signal?: AbortSignal;
 }
 
 const MOST_OUTPUT = 64 * 1024 * 1024;

@@ -305,6 +305,8 @@ export class App {
   private show(id: string): void {
     this.canvas.show(id);
     this.history.shown(id);
+    this.extras.now?.cloud.render();
+    this.extras.now?.savedGroups.shown();
     this.attention.bell.render();
     this.canvasChanged();
   }
@@ -335,5 +337,6 @@ export class App {
     for (const board of this.canvas.boards.values()) board.setEngineReady(false);
     this.viewReport.forget();
     this.attention.park();
+    this.extras.now?.approvals.park();
   }
 }

@@ -4,14 +4,25 @@ import type { App } from './app.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
 import type { TreeHub } from './filetree/hub.ts';
+import { Approvals } from './app/approvals-host.ts';
+import { cloudAccounts } from './app/cloud-host.ts';
+import { savedGroupsHost } from './app/saved-groups-host.ts';
+import type { CloudController } from './nuvem/cloud.ts';
+import { SavedController } from './saved-groups/controller.ts';
 import { ServerPalette } from './server-palette.ts';
 import { byId } from './ui/element.ts';
 
 export class Extras {
+  readonly approvals: Approvals;
+  readonly cloud: CloudController;
+  readonly savedGroups: SavedController;
   readonly serverPalette: ServerPalette;
   readonly trees: TreeHub;
 
   constructor(app: App) {
+    this.approvals = new Approvals(app);
+    this.cloud = cloudAccounts(app);
+    this.savedGroups = new SavedController(savedGroupsHost(app));
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.trees = fileTrees(app);
   }

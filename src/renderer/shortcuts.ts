@@ -15,6 +15,8 @@ const SHOWN: ReadonlyMap<string, () => string> = new Map([
   ['⌘J', () => 'Ctrl⇧J'],
   ['⌘T', () => 'Ctrl⇧T'],
   ['⇧⌘E', () => 'Ctrl⇧E'],
+  ['⇧⌘U', () => leader('U')],
+  ['⇧⌘Y', () => leader('Y')],
   ['⌥⌘G', () => leader('P')],
   ['⌥⌘T', () => leader('S')],
   ['⌃⌘↩', () => leader('↵')],

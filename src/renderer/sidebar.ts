@@ -45,6 +45,7 @@ export class Sidebar {
   private readonly floating: FloatingBar;
   private readonly head = h('div', 'side-head');
   private bell: HTMLElement | null = null;
+  private cloud: HTMLElement | null = null;
   private readonly foot = h('div', 'side-foot');
   private readonly corner = h('div', 'side-corner');
   private readonly footButtons: readonly HTMLElement[];
@@ -103,6 +104,12 @@ export class Sidebar {
     this.place();
   }
 
+  /** The button of the cloud accounts stands left of it. */
+  attachCloud(button: HTMLElement): void {
+    this.cloud = button;
+    this.place();
+  }
+
   setServers(book: ServerBook | null): void {
     this.machines.setBook(book);
   }
@@ -157,8 +164,9 @@ export class Sidebar {
       button.className = hidden ? 'round glass' : 'icon-button';
     }
     (hidden ? this.corner : this.foot).append(...this.footButtons);
-    if (!this.bell) return;
-    this.bell.classList.toggle('glass', hidden);
-    (hidden ? this.floating.el : this.head).lastElementChild!.before(this.bell);
+    for (const button of [this.cloud, this.bell]) {
+      button?.classList.toggle('glass', hidden);
+      if (button) (hidden ? this.floating.el : this.head).lastElementChild!.before(button);
+    }
   }
 }

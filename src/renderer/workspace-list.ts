@@ -3,10 +3,10 @@ import { type AnchoredPanel, panelMenuRow } from './anchored-panel.ts';
 import { t } from './i18n.ts';
 import { leader, withKeys } from './shortcuts.ts';
 import { workspaceRow, type WorkspaceSignal } from './sidebar/workspace-row.ts';
-import type { HistoryShown } from './sidebar/workspaces-section.ts';
+import type { HistoryShown, SavedShown } from './sidebar/workspaces-section.ts';
 import { h } from './ui/element.ts';
 import { onClick } from './ui/forms.ts';
-import { hicon } from './ui/icons.ts';
+import { hicon, nuvemIcon } from './ui/icons.ts';
 import { panelHeader } from './ui/panel.ts';
 
 /** As things stand when the panel opens: it does not change while it is open. */
@@ -19,6 +19,8 @@ export interface WorkspaceListHost {
   newWorkspace(): void;
   history?: HistoryShown | null | undefined;
   openHistory(): void;
+  saved?: SavedShown | null | undefined;
+  openSaved(): void;
   allSessions(): void;
   /** How many cards wait for the person; null while nobody watches them. */
   waiting: number | null;
@@ -49,18 +51,25 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
     const list = h('div', 'ws-list');
     list.append(...rows);
     const foot = h('div', 'ws-foot');
-    const { history } = host;
+    const { history, saved } = host;
+    const counted = (count: number) => (count > 0 ? { trailing: String(count) } : {});
     if (history) {
-      const trailing = history.closed > 0 ? { trailing: String(history.closed) } : {};
+      const options = { shortcut: 'Ctrl⇧Y', ...counted(history.closed) };
       const open = choose(host.openHistory);
-      foot.append(
-        panelMenuRow(hicon('archive', 15), t('Histórico deste workspace'), open, { shortcut: 'Ctrl⇧Y', ...trailing }),
-        panelMenuRow(hicon('clock', 15), t('Todas as sessões'), choose(host.allSessions), { shortcut: 'Ctrl⇧H' }),
-      );
+      foot.append(panelMenuRow(hicon('archive', 15), t('Histórico deste workspace'), open, options));
+    }
+    if (saved) {
+      const options = { shortcut: leader('Y'), ...counted(saved.count) };
+      const open = choose(host.openSaved);
+      foot.append(panelMenuRow(nuvemIcon('bookmark', 15), t('Grupos salvos deste workspace'), open, options));
+    }
+    if (history) {
+      const options = { shortcut: 'Ctrl⇧H' };
+      foot.append(panelMenuRow(hicon('clock', 15), t('Todas as sessões'), choose(host.allSessions), options));
     }
     const { waiting } = host;
     if (waiting !== null) {
-      const options = { shortcut: leader('J'), ...(waiting > 0 && { trailing: String(waiting) }) };
+      const options = { shortcut: leader('J'), ...counted(waiting) };
       const next = panelMenuRow('bell', t('Precisam de você'), choose(host.nextAttention), options);
       next.disabled = waiting === 0;
       foot.append(next);

@@ -63,12 +63,22 @@ export const SENTENCES = [
   'Não deu para criar a pasta %@: %@',
   '%@ é um arquivo, não uma pasta.',
 
+  // cloud accounts
+  'Outro login já espera no navegador.',
+  'O login não terminou.',
+  'A AWS não respondeu. Confira a rede e teste de novo.',
+  'O gcloud não está instalado neste computador.',
+  'O AWS CLI não está instalado neste computador.',
+  'Entre primeiro na conta.',
+
   // workspaces and their history
   'O workspace não existe mais.',
   'O cartão não existe mais.',
   'O cartão não está mais no histórico.',
   'O cartão não está em uma pasta.',
   'O grupo não existe mais.',
+  'O grupo salvo não existe mais.',
+  'O grupo já está aberto. Abra uma cópia dele.',
   'Os cartões não existem mais.',
   'Os cartões copiados não existem mais.',
   'Os cartões mudaram desde então.',

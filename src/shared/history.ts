@@ -3,7 +3,7 @@
 
 import { CODING_AGENTS, codingAgent, type CodingAgent } from './coding-agents.ts';
 import { parseTarget, type Target } from './target.ts';
-import { arr, bool, isRecord, obj, optStr, ProtocolError, str, strings } from './validate.ts';
+import { bool, date, isRecord, list, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 import { parseNode, type Node } from './workspace.ts';
 
 export interface HistoryCard {
@@ -83,16 +83,6 @@ export interface TailMessage {
 export interface MaestroRound {
   readonly maestro: HistoryCard;
   readonly recruits: readonly HistoryCard[];
-}
-
-function date(value: unknown, path: string): number {
-  const time = Date.parse(str(value, path));
-  if (Number.isNaN(time)) throw new ProtocolError(`${path}: data inválida`);
-  return time;
-}
-
-function list<T>(value: unknown, path: string, parse: (item: unknown, path: string) => T): T[] {
-  return value == null ? [] : arr(value, path).map((item, index) => parse(item, `${path}[${index}]`));
 }
 
 export function parseHistoryCard(value: unknown, path = 'card'): HistoryCard {

@@ -15,6 +15,9 @@ const GAP_IN_GROUP = 40;
 const GAP_TO_OTHERS = 80;
 const GAP_OF_FREE_PLACE = 30;
 
+/** What a group takes around its cards: its outline, and its name above. */
+export const outlineOf = ({ x, y, w, h }: Frame): Frame => ({ x: x - 16, y: y - 52, w: w + 32, h: h + 68 });
+
 /** The top-left corner of a free place for the box: its own when nothing stands there, else one near it. */
 export function freePlace(
   workspace: Workspace,
@@ -25,9 +28,7 @@ export function freePlace(
   const obstacles = workspace.nodes.filter((node) => !except.includes(node.id)).map((node) => node.frame);
   if (!obstacles.some((frame) => intersects(frame, box))) return { x: box.x, y: box.y };
   for (const other of tabGroupSummaries(workspace)) {
-    if (other.id === group || other.members.every((id) => except.includes(id))) continue;
-    const { x, y, w, h } = other.box;
-    obstacles.push({ x: x - 16, y: y - 52, w: w + 32, h: h + 68 }); // the group's outline, and its label above
+    if (other.id !== group && !other.members.every((id) => except.includes(id))) obstacles.push(outlineOf(other.box));
   }
   const spot = place(box, box, box, obstacles, GAP_OF_FREE_PLACE);
   return { x: snap(spot.x), y: snap(spot.y) };

@@ -59,3 +59,15 @@ export function groupMap(value: unknown, path: string): Record<string, string> {
   for (const [key, item] of Object.entries(obj(value, path))) map[key] = str(item, `${path}.${key}`);
   return map;
 }
+
+/** Milliseconds since 1970. */
+export function date(value: unknown, path: string): number {
+  const time = Date.parse(str(value, path));
+  if (Number.isNaN(time)) throw new ProtocolError(`${path}: data inválida`);
+  return time;
+}
+
+/** An absent list is an empty one. */
+export function list<T>(value: unknown, path: string, parse: (item: unknown, path: string) => T): T[] {
+  return absent(value) ? [] : arr(value, path).map((item, index) => parse(item, `${path}[${index}]`));
+}

@@ -32,7 +32,15 @@ interface TakenUp {
   readonly directory: string | null;
 }
 
+/** A command line that finds more tools than the person's own shell. */
+export interface WithTools {
+  readonly command: readonly string[];
+  readonly env: Readonly<Record<string, string>>;
+}
+
 export class AgentStarts {
+  /** What agents on this computer are given beside the person's own tools. */
+  tools: (card: string, command: readonly string[]) => WithTools = (_card, command) => ({ command, env: {} });
   private readonly options: AgentStartsOptions;
 
   constructor(options: AgentStartsOptions) {
@@ -53,12 +61,16 @@ export class AgentStarts {
     const account = found?.agent === agent ? found : undefined;
     const { env, machine, shell } = place;
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    const inShell = (run: readonly string[]): Start => {
+      const { command, env: more } = spec.target.kind === 'local' ? this.tools(card, run) : { command: run, env: {} };
+      return { directory, argv: startCommand(shell, command), env: { ...env, ...more } };
+    };
     if (conversation === null && this.continues(card) && !conversations.canRead(agent)) {
-      return { directory, argv: startCommand(shell, continueLast(agent)), env };
+      return inShell(continueLast(agent));
     }
     const command = commandIn(account, agent, conversation);
     const key = account?.kind === 'apiKey' ? await vault.get(ownerOf(account), API_KEY) : null;
-    return { directory, argv: startCommand(shell, key === null ? command : await withKey(machine, key, command)), env };
+    return inShell(key === null ? command : await withKey(machine, key, command));
   }
 
   /** Its own conversation when it has had one, else what the person chose for the new card. */

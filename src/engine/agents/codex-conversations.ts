@@ -69,20 +69,20 @@ export class CodexConversations implements ConversationReader {
   }
 
   async prompts(files: MachineFiles, account: string, id: string): Promise<string[]> {
-    const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
-    return found ? promptsAround(files, found.path, { bytes: EDGE, lines: PROMPT }, promptIn) : [];
+    const path = await this.pathOf(files, account, id);
+    return path ? promptsAround(files, path, { bytes: EDGE, lines: PROMPT }, promptIn) : [];
   }
 
   async tail(files: MachineFiles, account: string, id: string): Promise<TailMessage[]> {
-    const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
-    return found ? messagesAtEnd(files, found.path, { bytes: EDGE, lines: MESSAGE }, messageIn) : [];
+    const path = await this.pathOf(files, account, id);
+    return path ? messagesAtEnd(files, path, { bytes: EDGE, lines: MESSAGE }, messageIn) : [];
   }
 
   /** Its turns' beginnings and ends stand in the conversation. */
   async lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null> {
-    const [found] = await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`);
-    if (!found) return null;
-    const last = (await files.lines([found.path], { from: 'end', bytes: EDGE, lines: TURNS })).get(found.path)!.at(-1);
+    const path = await this.pathOf(files, account, id);
+    if (!path) return null;
+    const last = (await files.lines([path], { from: 'end', bytes: EDGE, lines: TURNS })).get(path)!.at(-1);
     const type = /"type": ?"(task_started|task_complete)"/.exec(last ?? '')?.[1];
     return {
       id: textIn(last ?? '', 'turn_id') ?? '',
@@ -90,6 +90,10 @@ export class CodexConversations implements ConversationReader {
       text: textIn(last ?? '', 'last_agent_message', 'message') ?? '',
       error: /"error": ?\{/.test(last ?? '') ? (textIn(last ?? '', 'codex_error_info') ?? '') : null,
     };
+  }
+
+  async pathOf(files: MachineFiles, account: string, id: string): Promise<string | null> {
+    return (await files.find(`${account}/sessions`, 4, `rollout-*-${id}.jsonl`))[0]?.path ?? null;
   }
 
   private read(files: MachineFiles, found: readonly FileFacts[]): Promise<Map<string, Meta>> {

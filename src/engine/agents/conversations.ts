@@ -73,9 +73,9 @@ export class Conversations {
     return claude.running(files, await this.rootOf(place, 'claude', account), pids);
   }
 
-  claudeFile(place: Place, account: Account, id: string): Promise<string | null> {
-    const { files, claude } = this.at(place);
-    return this.rootOf(place, 'claude', account).then((root) => claude.pathOf(files, root, id));
+  /** null when there is no such conversation, or its agent keeps it to itself. */
+  fileOf(place: Place, agent: CodingAgent, account: Account, id: string): Promise<string | null> {
+    return this.read(place, agent, account, (reader, root) => reader.pathOf(this.at(place).files, root, id));
   }
 
   /** null when nobody else can read the agent's conversations, or there is no such one. */

@@ -2,16 +2,18 @@
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
+import { codingAgent } from '../../shared/coding-agents.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
+import type { TerminalSpec } from '../../shared/workspace.ts';
 import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import { terminalEnvironment } from '../terminals/environment.ts';
 import type { Terminals } from '../terminals/index.ts';
-import type { Places } from '../terminals/places.ts';
+import type { Place, Places } from '../terminals/places.ts';
 import type { Vault } from '../vault/index.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
 import { AccountArea } from './account-area.ts';
@@ -65,6 +67,13 @@ export class Agents {
     const launch = workspaces.launch.bind(workspaces);
     const moved = (card: string, directory: string): void => setFolder(workspaces, card, directory);
     this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch, moved });
+  }
+
+  /** The file of a conversation that the terminal's agent keeps; null when nobody else can read it, or it is gone. */
+  conversationFile(place: Place, { agent, account }: TerminalSpec, conversation: string): Promise<string | null> {
+    const own = codingAgent(agent);
+    if (!own) return Promise.resolve(null);
+    return this.conversations.fileOf(place, own, this.accounts.find(account), conversation);
   }
 
   areas({ places, terminals, cards, sessions, events, env, folder }: AgentSurroundings): EngineArea[] {

@@ -36,6 +36,8 @@ export interface ConversationReader {
   all(files: MachineFiles, account: string): Promise<FoundConversation[]>;
   /** The folder to which a conversation belongs; null when there is no such conversation. */
   folderOf(files: MachineFiles, account: string, id: string): Promise<string | null>;
+  /** The conversation's file. */
+  pathOf(files: MachineFiles, account: string, id: string): Promise<string | null>;
   /** What the person wrote first and last. */
   prompts(files: MachineFiles, account: string, id: string): Promise<string[]>;
   /** Its last messages, in their order. */

@@ -69,7 +69,7 @@ export class Restarts {
     const was = { ...card, terminal: { ...card.terminal, account: from } } as TerminalCard;
     const found = await running.conversations(agents.map((one) => ({ ...one, card: was })));
     const id = found.get(card.id) ?? known.get(card.id)?.conversation;
-    const path = id && (await conversations.claudeFile(place, before, id));
+    const path = id && (await conversations.fileOf(place, 'claude', before, id));
     if (!path || before?.id === after?.id) return path ? id : null;
     const folder = await conversations.rootOf(place, 'claude', after);
     const { code } = await place.machine.run(['sh', '-c', COPY, 'sh', path, folder]);

@@ -1,13 +1,12 @@
 // Workspaces out of the list. They keep everything; only deleting one ends it, and even then its content lies in the
 // system's trash.
 
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import type { Summary } from '../../shared/answers.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { report } from '../../shared/report.ts';
-import type { Node, Workspace } from '../../shared/workspace.ts';
 import { trashFolder } from '../agents/account-folders.ts';
 import { EngineError } from '../method.ts';
+import { readableFolder } from '../readable-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import type { ClosedCards } from './closed-cards.ts';
@@ -23,6 +22,8 @@ export interface ArchiveOptions {
 }
 
 export class Archive {
+  /** What leans on a workspace leaves it before it goes for good. `to`: the workspace that the person chose for it. */
+  leaving: (workspace: Summary, to: string | null) => void = () => {};
   private readonly options: ArchiveOptions;
 
   constructor(options: ArchiveOptions) {
@@ -51,41 +52,19 @@ export class Archive {
     workspaces.restore(id);
   }
 
-  async delete(id: string): Promise<void> {
-    const { workspaces, closed, terminals } = this.options;
+  /** `to`: the workspace that takes over its saved groups. */
+  async delete(id: string, to: string | null = null): Promise<void> {
+    const { workspaces, closed, terminals, folder } = this.options;
     const workspace = workspaces.find(id);
     if (!workspace) throw new EngineError('missing', 'O workspace não existe mais.');
-    await this.toTrash(
-      workspace,
-      closed.of(id).map(({ node }) => node),
-    );
+    const history = closed.of(id).map(({ node }) => node);
+    const { name, nodes } = workspace;
+    const record = { ...workspace, history };
+    const whole = readableFolder(folder, { name, file: 'workspace.json', record, nodes: [...nodes, ...history] });
+    await trashFolder(await terminals.places.of(LOCAL), whole);
     const cards = [...workspaces.find(id)!.nodes, ...closed.all(id).map(({ node }) => node)];
+    this.leaving(workspace, to);
     workspaces.delete(id);
     for (const card of cards.filter(hasTerminal)) terminals.end(card).catch(report);
   }
-
-  /** As a folder that can be read without this program: the notes as texts, the whole in a file of its own. */
-  private async toTrash(workspace: Workspace, history: readonly Node[]): Promise<void> {
-    const folder = join(this.options.folder, 'deleted', fileName(workspace.name));
-    rmSync(folder, { recursive: true, force: true });
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
-    writeFileSync(join(folder, 'workspace.json'), JSON.stringify({ ...workspace, history }, null, 2));
-    const taken = new Set<string>();
-    for (const { note, title, id } of [...workspace.nodes, ...history]) {
-      if (!note?.text) continue;
-      const wanted = fileName(title || note.text.split('\n', 1)[0]!);
-      const name = taken.has(wanted.toLowerCase()) ? `${wanted} ${id}` : wanted;
-      taken.add(name.toLowerCase());
-      writeFileSync(join(folder, `${name}.md`), note.text);
-    }
-    await trashFolder(await this.options.terminals.places.of(LOCAL), folder);
-  }
 }
-
-/** No name leads out of its folder, or hides there. */
-const fileName = (text: string): string =>
-  text
-    .replace(/[/\\:\u0000-\u001f]+/g, ' ')
-    .replace(/^[\s.#]+/, '')
-    .trim()
-    .slice(0, 60) || 'Sem nome';

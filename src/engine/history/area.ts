@@ -44,7 +44,9 @@ export function historyArea(history: History): EngineArea {
         archive.archive(id, stopAgents),
       ),
       'workspace.restore': method(params({ id: str }), ({ id }) => archive.restore(id)),
-      'workspace.delete': method(params({ id: str }), ({ id }) => archive.delete(id)),
+      'workspace.delete': method(params({ id: str, savedGroupsTo: optional(str) }), ({ id, savedGroupsTo }) =>
+        archive.delete(id, savedGroupsTo),
+      ),
     },
   };
 }

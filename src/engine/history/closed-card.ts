@@ -1,12 +1,11 @@
 // A card that has left the canvas, with what it leaned on there, so that it can come back as it was.
 
 import type { Draft } from '../../shared/draft.ts';
-import { folderOf, nodeOf, setFolders, shownFrame } from '../../shared/folders.ts';
-import { place } from '../../shared/free-fit.ts';
-import { offset, snap, unionAll } from '../../shared/rects.ts';
-import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
+import { folderOf, nodeOf, setFolders } from '../../shared/folders.ts';
+import { offset, unionAll } from '../../shared/rects.ts';
 import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { topmost } from '../workspaces/new-nodes.ts';
+import { roomFor } from '../workspaces/room.ts';
 
 export interface ClosedCard {
   readonly node: Node;
@@ -48,13 +47,7 @@ export function putInto(draft: Draft, cards: readonly ClosedCard[], visible: Fra
     folder?.folder.active === node.id ? folder.folder.frame : node.frame,
   );
   const box = unionAll(frames)!;
-  const home = visible && {
-    ...box,
-    x: snap(visible.x + (visible.w - box.w) / 2),
-    y: snap(visible.y + (visible.h - box.h) / 2),
-  };
-  const taken = draft.nodes.map((node) => shownFrame(draft, node.id)!);
-  const at = home ? place(box, box, home, taken) : placeWithoutCanvas(draft, box, null);
+  const at = roomFor(draft, box, visible);
   const base = topmost(draft);
   cards.forEach(({ node }, index) => {
     const { dock: _dock, pinned: _pinned, ...kept } = node; // each belonged to its workspace

@@ -32,6 +32,8 @@ export interface Sources {
   launch(node: string): Launch;
   /** Throws when no such session runs there. */
   adoption(target: Target, session: string): Adoption;
+  /** Throws for an account that is gone. */
+  cloudName(account: string): string;
 }
 
 const MAKING = [
@@ -41,6 +43,7 @@ const MAKING = [
   'createFileTree',
   'createPortal',
   'createDrawCard',
+  'createCloudCard',
   'addText',
   'addShape',
   'newTab',
@@ -95,6 +98,10 @@ function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>
     }
     case 'createDrawCard':
       return { node: { ...blank(draft, 'draw', intent.frame, '', intent.group), draw: { look: 'sketch' } } };
+    case 'createCloudCard': {
+      const { frame, account, group } = intent;
+      return { node: { ...blank(draft, 'cloud', frame, sources.cloudName(account), group), cloud: { account } } };
+    }
     case 'addText': {
       const text = parseTextInfo(intent);
       const title = textTitle(text.text);

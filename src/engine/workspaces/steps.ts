@@ -126,6 +126,7 @@ export function stepName(intent: Intent, before: Workspace): StepName | null {
     case 'createFileTree':
     case 'createPortal':
     case 'createDrawCard':
+    case 'createCloudCard':
     case 'newTab':
     case 'addText':
     case 'addShape':

@@ -13,7 +13,7 @@ import { carryOver } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
 import { Ledger, type Edit, type WorkspaceChange } from './ledger.ts';
 import { Moves } from './moves.ts';
-import { stepName } from './steps.ts';
+import { stepName, type StepName } from './steps.ts';
 import type { Launch } from './storage.ts';
 import type { ViewState } from './view-state.ts';
 
@@ -25,6 +25,10 @@ export class Workspaces {
   /** Tells of the sessions that run on the machines. */
   adoption: Sources['adoption'] = () => {
     throw new EngineError('unsupported', 'Este motor não traz sessões para o canvas.');
+  };
+  /** Tells what cards of cloud accounts are called. */
+  cloudName: Sources['cloudName'] = () => {
+    throw new EngineError('unsupported', 'Este motor não tem contas na nuvem.');
   };
   /** A workspace has left the list, or come back to it. */
   readonly listed = new Signal<void>();
@@ -110,6 +114,7 @@ export class Workspaces {
       clip: (clip) => parseClip(storage.clip(clip)),
       launch: (node) => storage.launch(node),
       adoption: (target, session) => this.adoption(target, session),
+      cloudName: (account) => this.cloudName(account),
     });
     const name = after === before ? null : stepName(intent, before);
     const step = name && { step: (steps: typeof held.steps) => steps.add(name, intent, before, after) };
@@ -143,6 +148,14 @@ export class Workspaces {
     const after = draftOf(this.ledger.get(id).workspace);
     edit(after);
     this.ledger.commit([{ id, after }]);
+  }
+
+  /** The same as a step that the person can take back. `edit` may tell how new terminals start. */
+  step(id: string, name: StepName, edit: (draft: Draft) => ReadonlyMap<string, Launch> | void): void {
+    const before = this.ledger.get(id).workspace;
+    const after = draftOf(before);
+    const launches = edit(after) ?? undefined;
+    this.ledger.commit([{ id, after, step: (steps) => steps.add(name, null, before, after) }], { name, launches });
   }
 
   /** Closed cards come back: a step that the person can take back. `from`: they still stood in that workspace. */

@@ -4,6 +4,7 @@ import type { App } from '../app.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { treeBeside } from './new-tree.ts';
+import { saveSelectedGroup } from './save-selected-group.ts';
 
 /** What the buttons of the action bar do. */
 export function actionBarHost(app: App): ActionBarHost {
@@ -25,6 +26,7 @@ export function actionBarHost(app: App): ActionBarHost {
     remove: () => app.deleteSelection(),
     fold: () => app.folders.foldSelection(),
     spread: () => app.folders.spreadSelection(),
+    saveGroup: () => saveSelectedGroup(app),
     move: (at) => app.moves.menu(canvas.current, at),
     nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
     editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),

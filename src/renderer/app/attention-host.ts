@@ -4,6 +4,7 @@ import type { AttentionHost } from '../attention/control.ts';
 import { Effects } from '../attention/effects.ts';
 import { native } from '../native.ts';
 import { byId } from '../ui/element.ts';
+import { closeSidePanels } from './side-panels.ts';
 
 /** Alerts and work in their window. */
 export function attentionHost(app: App): AttentionHost {
@@ -24,9 +25,6 @@ export function attentionHost(app: App): AttentionHost {
       app.sidebar.render();
       app.canvasChanged();
     },
-    closeOthers() {
-      app.history.closePanel();
-      app.sidebar.closePanels();
-    },
+    closeOthers: () => closeSidePanels(app),
   };
 }

@@ -96,6 +96,6 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
     reconnect: ids.some((id) => board?.cards.get(id) instanceof TerminalCard),
     folder: view && has('folders') ? folderAction(view, ids) : null,
     move: has('move') && ids.length > 1,
-    save: false,
+    save: has('savedGroups'),
   };
 }

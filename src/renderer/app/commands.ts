@@ -6,6 +6,7 @@ import { t } from '../i18n.ts';
 import { alignmentTitle } from '../organizer.ts';
 import type { PaletteCommand } from '../palette.ts';
 import { leaderKey } from '../shortcuts.ts';
+import { saveSelectedGroup } from './save-selected-group.ts';
 
 interface Command {
   id: string;
@@ -141,6 +142,21 @@ function fixed(app: App): Command[] {
       keys: 'Ctrl⇧Y',
       run: { kind: 'history' },
       feature: 'history',
+    },
+    {
+      id: 'savedGroups',
+      label: t('Grupos Salvos do Workspace'),
+      keys: 'leader Y',
+      run: { kind: 'savedGroups' },
+      feature: 'savedGroups',
+    },
+    { id: 'saveGroup', label: t('Salvar grupo…'), run: () => saveSelectedGroup(app), feature: 'savedGroups' },
+    { id: 'cloud', label: t('Contas na nuvem'), keys: 'leader U', run: { kind: 'cloud' }, feature: 'cloud' },
+    {
+      id: 'newCloudAccount',
+      label: t('Nova conta'),
+      run: () => app.extras.use(({ cloud }) => cloud.edit(null)),
+      feature: 'cloud',
     },
     {
       id: 'theme',

@@ -1,7 +1,17 @@
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
+import type { Extras } from '../extras.ts';
 import { afterPaint } from '../ui/after-paint.ts';
+import { has } from '../features.ts';
 import { newWorkspace } from './workspace-actions.ts';
+
+/** It may be another engine than before, with other features. */
+async function extrasConnected({ approvals, cloud, savedGroups }: Extras): Promise<void> {
+  cloud.aws = has('cloudAws');
+  cloud.setEnabled(has('cloud'));
+  savedGroups.setEnabled(has('savedGroups'));
+  await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
+}
 
 /** What the window loads when the engine has become ready, in this order. */
 export async function connected(app: App, again: boolean): Promise<void> {
@@ -19,7 +29,7 @@ export async function connected(app: App, again: boolean): Promise<void> {
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
   else if (!again) newWorkspace(app); // nothing can be done without one
-  afterPaint(() => void app.extras.load().catch(report));
+  afterPaint(() => void app.extras.load().then(extrasConnected).catch(report));
   void app.history.connected().catch(report);
   void app.attention.load().catch(report);
   await app.engineSettings.push();

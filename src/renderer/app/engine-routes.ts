@@ -23,6 +23,8 @@ export function routeEvents(app: App): void {
   });
   events.on('history.changed', parseHistoryChanged, (workspace) => app.history.historyChanged(workspace));
   events.on('history.sessions.changed', asItIs, () => app.history.historySessionsChanged());
+  events.on('cloud.changed', asItIs, (state) => app.extras.now?.cloud.receive(state));
+  events.on('savedGroups.changed', asItIs, () => void app.extras.now?.savedGroups.load().catch(report));
   events.on('undo.changed', asItIs, (state) => void undo.event('undo.changed', state, canvas.boards.values()));
   events.on('server.status', parseServerStatus, (status) => servers.statusEvent(status));
   events.on('servers.changed', asItIs, () => void servers.load().catch(report));

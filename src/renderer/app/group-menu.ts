@@ -1,4 +1,5 @@
 import { folderOf, isCard } from '../../shared/folders.ts';
+import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
 import type { Board } from '../canvas/board.ts';
 import { CardIcon, cardIcon } from '../card-icons.ts';
@@ -23,6 +24,7 @@ function groupEntries(app: App, board: Board, group: string): MenuEntry[] {
   const { canvas, folders, intents, moves } = app;
   const members = board.allMembers(group);
   return [
+    ...(has('savedGroups') ? saveEntries(app, board, group) : []),
     ...(has('move') ? [moveEntry(() => moves.entries(board, members)), 'separator' as const] : []),
     { label: t('Renomear grupo…'), icon: cardIcon(CardIcon.rename), run: () => void canvas.renameGroup(group) },
     {
@@ -39,6 +41,13 @@ function groupEntries(app: App, board: Board, group: string): MenuEntry[] {
       run: () => intents.send(board, { kind: 'ungroup', group }),
     },
   ];
+}
+
+function saveEntries({ extras }: App, board: Board, group: string): MenuEntry[] {
+  const linked = extras.now?.savedGroups.linked(board.id, group);
+  const label = linked ? t('Salvar grupo… (atualizar “%@”)', linked.name) : t('Salvar grupo…');
+  const run = () => extras.use(({ savedGroups }) => void savedGroups.save(board, group).catch(report));
+  return [{ label, icon: cardIcon(CardIcon.saveGroup), run }, ...(has('move') ? [] : ['separator' as const])];
 }
 
 const moveEntry = (submenu: () => MenuEntry[]): MenuEntry => ({

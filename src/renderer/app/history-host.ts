@@ -8,6 +8,7 @@ import { freeSpot } from '../geometry/free-spot.ts';
 import type { HistoryHost } from '../history/host.ts';
 import { native } from '../native.ts';
 import { byId } from '../ui/element.ts';
+import { closeSidePanels } from './side-panels.ts';
 
 /** The history in its window. */
 export function historyHost(app: App): HistoryHost {
@@ -50,9 +51,7 @@ export function historyHost(app: App): HistoryHost {
     chatAvailable: () => has('chat'),
     copy: (text) => native().writeClipboard(text),
     changed: () => app.sidebar.render(),
-    closeOthers() {
-      app.attention.bell.close(false);
-      app.sidebar.closePanels();
-    },
+    closeOthers: () => closeSidePanels(app),
+    savedGroupsPicker: (workspace) => app.extras.now?.savedGroups.deletePicker(workspace) ?? null,
   };
 }

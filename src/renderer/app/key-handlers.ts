@@ -60,6 +60,8 @@ export function keyHandlers(app: App): KeyHandlers {
     serverPalette: () => app.extras.use(({ serverPalette }) => serverPalette.toggle()),
     settings: () => app.settings.open(),
     history: () => app.history.togglePanel(),
+    cloud: () => app.extras.use(({ cloud }) => cloud.togglePanel()),
+    savedGroups: () => app.extras.use(({ savedGroups }) => savedGroups.togglePanel()),
     overview: () => app.attention.bell.toggle(),
     allSessions: () => app.history.toggleSessions(),
 

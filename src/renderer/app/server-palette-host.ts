@@ -7,6 +7,7 @@ import type { ServerPaletteHost } from '../server-palette.ts';
 import type { PaletteMachine } from '../server-palette/sections.ts';
 import { serverName, serversInGroups } from '../servers.ts';
 import { closeMenu } from '../ui/menu.ts';
+import { closeSidePanels } from './side-panels.ts';
 
 /** The server palette in its window. */
 export function serverPaletteHost(app: App): ServerPaletteHost {
@@ -43,8 +44,7 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
     closeOthers() {
       closeMenu();
       app.palette.close();
-      app.attention.bell.close(false);
-      app.sidebar.closePanels();
+      closeSidePanels(app);
     },
     restoreKeyboard() {
       const board = canvas.current;

@@ -23,6 +23,7 @@ import { drawsWindowButtons } from '../window-chrome.ts';
 import { toggleWorkspaceList } from '../workspace-list.ts';
 import { chooseLanguage } from './language.ts';
 import { importSSH, moveToNewGroup, newServerGroup, removeServer, renameServerGroup } from './server-actions.ts';
+import { closeSidePanels } from './side-panels.ts';
 import { editWorkspace, newWorkspace } from './workspace-actions.ts';
 
 /** Room that the group bar keeps free at the canvas's left edge. */
@@ -130,7 +131,13 @@ export class SidebarHost {
       history: history.enabled
         ? { closed: history.count(switching.markedId), panelOpen: history.panelOpen, archived: history.archived }
         : null,
+      saved: this.savedShown(),
     };
+  }
+
+  private savedShown(): WorkspacesShown['saved'] {
+    const saved = this.app.extras.now?.savedGroups;
+    return saved?.enabled ? { count: saved.count(this.app.switching.markedId), panelOpen: saved.panelOpen } : null;
   }
 
   private callbacks(): SidebarCallbacks {
@@ -155,16 +162,15 @@ export class SidebarHost {
           open: (id) => app.switching.request(id),
           newWorkspace: () => newWorkspace(app),
           openHistory: () => app.history.openPanel(),
+          openSaved: () => app.extras.use(({ savedGroups }) => savedGroups.openPanel()),
           allSessions: () => app.history.toggleSessions(),
           waiting: has('attention') ? app.attention.state.items.length : null,
           nextAttention: () => app.attention.next(),
-          closeOthers() {
-            app.attention.bell.close(false);
-            app.history.closePanel();
-          },
+          closeOthers: () => closeSidePanels(app),
         }),
 
       onHistory: () => app.history.togglePanel(),
+      onSaved: () => app.extras.use(({ savedGroups }) => savedGroups.togglePanel()),
       onSessions: () => app.history.toggleSessions(),
       onArchived: (id) => app.history.openArchived(id),
       onArchivedMenu: (id, at) => showMenu(app.history.archivedMenu(id), { at, name: 'archived' }),

@@ -1,3 +1,4 @@
+import type { Node } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
 import { cardKinds } from './card-kinds.ts';
 import { CardView } from './card.ts';
@@ -16,4 +17,6 @@ export function installCards(): void {
   });
   // These load after the start: until then they show their tab.
   cardKinds.set('fileTree', { shows: () => has('files'), create: (node) => new CardView(node) });
+  const isCloud = (node: Node): boolean => node.cloud !== undefined && has('cloud');
+  cardKinds.set('cloud', { shows: isCloud, create: (node) => new CardView(node) });
 }

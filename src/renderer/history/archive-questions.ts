@@ -43,7 +43,8 @@ export async function confirmArchive(
   return choices[chosen]?.[0] ?? null;
 }
 
-export async function confirmDeleteForever(name: string): Promise<boolean> {
+/** `extra`: what else is to be chosen. */
+export async function confirmDeleteForever(name: string, extra?: HTMLElement): Promise<boolean> {
   const chosen = await ask({
     icon: ICONS.warning,
     title: t('Excluir "%@" de vez?', name),
@@ -53,6 +54,7 @@ export async function confirmDeleteForever(name: string): Promise<boolean> {
     name: 'delete-workspace',
     danger: true,
     stacked: true,
+    extra,
     buttons: [{ label: t('Excluir'), kind: 'danger', name: 'confirm' }],
     cancel: t('Cancelar'),
   });

@@ -40,8 +40,10 @@ export class ArchivedWorkspaces {
   }
 
   async deleteForever(id: string, name: string): Promise<boolean> {
-    if (!(await confirmDeleteForever(name))) return false;
-    const done = await this.ask('workspace.delete', { id }, (reason) => t('Não deu para excluir: %@', reason));
+    const picker = this.host.savedGroupsPicker(id);
+    if (!(await confirmDeleteForever(name, picker?.el))) return false;
+    const params = { id, ...(picker && { savedGroupsTo: picker.value() }) };
+    const done = await this.ask('workspace.delete', params, (reason) => t('Não deu para excluir: %@', reason));
     if (!done) return false;
     this.host.lists.forget(id);
     await this.host.reload();

@@ -36,4 +36,6 @@ export interface HistoryHost {
   changed(): void;
   /** One side panel is open at a time. */
   closeOthers(): void;
+  /** Lets the person choose where the saved groups of a deleted workspace go; null when it has none. */
+  savedGroupsPicker(workspace: string): { readonly el: HTMLElement; value(): string } | null;
 }

@@ -1,9 +1,9 @@
-import { Disposers } from '../../shared/disposers.ts';
 import { historyMatches, rounds, type HistoryList, type MaestroRound } from '../../shared/history.ts';
 import { t } from '../i18n.ts';
 import { conversationAge } from '../newterminal/age.ts';
 import { replaceRows, walkRows } from '../row-keys.ts';
-import { h, listen } from '../ui/element.ts';
+import { SidePanel } from '../side-panel.ts';
+import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
 import { cardRow, roundRow, type RowsHost } from './panel-rows.ts';
@@ -17,63 +17,42 @@ export interface HistoryPanelHost extends RowsHost {
 
 const AGES_MS = 15_000;
 
-/** Menus and sheets that the panel opens leave it open, and so does the button that closes it itself. */
-const BELONGING = '.kest-menu, .sheet-backdrop, [data-history-toggle]';
-
 type Part = 'all' | 'rounds' | 'cards';
 
 /** The closed cards of the workspace on screen. */
 export class HistoryPanel {
   private readonly host: HistoryPanelHost;
-  private readonly el = h('div', 'panel side-panel history-panel');
+  private readonly panel: SidePanel;
   private readonly head = h('div');
   private readonly chips = h('div', 'history-chips');
   private readonly listEl = h('div', 'history-list');
-  private readonly owned = new Disposers();
   /** Maestro cards whose rounds are shown with their cards. */
   private readonly openRounds = new Set<string>();
   private query = '';
   private drawn = '';
-  private readonly focusedBefore = document.activeElement as HTMLElement | null;
   private part: Part = 'all';
 
   constructor(host: HistoryPanelHost) {
-    const { el, head, chips, listEl } = this;
+    const { head, chips, listEl } = this;
     this.host = host;
-    el.role = 'dialog';
-    el.ariaLabel = t('Histórico');
-    el.dataset.panel = 'history';
-    el.tabIndex = -1;
+    const label = t('Histórico');
+    this.panel = new SidePanel({ name: 'history', label, toggle: '[data-history-toggle]', close: () => host.close() });
     const filter = filterField(t('Buscar nas conversas deste espaço'), (text) => {
       this.query = text;
       this.renderList();
     });
-    el.append(head, filter.el, chips, listEl);
-    listen(el, 'keydown', (event) => this.key(event));
-    for (const type of ['pointerdown', 'wheel'] as const) {
-      listen(el, type, (event) => event.stopPropagation(), { passive: true });
-    }
-    walkRows(el, 'button');
+    this.panel.el.append(head, filter.el, chips, listEl);
+    walkRows(this.panel.el, 'button');
   }
 
   mount(parent: HTMLElement): void {
-    parent.append(this.el);
+    this.panel.mount(parent);
     this.render();
-    this.el.focus({ preventScroll: true });
-    const ages = setInterval(() => this.renderList(), AGES_MS);
-    this.owned.add(() => clearInterval(ages));
-    // the press that opened the panel is still under way
-    const watch = setTimeout(() => {
-      this.owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Element), true));
-    });
-    this.owned.add(() => clearTimeout(watch));
+    this.panel.every(AGES_MS, () => this.renderList());
   }
 
   dispose(): void {
-    this.owned.dispose();
-    const hadFocus = this.el.contains(document.activeElement);
-    this.el.remove();
-    if (hadFocus && this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+    this.panel.dispose();
   }
 
   render(): void {
@@ -174,19 +153,8 @@ export class HistoryPanel {
       const rows = [...this.listEl.querySelectorAll<HTMLElement>('.history-row')];
       const again = rows.find((one) => one.dataset.node === row.dataset.node);
       const buttons = again?.querySelectorAll('button');
-      (buttons?.[at] ?? this.el).focus({ preventScroll: true });
+      (buttons?.[at] ?? this.panel.el).focus({ preventScroll: true });
     };
-  }
-
-  private key(event: KeyboardEvent): void {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
-    this.host.close();
-  }
-
-  private pressed(target: Element): void {
-    if (!this.el.contains(target) && !target.closest(BELONGING)) this.host.close();
   }
 }
 

@@ -4,6 +4,7 @@ import type { ArchivedWorkspace } from '../../shared/history.ts';
 import type { Point } from '../../shared/frame.ts';
 import { t } from '../i18n.ts';
 import { conversationAge } from '../newterminal/age.ts';
+import { panelRow } from '../sidebar/panel-row.ts';
 import { onMenu, sideRow } from '../sidebar/side-row.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
@@ -21,24 +22,14 @@ export function sessionsRow(open: () => void): HTMLButtonElement {
   return row;
 }
 
-export function historyRow(count: number, selected: boolean, toggle: () => void): HTMLButtonElement {
-  const row = sideRow({
+export const historyRow = (count: number, open: boolean, toggle: () => void): HTMLButtonElement =>
+  panelRow({
     icon: hicon('archive', 16, 1.7),
     label: t('Histórico'),
     key: 'history',
-    sub: true,
-    selected,
-    trailing: [h('span', 'number', String(count))],
+    title: t('Os cartões fechados neste espaço, para reabrir no mesmo lugar (Ctrl⇧Y)'),
+    ...{ count, open, toggle },
   });
-  row.dataset.historyToggle = '';
-  row.ariaExpanded = String(selected);
-  tip(row, { title: t('Os cartões fechados neste espaço, para reabrir no mesmo lugar (Ctrl⇧Y)') });
-  onClick(row, (event) => {
-    event.stopPropagation();
-    toggle();
-  });
-  return row;
-}
 
 export function archivedRow(
   { id, name, icon: symbol, color, archivedAt }: ArchivedWorkspace,

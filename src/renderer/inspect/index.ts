@@ -6,8 +6,10 @@ import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
 import { canvasReaders } from './canvas.ts';
+import { cloudReaders } from './cloud.ts';
 import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
+import { savedGroupReaders } from './saved-groups.ts';
 import { sidebarReaders } from './sidebar.ts';
 import { terminalReaders } from './terminals.ts';
 import { treeReaders } from './trees.ts';
@@ -22,6 +24,8 @@ export function installInspection(app: App): void {
     ...agentReaders(app),
     ...attentionReaders(app),
     ...historyReaders(app),
+    ...savedGroupReaders(app),
+    ...cloudReaders(app),
     ...terminalReaders(app),
     ...treeReaders(app),
     ...sidebarReaders(app),

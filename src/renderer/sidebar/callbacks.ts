@@ -19,6 +19,8 @@ export interface SidebarCallbacks {
 
   /** The panel of closed cards opens or closes. */
   onHistory(): void;
+  /** The panel of saved groups opens or closes. */
+  onSaved(): void;
   onSessions(): void;
   onArchived(workspace: string): void;
   onArchivedMenu(workspace: string, at: Point): void;

@@ -3,7 +3,7 @@ import { withKeys } from '../shortcuts.ts';
 import { trafficLights } from '../traffic-lights.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
-import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
+import { hicon, icon, nuvemIcon, workspaceIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -15,7 +15,8 @@ import type { WorkspacesShown } from './workspaces-section.ts';
 export class FloatingBar {
   readonly el = h('div', 'side-floating');
   private readonly picker = h('button', 'picker-capsule');
-  private readonly history = h('button', 'capsule-history');
+  private readonly history: CapsuleButton;
+  private readonly saved: CapsuleButton;
 
   constructor(callbacks: SidebarCallbacks, windowButtons: boolean) {
     const show = h('button', 'round glass');
@@ -28,25 +29,20 @@ export class FloatingBar {
     picker.type = 'button';
     picker.ariaHasPopup = 'dialog';
     onClick(picker, () => callbacks.onWorkspaceList(picker));
-    const { history } = this;
-    history.type = 'button';
-    history.dataset.historyToggle = '';
-    tip(history, TIPS.history(), t('Histórico deste workspace'));
-    onClick(history, (event) => {
-      event.stopPropagation();
-      callbacks.onHistory();
-    });
+    const saved = withKeys(t('Grupos salvos deste workspace (⇧⌘Y)'));
+    this.history = new CapsuleButton('history', hicon('archive', 15), callbacks.onHistory);
+    this.saved = new CapsuleButton('saved', nuvemIcon('bookmark', 15, { stroke: 1.7 }), callbacks.onSaved);
+    tip(this.history.el, TIPS.history(), t('Histórico deste workspace'));
+    tip(this.saved.el, TIPS.savedGroups(), saved);
     const capsule = h('div', 'capsule glass');
-    capsule.append(picker, history);
+    capsule.append(picker, this.history.el, this.saved.el);
     if (windowButtons) this.el.append(trafficLights(document, 'app', t));
     this.el.append(show, capsule);
   }
 
-  render({ workspaces, current, signals, history }: WorkspacesShown): void {
-    this.history.hidden = !history;
-    this.history.classList.toggle('open', history?.panelOpen === true);
-    const closed = history?.closed ? [String(history.closed)] : [];
-    this.history.replaceChildren(drawn('ico', hicon('archive', 15)), ...closed);
+  render({ workspaces, current, signals, history, saved }: WorkspacesShown): void {
+    this.history.show(history && { count: history.closed, open: history.panelOpen });
+    this.saved.show(saved && { count: saved.count, open: saved.panelOpen });
     const workspace = workspaces.find(({ id }) => id === current);
     const ico = drawn('ico', icon(workspace ? workspaceIcon(workspace.icon) : 'grid', 16));
     tintIcon(ico, workspace?.color);
@@ -59,5 +55,29 @@ export class FloatingBar {
     dot.role = 'img';
     dot.ariaLabel = t('cartões precisando de você');
     this.picker.append(dot);
+  }
+}
+
+/** Opens and closes a side panel, which knows it by `data-KEY-toggle`. */
+class CapsuleButton {
+  readonly el = h('button', 'capsule-panel');
+  private readonly icon: string;
+
+  constructor(key: string, icon: string, toggle: () => void) {
+    this.icon = icon;
+    this.el.type = 'button';
+    this.el.dataset[`${key}Toggle`] = '';
+    onClick(this.el, (event) => {
+      event.stopPropagation();
+      toggle();
+    });
+  }
+
+  /** Nothing to tell: the button is not there. */
+  show(state: { readonly count: number; readonly open: boolean } | null | undefined): void {
+    this.el.hidden = !state;
+    if (!state) return;
+    this.el.classList.toggle('open', state.open);
+    this.el.replaceChildren(drawn('ico', this.icon), ...(state.count > 0 ? [String(state.count)] : []));
   }
 }

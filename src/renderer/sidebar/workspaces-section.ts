@@ -5,6 +5,7 @@ import { historyRow } from '../history/sidebar-rows.ts';
 import { t } from '../i18n.ts';
 import type { ReorderList } from '../reorder.ts';
 import { movable, replaceRows } from '../row-keys.ts';
+import { savedRow } from '../saved-groups/sidebar-row.ts';
 import { onClick } from '../ui/forms.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
@@ -22,6 +23,14 @@ export interface WorkspacesShown {
   readonly signals: ReadonlyMap<string, WorkspaceSignal>;
   /** null while the engine keeps no history. */
   readonly history?: HistoryShown | null;
+  /** null while the engine saves no groups. */
+  readonly saved?: SavedShown | null;
+}
+
+export interface SavedShown {
+  /** Saved groups of the current workspace. */
+  readonly count: number;
+  readonly panelOpen: boolean;
 }
 
 export interface HistoryShown {
@@ -52,7 +61,7 @@ export class WorkspacesSection {
   }
 
   /** Runs with every change of any card, so rows that would look the same stay. */
-  render({ workspaces, current, terminals, signals, history }: WorkspacesShown): void {
+  render({ workspaces, current, terminals, signals, history, saved }: WorkspacesShown): void {
     const shown = workspaces
       .filter(({ name }) => this.filter.matches(name))
       .map((workspace) => ({
@@ -63,16 +72,18 @@ export class WorkspacesSection {
           signal: signals.get(workspace.id),
         },
         history: workspace.id === current && history?.closed ? ([history.closed, history.panelOpen] as const) : null,
+        saved: workspace.id === current && saved?.count ? ([saved.count, saved.panelOpen] as const) : null,
       }));
     const key = JSON.stringify(shown);
     if (key === this.drawn) return;
     this.drawn = key;
 
     const rows = shown.map(({ workspace, state }) => workspaceRow(workspace, state));
-    const blocks = shown.map(({ history: below }, index) => {
-      const row = rows[index]!;
-      return below ? [row, historyRow(...below, () => this.callbacks.onHistory())] : [row];
-    });
+    const blocks = shown.map((below, index) => [
+      rows[index]!,
+      ...(below.history ? [historyRow(...below.history, () => this.callbacks.onHistory())] : []),
+      ...(below.saved ? [savedRow(...below.saved, () => this.callbacks.onSaved())] : []),
+    ]);
     const order: Omit<ReorderList, 'axis'> = {
       items: () => blocks.map((els) => ({ id: els[0]!.dataset.key!, els })),
       enabled: () => has('reorder') && !this.filter.active,

@@ -10,6 +10,8 @@ const PATHS5 = iconTable({
   bookmark: lucide.bookmark,
   cloud: lucide.cloud,
   layers: lucide.layers,
+  lock: lucide.lock,
+  lockOpen: lucide['lock-open'],
   pin: '<path d="M18 8.5c0 4.2-6 9-6 9s-6-4.8-6-9a6 6 0 0 1 12 0Z"/><circle cx="12" cy="8.5" r="2"/><path d="M6.5 16.5C4.3 17 3 17.7 3 18.7c0 1.6 4 2.8 9 2.8s9-1.2 9-2.8c0-1-1.3-1.7-3.5-2.2"/>',
   personCheck: lucide['user-check'],
   warning: lucide['triangle-alert'],

@@ -25,6 +25,7 @@ export function closeButton(title: string, run: () => void): HTMLButtonElement {
 }
 
 export interface PanelHead {
+  /** An icon's name, or a drawing of its own. */
   icon: string;
   title: string;
   subtitle?: string;
@@ -37,7 +38,8 @@ export function panelHeader({ icon, title, subtitle, closeTitle, close }: PanelH
   const titles = h('div', 'hp-titles');
   titles.append(h('div', 'hp-title', title));
   if (subtitle !== undefined) titles.append(h('div', 'hp-subtitle', subtitle));
-  el.append(drawn('hp-head-ico', hicon(icon, 17, 1.6)), titles, closeButton(closeTitle, close));
+  const drawing = icon.startsWith('<') ? icon : hicon(icon, 17, 1.6);
+  el.append(drawn('hp-head-ico', drawing), titles, closeButton(closeTitle, close));
   return el;
 }
 

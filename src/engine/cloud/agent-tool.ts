@@ -1,0 +1,66 @@
+// The programs `gcloud` and `aws` as agents find them first. For an agent whose card is joined to an account they hand the
+// command to the engine, which alone has the account's login; for all others they become the computer's own tool.
+//
+// This function is written into a file of its own and runs there: it may use nothing from outside it.
+
+export function agentTool(): void {
+  const { spawnSync } = require('node:child_process') as typeof import('node:child_process');
+  const { accessSync, constants } = require('node:fs') as typeof import('node:fs');
+  const { createConnection } = require('node:net') as typeof import('node:net');
+  const { delimiter, dirname, join } = require('node:path') as typeof import('node:path');
+  const { createInterface } = require('node:readline') as typeof import('node:readline');
+  const { argv, env, stdin, stdout, stderr } = process;
+  const [, file = '', socketPath = '', tool = '', ...args] = argv;
+
+  const ownTool = (): void => {
+    const folders = (env.PATH ?? '').split(delimiter).filter((folder) => folder && folder !== dirname(file));
+    const program = folders
+      .map((folder) => join(folder, tool))
+      .find((path) => {
+        try {
+          accessSync(path, constants.X_OK);
+          return true;
+        } catch {
+          return false;
+        }
+      });
+    if (!program) {
+      stderr.write(`${tool}: command not found\n`);
+      process.exit(127);
+    }
+    process.exit(spawnSync(program, args, { stdio: 'inherit' }).status ?? 1);
+  };
+
+  // the computer's own login could be another account than the one that this agent is meant to use
+  const gone = (): void => {
+    stderr.write('Kestrun: its engine is not running, so nothing was run. Try again when it is.\n');
+    process.exit(75);
+  };
+  const socket = createConnection(socketPath);
+  socket.on('error', gone);
+  socket.on('close', gone);
+  socket.once('connect', () => {
+    const send = (message: object): void => void socket.write(`${JSON.stringify(message)}\n`);
+    send({ card: env.KESTRUN_CARD, key: env.KESTRUN_CARD_KEY, tool, args, cwd: process.cwd() });
+    createInterface({ input: socket }).on('line', (text) => {
+      const { own, out, err, exit, reads } = JSON.parse(text) as Record<string, unknown>;
+      if (own) {
+        socket.removeAllListeners('close');
+        socket.destroy();
+        ownTool();
+      }
+      if (typeof out === 'string') stdout.write(Buffer.from(out, 'base64'));
+      if (typeof err === 'string') stderr.write(Buffer.from(err, 'base64'));
+      if (typeof exit === 'number') {
+        socket.removeAllListeners('close');
+        socket.end();
+        process.exitCode = exit;
+        stdin.destroy();
+      }
+      if (!reads) return;
+      if (stdin.isTTY) return send({ end: true });
+      stdin.on('data', (bytes: Buffer) => send({ in: bytes.toString('base64') }));
+      stdin.on('end', () => send({ end: true }));
+    });
+  });
+}

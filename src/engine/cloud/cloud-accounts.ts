@@ -1,0 +1,321 @@
+// The person's accounts at cloud providers: who is signed in, for how long, and what agents may do with them. Every change is
+// told whole; the window never asks again.
+
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Database } from 'better-sqlite3';
+import {
+  type CloudAccess,
+  type CloudAccountInput,
+  type CloudLogEntry,
+  type CloudProject,
+  type CloudSession,
+} from '../../shared/nuvem.ts';
+import { needsLogin, usesAccessKey } from '../../shared/nuvem-rules.ts';
+import { report } from '../../shared/report.ts';
+import { EngineError, type Events } from '../method.ts';
+import { StateEvent } from '../state-event.ts';
+import type { Vault } from '../vault/index.ts';
+import type { Workspaces } from '../workspaces/index.ts';
+import { AmazonCloud } from './amazon.ts';
+import { GoogleCloud } from './google.ts';
+import { complaint, type CloudProvider, type Look } from './provider.ts';
+import { CloudStorage, edited, type StoredCloud } from './storage.ts';
+import { MissingTool, type CloudTools } from './tools.ts';
+
+export interface CloudOptions {
+  readonly db: Database;
+  readonly vault: Vault;
+  readonly workspaces: Pick<Workspaces, 'list' | 'find' | 'changed' | 'listed'>;
+  readonly events: Events;
+  readonly tools: CloudTools;
+  /** The engine's folder of data. */
+  readonly folder: string;
+  readonly platform: NodeJS.Platform;
+}
+
+export interface AccessWish extends Pick<CloudAccess, 'mode' | 'askDestructive'> {
+  /** Seconds; null has no end. */
+  readonly duration?: number | null;
+  readonly untilQuit?: boolean;
+}
+
+const SECRET = 'secretKey';
+const HOUR_MS = 3_600_000;
+/** The window shows the last few. */
+const MOST_LOGGED = 50;
+/** A session's length is learned only when its end was not missed by more. */
+const TOLERANCE_MS = 30 * 60_000;
+
+const ownerOf = (id: string): string => `cloud-account:${id}`;
+const iso = (time: number | null): string | null => (time === null ? null : new Date(time).toISOString());
+
+export class CloudAccounts {
+  private readonly options: CloudOptions;
+  private readonly storage: CloudStorage;
+  private readonly providers: Readonly<Record<StoredCloud['provider'], CloudProvider>>;
+  private readonly told: StateEvent;
+  private login: { readonly account: string; readonly stop: AbortController } | null = null;
+  private freeTimer: NodeJS.Timeout | undefined;
+
+  constructor(options: CloudOptions) {
+    const { db, vault, workspaces, events, tools, folder } = options;
+    this.options = options;
+    this.storage = new CloudStorage(db);
+    const own = join(folder, 'cloud');
+    this.providers = {
+      gcloud: new GoogleCloud(tools, own),
+      aws: new AmazonCloud(tools, own, (id) => vault.get(ownerOf(id), SECRET)),
+    };
+    this.told = new StateEvent(events, 'cloud.changed');
+    // how many workspaces show each account
+    const count = (): void => void (this.storage.all.length > 0 && this.announce());
+    workspaces.changed.on(count);
+    workspaces.listed.on(count);
+    this.watchFreeTimes();
+  }
+
+  get state(): object {
+    const { tools, platform } = this.options;
+    const accounts = this.storage.all;
+    return {
+      supported: platform !== 'win32',
+      loggingIn: this.login?.account ?? null,
+      accounts: accounts.map((account) => this.described(account)),
+      groups: [...new Set(accounts.flatMap(({ group }) => group ?? []))],
+      ...tools.state,
+    };
+  }
+
+  /** The names of accounts are the titles of their cards. */
+  nameOf(id: string): string {
+    return this.storage.get(id).name;
+  }
+
+  find(id: string): StoredCloud | undefined {
+    return this.storage.find(id);
+  }
+
+  providerOf({ provider }: StoredCloud): CloudProvider {
+    return this.providers[provider];
+  }
+
+  save(input: CloudAccountInput): { account: object } {
+    const old = input.id === undefined ? undefined : this.storage.get(input.id);
+    const account = edited(old, input);
+    this.put(account);
+    return { account: this.described(account) };
+  }
+
+  delete(id: string): void {
+    const { vault, folder } = this.options;
+    this.storage.get(id);
+    if (this.login?.account === id) this.cancelLogin();
+    this.storage.drop(id);
+    vault.forget(ownerOf(id));
+    rmSync(join(folder, 'cloud', id), { recursive: true, force: true });
+    this.announce();
+  }
+
+  async setSecret(id: string, secret: string): Promise<void> {
+    this.storage.get(id);
+    await this.options.vault.set(ownerOf(id), SECRET, secret);
+    this.announce();
+  }
+
+  /** The browser asks the person; an access key is only tried. */
+  async logIn(id: string): Promise<{ email?: string }> {
+    const account = this.storage.get(id);
+    if (usesAccessKey(account)) return this.tryKey(account);
+    if (this.login) throw new EngineError('refused', 'Outro login já espera no navegador.');
+    const stop = new AbortController();
+    const before = account.session;
+    this.login = { account: id, stop };
+    this.setSession(id, { ...before, state: 'loggingIn' });
+    try {
+      const result = await this.providerOf(account).login(account, stop.signal);
+      if (result.code !== 0) throw new EngineError('failed', complaint(result) || 'O login não terminou.');
+      const look = await this.providerOf(account).look(this.storage.get(id));
+      if (look.state !== 'valid') throw new EngineError('failed', 'O login não terminou.');
+      const projects = await this.providerOf(account)
+        .projects(this.storage.get(id))
+        .catch(() => null);
+      this.login = null;
+      this.signedIn(id, look, projects);
+      return look.email ? { email: look.email } : {};
+    } catch (error) {
+      this.login = null;
+      if (this.storage.find(id)) this.setSession(id, before);
+      if (stop.signal.aborted) return {}; // the person asked for it
+      throw readable(error);
+    }
+  }
+
+  cancelLogin(): void {
+    this.login?.stop.abort();
+  }
+
+  /** `minimumInterval`: seconds. */
+  async check(minimumInterval: number): Promise<void> {
+    await this.options.tools.look().catch(report);
+    this.announce();
+    const since = Date.now() - minimumInterval * 1000;
+    const due = this.storage.all.filter(({ email, session }) => email !== null && (session.checkedAt ?? 0) < since);
+    await Promise.all(due.map((account) => this.checkOne(account).catch(report)));
+  }
+
+  async projects(id: string): Promise<{ projects: readonly CloudProject[] }> {
+    const account = this.storage.get(id);
+    const projects = await this.providerOf(account)
+      .projects(account)
+      .catch((error: unknown) => {
+        throw readable(error);
+      });
+    this.change(id, { projects });
+    return { projects };
+  }
+
+  setProject(id: string, project: string): void {
+    this.change(id, { project });
+  }
+
+  setAccess(id: string, { mode, askDestructive, duration = null, untilQuit = false }: AccessWish): void {
+    const free = mode === 'free';
+    const freeUntil = free && !untilQuit && duration !== null ? Date.now() + duration * 1000 : null;
+    this.change(id, { access: { mode, askDestructive, freeUntil, freeUntilQuit: free && untilQuit } });
+    this.watchFreeTimes();
+  }
+
+  /** The app has gone: what it freed until then is no longer free. */
+  appQuit(): void {
+    for (const { id, access } of this.storage.all) {
+      if (access.freeUntilQuit) this.setAccess(id, { mode: 'ask', askDestructive: access.askDestructive });
+    }
+  }
+
+  /** A command that an agent asked for has ended, one way or another. */
+  record(id: string, entry: CloudLogEntry): void {
+    const account = this.storage.find(id);
+    if (account) this.put({ ...account, log: [...account.log, entry].slice(-MOST_LOGGED) });
+  }
+
+  greet(): void {
+    this.told.forget();
+  }
+
+  private async tryKey(account: StoredCloud): Promise<{ email?: string }> {
+    const { id } = account;
+    this.setSession(id, { ...account.session, state: 'checking' });
+    try {
+      const look = await this.providerOf(account).look(account);
+      if (look.state === 'valid') this.signedIn(id, look, null);
+      else this.found(id, look);
+      if (look.state === 'valid') return look.email ? { email: look.email } : {};
+      throw new EngineError('failed', look.message ?? 'A AWS não respondeu. Confira a rede e teste de novo.');
+    } catch (error) {
+      if (this.storage.find(id)?.session.state === 'checking') this.setSession(id, account.session);
+      throw readable(error);
+    }
+  }
+
+  private signedIn(id: string, { email = null, more }: Look, projects: readonly CloudProject[] | null): void {
+    const now = Date.now();
+    const session: CloudSession = { state: 'valid', since: now, checkedAt: now, message: null };
+    this.change(id, { ...more, email, loggedInAt: now, session, ...(projects && { projects }) });
+  }
+
+  private async checkOne(account: StoredCloud): Promise<void> {
+    const { id, session } = account;
+    if (session.state === 'loggingIn' || session.state === 'checking') return;
+    this.setSession(id, { ...session, state: 'checking' });
+    const look = await this.providerOf(account)
+      .look(account)
+      .catch((error: unknown): Look => {
+        if (!(error instanceof MissingTool)) report(error);
+        return { state: 'unreachable' };
+      });
+    if (this.storage.find(id)?.session.state === 'checking') this.found(id, look, session);
+  }
+
+  /** `before`: the session as it was when somebody began to look. */
+  private found(id: string, look: Look, before?: CloudSession): void {
+    const account = this.storage.get(id);
+    const now = Date.now();
+    const isSame = before?.state === look.state;
+    const session = {
+      state: look.state,
+      since: isSame ? before.since : now,
+      checkedAt: now,
+      message: look.message ?? null,
+    };
+    const learned = before?.state === 'valid' && needsLogin(look) ? lengthOf(account, before, now) : null;
+    this.change(id, { session, ...(learned !== null && { sessionHours: learned, sessionLearned: true }) });
+  }
+
+  private setSession(id: string, session: CloudSession): void {
+    this.change(id, { session });
+  }
+
+  private change(id: string, fields: Partial<StoredCloud>): void {
+    this.put({ ...this.storage.get(id), ...fields });
+  }
+
+  private put(account: StoredCloud): void {
+    this.storage.put(account);
+    this.announce();
+  }
+
+  private announce(): void {
+    this.told.tell(this.state);
+  }
+
+  /** The next free time that ends is told when it does. */
+  private watchFreeTimes(): void {
+    clearTimeout(this.freeTimer);
+    const now = Date.now();
+    const ends = this.storage.all.flatMap(({ access }) => access.freeUntil ?? []);
+    if (ends.length === 0) return;
+    this.freeTimer = setTimeout(() => this.endFreeTimes(), Math.max(0, Math.min(...ends) - now)).unref();
+  }
+
+  private endFreeTimes(): void {
+    for (const { id, access } of this.storage.all) {
+      const isOver = access.freeUntil !== null && access.freeUntil <= Date.now();
+      if (isOver) this.change(id, { access: { ...access, mode: 'ask', freeUntil: null } });
+    }
+    this.watchFreeTimes();
+  }
+
+  private described(account: StoredCloud): object {
+    const { workspaces, vault } = this.options;
+    const { access, aws, session, log, loggedInAt } = account;
+    const shows = (id: string): boolean =>
+      workspaces.find(id)?.nodes.some((node) => node.cloud?.account === account.id) === true;
+    return {
+      ...account,
+      aws: aws && { ...aws, hasSecret: vault.kinds(ownerOf(account.id)).includes(SECRET) },
+      providerTitle: account.provider === 'aws' ? 'AWS' : 'Google Cloud',
+      loggedInAt: iso(loggedInAt),
+      access: { ...access, freeUntil: iso(access.freeUntil) },
+      session: { ...session, since: iso(session.since), checkedAt: iso(session.checkedAt) },
+      log: log.map((entry) => ({ ...entry, date: iso(entry.date) })),
+      workspaces: workspaces.list().filter(({ id }) => shows(id)).length,
+    };
+  }
+}
+
+/** In whole hours; null when the person chose a length, or nobody was there when the session ended. */
+function lengthOf(
+  { loggedInAt, sessionHours, sessionLearned }: StoredCloud,
+  last: CloudSession,
+  now: number,
+): number | null {
+  const isChosen = sessionHours !== null && !sessionLearned;
+  if (isChosen || loggedInAt === null || now - (last.checkedAt ?? 0) > TOLERANCE_MS) return null;
+  return Math.max(1, Math.round((now - loggedInAt) / HOUR_MS));
+}
+
+const readable = (error: unknown): Error => {
+  if (error instanceof MissingTool) return new EngineError('refused', error.message);
+  return error instanceof Error ? error : new Error(String(error));
+};

@@ -1,0 +1,89 @@
+// The command-line tools of the cloud providers on this computer. They are found as the person's own shell finds them: many
+// stand in folders that only its start-up files name.
+
+import type { Result } from '../run-program.ts';
+import { runProgram } from '../run-program.ts';
+import { startCommand } from '../terminals/start-command.ts';
+
+export type ToolName = 'gcloud' | 'aws';
+
+export interface ToolRun {
+  readonly env?: Readonly<Record<string, string>>;
+  readonly input?: string;
+  readonly signal?: AbortSignal;
+  readonly timeout?: number;
+}
+
+const FIND = `printf '\\nkestrun:%s\\n' "$(command -v gcloud)" "$(command -v aws)" "$PATH"`;
+
+const PATIENCE_MS = 25_000;
+
+/** aws login came with this version. */
+const AWS_LOGIN = [2, 32];
+
+interface Found {
+  readonly paths: Readonly<Record<ToolName, string | null>>;
+  readonly path: string;
+  readonly awsVersion: string | null;
+}
+
+export class CloudTools {
+  private readonly env: Readonly<Record<string, string>>;
+  private readonly shell: string;
+  private found: Found | null = null;
+
+  constructor(env: Readonly<Record<string, string>>, shell: string) {
+    this.env = env;
+    this.shell = shell;
+  }
+
+  /** Looks again: the person may have installed one. */
+  async look(): Promise<void> {
+    const { stdout } = await runProgram(startCommand(this.shell, FIND), { env: this.env, timeout: PATIENCE_MS });
+    const [gcloud = '', aws = '', path = ''] = [...stdout.matchAll(/^kestrun:(.*)$/gm)].map(([, text]) => text!);
+    const program = (text: string): string | null => (text.startsWith('/') ? text : null); // not an alias
+    const paths = { gcloud: program(gcloud), aws: program(aws) };
+    this.found = { paths, path, awsVersion: null };
+    if (paths.aws === null) return;
+    const version = await this.run('aws', ['--version']).catch(() => null);
+    const awsVersion = /aws-cli\/([\d.]+)/.exec(`${version?.stdout}${version?.stderr}`)?.[1] ?? null;
+    this.found = { paths, path, awsVersion };
+  }
+
+  get state(): object {
+    const { paths, awsVersion = null } = this.found ?? {};
+    const [major = 2, minor = 0] = awsVersion?.split('.').map(Number) ?? [];
+    return {
+      tools: { gcloud: paths ? paths.gcloud !== null : null, aws: paths ? paths.aws !== null : null },
+      awsSSO: major >= 2,
+      awsLogin: awsVersion !== null && (major > AWS_LOGIN[0]! || (major === AWS_LOGIN[0] && minor >= AWS_LOGIN[1]!)),
+      awsVersion,
+    };
+  }
+
+  /** Any exit code is an answer. */
+  async run(tool: ToolName, args: readonly string[], { env, ...options }: ToolRun = {}): Promise<Result> {
+    const { program, environment } = await this.start(tool, env);
+    return runProgram([program, ...args], { env: environment, timeout: PATIENCE_MS, ...options });
+  }
+
+  /** The tool's program, and what it is to find in its environment. Throws when it is not installed. */
+  async start(tool: ToolName, env: Readonly<Record<string, string>> = {}): Promise<ToolStart> {
+    if (!this.found) await this.look();
+    const { paths, path } = this.found!;
+    const program = paths[tool];
+    if (program === null) throw new MissingTool(tool);
+    return { program, environment: { ...this.env, PATH: path || this.env.PATH || '', ...env } };
+  }
+}
+
+export interface ToolStart {
+  readonly program: string;
+  readonly environment: Readonly<Record<string, string>>;
+}
+
+export class MissingTool extends Error {
+  constructor(tool: ToolName) {
+    super(`O ${tool === 'aws' ? 'AWS CLI' : 'gcloud'} não está instalado neste computador.`);
+  }
+}

@@ -1,0 +1,2 @@
+export { savedGroupsArea } from './area.ts';
+export { SavedGroups } from './saved-groups.ts';

@@ -1,0 +1,10 @@
+import type { App } from '../app.ts';
+
+/** One side panel shows at a time: whoever opens one closes the others first. */
+export function closeSidePanels({ attention, extras, history, sidebar }: App): void {
+  attention.bell.close(false);
+  history.closePanel();
+  extras.now?.cloud.closePanel();
+  extras.now?.savedGroups.closePanel();
+  sidebar.closePanels();
+}

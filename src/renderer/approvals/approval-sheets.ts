@@ -1,0 +1,118 @@
+// Requests of agents, one at a time. A request waits while another sheet is open, and for a pause in the person's typing, so
+// that no keystroke meant for something else answers it.
+
+import type { Approval } from '../../shared/approvals.ts';
+import { cloudCommandSheet } from '../nuvem/cloud-command.ts';
+import { LONGEST_WAIT_MS, typingNow, watchTyping } from '../typing-watch.ts';
+import { claim, listen } from '../ui/element.ts';
+import { currentSheet, type Sheet } from '../ui/sheet.ts';
+
+export interface ApprovalSheetsHost {
+  answer(id: string, answer: string): void;
+}
+
+const SHEET_CHECK_MS = 400;
+const TYPING_CHECK_MS = 150;
+const FOCUS_MS = 80;
+
+export class ApprovalSheets {
+  private readonly host: ApprovalSheetsHost;
+  /** The shown one is the first. */
+  private queue: readonly Approval[] = [];
+  private shown: { readonly id: string; readonly sheet: Sheet } | null = null;
+  /** Since when the first request has waited for a pause. */
+  private hold: { readonly id: string; readonly since: number } | null = null;
+  /** Answered here, or ended while it was shown: an older list must not bring it back. */
+  private readonly ended = new Set<string>();
+  private retry = 0;
+
+  constructor(host: ApprovalSheetsHost) {
+    this.host = host;
+    watchTyping();
+  }
+
+  add(approval: Approval): void {
+    if (this.ended.has(approval.id) || this.queue.some(({ id }) => id === approval.id)) return;
+    this.queue = [...this.queue, approval];
+    this.pump();
+  }
+
+  /** All that the engine has waiting. */
+  replace(approvals: readonly Approval[]): void {
+    const wanted = new Set(approvals.map(({ id }) => id));
+    for (const { id } of this.queue) if (!wanted.has(id)) this.done(id);
+    for (const approval of approvals) this.add(approval);
+  }
+
+  /** The request has ended, here or elsewhere. */
+  done(id: string): void {
+    this.queue = this.queue.filter((approval) => approval.id !== id);
+    if (this.shown?.id === id) {
+      const { sheet } = this.shown;
+      this.shown = null;
+      this.ended.add(id);
+      sheet.close();
+    }
+    this.pump();
+  }
+
+  /** Nothing waits for an answer any more. */
+  reset(): void {
+    for (const { id } of this.queue) this.done(id);
+  }
+
+  private reply({ id }: Approval, answer: string): void {
+    if (this.ended.has(id)) return;
+    this.ended.add(id);
+    this.host.answer(id, answer);
+    this.done(id);
+  }
+
+  private pump(): void {
+    const [next] = this.queue;
+    if (this.shown || !next) return;
+    if (currentSheet()) return this.again(SHEET_CHECK_MS);
+    const now = performance.now();
+    if (this.hold?.id !== next.id) this.hold = { id: next.id, since: now };
+    if (typingNow() && now - this.hold.since < LONGEST_WAIT_MS) return this.again(TYPING_CHECK_MS);
+    this.hold = null;
+    const sheet = cloudCommandSheet(
+      next,
+      (answer) => this.reply(next, answer),
+      () => this.closed(next),
+    );
+    sheet.el.dataset.approval = next.id;
+    this.shown = { id: next.id, sheet };
+    keepKeys(sheet);
+  }
+
+  /** Closed without a button: that is an answer too. */
+  private closed(approval: Approval): void {
+    if (this.shown?.id !== approval.id) return;
+    this.shown = null;
+    this.reply(approval, 'refuse');
+  }
+
+  private again(ms: number): void {
+    clearTimeout(this.retry);
+    this.retry = window.setTimeout(() => this.pump(), ms);
+  }
+}
+
+/** Enter outside the sheet belongs to whatever the person was typing, and must not reach it either. */
+function keepKeys(sheet: Sheet): void {
+  const stop = listen(
+    window,
+    'keydown',
+    (event) => {
+      if (!sheet.isOpen) return stop();
+      if (sheet.el.contains(event.target as Node) || (event.key !== 'Escape' && event.key !== 'Enter')) return;
+      claim(event);
+      if (event.key === 'Escape' && !sheet.arming) sheet.close();
+    },
+    true,
+  );
+  setTimeout(() => {
+    if (sheet.isOpen && !sheet.el.contains(document.activeElement)) sheet.el.focus({ preventScroll: true });
+  }, FOCUS_MS);
+}

@@ -1,0 +1,59 @@
+import { userEvent } from '@vitest/browser/context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { parseApproval } from '../../shared/approvals.ts';
+import { ARM_MS } from '../typing-watch.ts';
+import { confirm, currentSheet } from '../ui/sheet.ts';
+import { ApprovalSheets } from './approval-sheets.ts';
+
+const request = (id: string, cloud: object = {}) =>
+  parseApproval({
+    ...{ id, workspace: 'w', expires: '2030-01-01T00:00:00Z', kind: 'cloudCommand' },
+    asker: { node: 'n', title: 'Ana' },
+    cloud: { account: 'a', name: 'ACME', command: 'gcloud x', risk: 'write', mode: 'ask', ...cloud },
+  });
+
+let answers: [string, string][];
+let sheets: ApprovalSheets;
+
+beforeEach(() => {
+  answers = [];
+  sheets = new ApprovalSheets({ answer: (id, answer) => answers.push([id, answer]) });
+});
+afterEach(() => {
+  sheets.reset();
+  currentSheet()?.close();
+});
+
+const shown = () => document.querySelector<HTMLElement>('[data-approval]')?.dataset.approval;
+const armed = () => new Promise((done) => setTimeout(done, ARM_MS + 50));
+
+test('requests come one by one, and each is answered once', async () => {
+  sheets.add(request('a', { offersFree: true }));
+  sheets.add(request('b'));
+  expect(shown()).toBe('a');
+  await userEvent.click(document.querySelector('[name=free15]')!);
+  await vi.waitFor(() => expect(shown()).toBe('b'));
+  sheets.done('b'); // answered elsewhere
+  expect(shown()).toBeUndefined();
+  sheets.replace([request('a'), request('b')]); // a list that was on its way
+  expect(shown()).toBeUndefined();
+  expect(answers).toEqual([['a', 'free15']]);
+});
+
+test('no stray key answers; Escape refuses once the sheet has stood for a moment', async () => {
+  sheets.add(request('k'));
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(shown()).toBe('k');
+  await armed();
+  await userEvent.keyboard('{Escape}');
+  expect(answers).toEqual([['k', 'refuse']]);
+});
+
+test('a request waits until the sheet that the person fills in is done', async () => {
+  const asked = confirm({ title: 'Apagar?', confirm: 'Sim' });
+  sheets.add(request('w'));
+  expect(shown()).toBeUndefined();
+  currentSheet()!.close();
+  await asked;
+  await vi.waitFor(() => expect(shown()).toBe('w'), 3000);
+});

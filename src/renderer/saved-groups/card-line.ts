@@ -1,0 +1,82 @@
+// One card of a saved group, as the panel and the save sheet show it: what it is, and what opening it brings back.
+
+import { agentIcon, codingAgent } from '../../shared/coding-agents.ts';
+import type { Target } from '../../shared/target.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { displayAgentLabel, joined } from '../history/card-texts.ts';
+import { t } from '../i18n.ts';
+import { DRAW_TAB_ICON } from '../ui/draw-icons.ts';
+import { drawn, h } from '../ui/element.ts';
+import { icon, nuvemIcon, terminalIcon } from '../ui/icons.ts';
+import { maestroPill, rolePill } from '../ui/panel.ts';
+
+export type PlaceName = (target: Target) => string;
+
+const SIZE = 15;
+const LINE = { stroke: 1.6 };
+
+const SYMBOLS: ReadonlyMap<string, string> = new Map([
+  ['note', 'note'],
+  ['file', 'doc'],
+  ['browser', 'globe'],
+  ['fileTree', 'folder'],
+  ['text', 'text'],
+  ['drawing', 'scribble'],
+  ['cloud', 'cloud'],
+]);
+
+export function cardSymbol({ kind, terminal }: Node): string {
+  if (terminal) return icon(terminalIcon(terminal.icon) ?? agentIcon(terminal.agent), SIZE, LINE);
+  return kind === 'draw' ? DRAW_TAB_ICON : nuvemIcon(SYMBOLS.get(kind) ?? 'doc', SIZE, LINE);
+}
+
+/** Its agent takes its conversation up again. */
+export const isAgentCard = ({ terminal }: Node): boolean => codingAgent(terminal?.agent) !== null;
+
+export function backText(node: Node): string {
+  switch (node.kind) {
+    case 'terminal':
+      return isAgentCard(node) ? t('retoma a conversa') : t('shell novo na pasta');
+    case 'note':
+      return t('o texto vai junto');
+    case 'file':
+      return t('o arquivo vai junto');
+    case 'browser':
+      return t('abre o endereço');
+    case 'fileTree':
+      return t('abre a pasta');
+    case 'cloud':
+      return t('a conta volta logada');
+    case 'draw':
+      return t('o desenho vai junto');
+    default:
+      return t('vai junto');
+  }
+}
+
+function about({ terminal, browser, fileTree }: Node, placeName: PlaceName): string {
+  if (terminal) return joined(displayAgentLabel(terminal.agent), placeName(terminal.target), terminal.directory || '~');
+  if (fileTree) return joined(placeName(fileTree.target), fileTree.root);
+  return browser?.url ?? '';
+}
+
+export function savedCardLine(node: Node, placeName: PlaceName): HTMLElement {
+  const { id, title, terminal } = node;
+  const el = h('div', 'saved-line');
+  el.dataset.node = id;
+  const head = h('div', 'saved-line-head');
+  head.append(h('span', 'cut', title || t('Sem título')));
+  if (terminal?.maestro) head.append(maestroPill());
+  else if (terminal?.role) head.append(rolePill(terminal.role.name, terminal.role.color));
+  const text = h('div', 'grow');
+  text.append(head);
+  const told = about(node, placeName);
+  if (told) text.append(h('div', 'saved-line-about cut', told));
+  const back = h('span', isAgentCard(node) ? 'saved-line-back agent' : 'saved-line-back', backText(node));
+  el.append(drawn('saved-line-ico', cardSymbol(node)), text, back);
+  return el;
+}
+
+/** From left to right, as the cards stand. */
+export const savedCardLines = (nodes: readonly Node[], placeName: PlaceName): HTMLElement[] =>
+  nodes.toSorted((one, other) => one.frame.x - other.frame.x).map((node) => savedCardLine(node, placeName));

@@ -1,0 +1,179 @@
+// Cloud accounts from end to end: the real engine, and small programs in the place of the providers' tools.
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, assert, beforeAll, test } from 'vitest';
+import type { Opened } from '../src/shared/answers.ts';
+import { parseApproval, type Approval } from '../src/shared/approvals.ts';
+import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/nuvem.ts';
+import { CloudHome, RIGHT_KEY } from './cloud-home.ts';
+import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
+import { everyFile } from './traces.ts';
+
+const home = new CloudHome();
+let engine: TestEngine;
+let client: TestClient;
+
+beforeAll(async () => {
+  engine = await new TestEngine(home.env).start();
+  client = await engine.connect();
+});
+afterAll(async () => {
+  await engine.dispose();
+  home.dispose();
+});
+
+const INPUT = {
+  ...{ name: 'ACME', group: null, project: '', region: '', mode: 'ask', sessionHours: 0, warnMinutes: 30 },
+  applicationDefault: true,
+};
+
+const state = async (): Promise<CloudState> => parseCloudState(await client.ask('cloud.list'));
+const find = async (id: string): Promise<CloudAccount> => (await state()).accounts.find((one) => one.id === id)!;
+
+async function save(fields: object = {}): Promise<string> {
+  const { account } = await client.ask<{ account: { id: string } }>('cloud.save', { account: { ...INPUT, ...fields } });
+  return account.id;
+}
+
+async function reached(id: string, wanted: CloudAccount['session']['state']): Promise<void> {
+  for (let now = await find(id); now.session.state !== wanted; now = await find(id)) {
+    await new Promise((done) => setTimeout(done, 20));
+  }
+}
+
+test('a sign-in in the browser, one that is given up, and one that ends', async () => {
+  const id = await save();
+  assert.deepEqual(await client.ask('cloud.login', { id }), { email: 'ana@acme.com' });
+  const account = await find(id);
+  assert.equal(account.session.state, 'valid');
+  assert.deepEqual(
+    account.projects!.map((project) => project.id),
+    ['acme-prod', 'acme-test'],
+  );
+  assert.isFalse(existsSync(join(home.path, 'own-gcloud'))); // the computer's own set-up
+
+  home.mark('slow');
+  const waiting = client.ask('cloud.login', { id });
+  await until('the browser', () =>
+    client.events.some(({ payload }) => (payload as CloudState | null)?.loggingIn === id),
+  );
+  await reached(id, 'loggingIn');
+  await client.ask('cloud.cancelLogin');
+  assert.deepEqual(await waiting, {});
+  assert.equal((await find(id)).session.state, 'valid');
+  home.mark('slow', false);
+
+  home.mark('expired');
+  await client.ask('cloud.check', { minimumInterval: 0 });
+  await reached(id, 'expired');
+  home.mark('expired', false);
+  await client.ask('cloud.delete', { id });
+  assert.deepEqual((await state()).accounts, []);
+  assert.isFalse(existsSync(join(engine.folder, 'cloud', id)));
+});
+
+test('an access key is tried, and its secret lies in no file', async () => {
+  const aws = { auth: 'accessKey', ssoStartUrl: '', ssoRegion: '', accessKeyId: 'AKIA1234' };
+  const id = await save({ provider: 'aws', aws });
+  await client.ask('cloud.setSecret', { id, secret: 'errada' });
+  const refused = await client.ask('cloud.login', { id }).catch((error: Error) => error.message);
+  assert.match(String(refused), /security token is invalid/);
+  assert.equal((await find(id)).session.state, 'expired');
+  await client.ask('cloud.setSecret', { id, secret: RIGHT_KEY });
+  await client.ask('cloud.login', { id });
+  const { email, aws: known, session } = await find(id);
+  assert.equal(session.state, 'valid');
+  assert.equal(email, 'arn:aws:iam::123456789012:user/ana');
+  assert.deepInclude(known, { hasSecret: true, accountId: '123456789012' });
+  assert.notInclude(everyFile(engine.folder), RIGHT_KEY);
+  await client.ask('cloud.delete', { id });
+});
+
+test("a company's sign-on offers its accounts and roles", async () => {
+  const aws = { auth: 'sso', ssoStartUrl: 'https://acme.awsapps.com/start', ssoRegion: 'us-east-1', accessKeyId: '' };
+  const id = await save({ provider: 'aws', aws });
+  assert.deepEqual(await client.ask('cloud.login', { id }), { email: 'ana@acme.com' });
+  const { project, projects } = await find(id);
+  assert.isNull(project);
+  assert.deepEqual(projects, [
+    { id: '111/Admin', name: 'Admin', group: 'Loja · 111' },
+    { id: '222/Admin', name: 'Admin', group: 'Site · 222' },
+  ]);
+  assert.isFalse(existsSync(join(home.path, '.aws')));
+  await client.ask('cloud.delete', { id });
+});
+
+test('texts that could pass for options or lines of a file are refused', async () => {
+  for (const fields of [{ project: '--flags-file=x' }, { region: 'us\ncredential_process = sh' }]) {
+    const told = await save(fields).catch((error: Error) => error.message);
+    assert.match(told, /caracteres/);
+  }
+});
+
+/** Waits for what the agent's command has printed since. */
+async function run(agent: TestTerminal, command: string, expected: RegExp): Promise<void> {
+  const from = agent.text.length;
+  agent.type(`${command}\r`);
+  await until(command, () => expected.test(agent.text.slice(from).replace(/\r?\n/g, '')));
+}
+
+test('an agent uses an account only while it is joined to it, and as far as the person lets it', async () => {
+  const id = await save();
+  await client.ask('cloud.login', { id });
+  await client.ask('cloud.setProject', { id, project: 'acme-prod' });
+  const card = await client.card({ agent: 'claude', title: 'Ana', directory: '~' });
+  const agent = await client.attach(card, 200);
+  await until('the agent', () => agent.text.includes('[pronto]'));
+  await run(agent, 'gcloud projects describe x', /\[gcloud by:nobody/); // the computer's own tool
+
+  const intent = async (wish: object): Promise<{ node?: string; connection?: string }> => {
+    const { rev } = await client.ask<Opened>('workspace.open', { id: card.workspace });
+    return client.ask('workspace.intent', { id: card.workspace, rev, intent: wish });
+  };
+  const frame = { x: 700, y: 0, w: 340, h: 360 };
+  const { node } = await intent({ kind: 'createCloudCard', frame, account: id });
+  const cable = await intent({ kind: 'connectNodes', from: card.node, to: node, connectionKind: 'context' });
+  assert.equal((await find(id)).workspaces, 1);
+
+  const asked: Approval[] = [];
+  const answer = async (reply: string, command: string, expected: RegExp): Promise<void> => {
+    const before = asked.length;
+    const requests = (): Approval[] =>
+      client.events.filter(({ name }) => name === 'approval.request').map(({ payload }) => parseApproval(payload));
+    const from = agent.text.length;
+    agent.type(`${command}\r`);
+    await until('a request', () => requests().length > before);
+    asked.push(requests().at(-1)!);
+    await client.ask('approval.answer', { id: asked.at(-1)!.id, answer: reply });
+    await until(command, () => expected.test(agent.text.slice(from).replace(/\r?\n/g, '')));
+  };
+  await answer('once', 'gcloud projects describe x', /by:ana@acme.com in:\S+ project:acme-prod\] projects describe x/);
+  await answer('refuse', 'gcloud run deploy x; echo "code:$?"', /refused this command.*code:126/);
+  await client.ask('cloud.setAccess', { id, mode: 'read', askDestructive: true });
+  await run(agent, 'gcloud projects describe y', /by:ana@acme.com .* describe y/);
+  await answer('free15', 'gcloud run deploy x', /by:ana@acme.com .* run deploy x/);
+  await run(agent, 'gcloud run deploy y', /by:ana@acme.com .* run deploy y/);
+  await answer('refuse', 'gcloud projects delete x', /refused/);
+  assert.deepEqual(
+    asked.map(({ cloud }) => [cloud.risk, cloud.mode, cloud.offersFree]),
+    [
+      ['read', 'ask', true],
+      ['write', 'ask', true],
+      ['write', 'read', true],
+      ['guarded', 'free', false],
+    ],
+  );
+  assert.deepEqual(
+    (await find(id)).log.map(({ outcome, askedPerson }) => [outcome, askedPerson]),
+    [
+      ['ran', true],
+      ['refused', true],
+      ['ran', false],
+      ['ran', true],
+      ['ran', false],
+      ['refused', true],
+    ],
+  );
+  await intent({ kind: 'disconnect', connections: [cable.connection] });
+  await run(agent, 'gcloud projects describe z', /\[gcloud by:nobody/);
+});
