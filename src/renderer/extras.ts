@@ -2,13 +2,16 @@
 // script) and loads as soon as that workspace is on screen, so what is built here costs the start nothing.
 import type { App } from './app.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
+import { TabsMode } from './app/tabs-mode.ts';
 import { ServerPalette } from './server-palette.ts';
 import { byId } from './ui/element.ts';
 
 export class Extras {
   readonly serverPalette: ServerPalette;
+  readonly tabs: TabsMode;
 
   constructor(app: App) {
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
+    this.tabs = new TabsMode(app);
   }
 }

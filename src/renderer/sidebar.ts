@@ -45,6 +45,7 @@ export class Sidebar {
   private readonly floating: FloatingBar;
   private readonly head = h('div', 'side-head');
   private bell: HTMLElement | null = null;
+  private extra: HTMLElement | null = null;
   private readonly foot = h('div', 'side-foot');
   private readonly corner = h('div', 'side-corner');
   private readonly footButtons: readonly HTMLElement[];
@@ -103,6 +104,24 @@ export class Sidebar {
     this.place();
   }
 
+  /** Stands below the row of the workspace that shows as tabs. */
+  setTabsGroups(groups: HTMLElement | null): void {
+    this.workspaces.below = groups;
+    this.workspaces.render(this.shown);
+  }
+
+  /** Stands last among what stays on screen while the column is hidden. */
+  setFloatingExtra(extra: HTMLElement | null): void {
+    this.extra?.remove();
+    this.extra = extra;
+    this.place();
+  }
+
+  /** The right edge of what stays at the top left while the column is hidden. */
+  get floatingRight(): number {
+    return this.hidden ? this.floating.el.getBoundingClientRect().right : 0;
+  }
+
   setServers(book: ServerBook | null): void {
     this.machines.setBook(book);
   }
@@ -157,8 +176,11 @@ export class Sidebar {
       button.className = hidden ? 'round glass' : 'icon-button';
     }
     (hidden ? this.corner : this.foot).append(...this.footButtons);
-    if (!this.bell) return;
-    this.bell.classList.toggle('glass', hidden);
-    (hidden ? this.floating.el : this.head).lastElementChild!.before(this.bell);
+    this.extra?.remove();
+    if (this.bell) {
+      this.bell.classList.toggle('glass', hidden);
+      (hidden ? this.floating.el : this.head).lastElementChild!.before(this.bell);
+    }
+    if (hidden && this.extra) this.floating.el.append(this.extra);
   }
 }

@@ -9,6 +9,7 @@ import { canvasReaders } from './canvas.ts';
 import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
+import { tabsReaders } from './tabs.ts';
 import { terminalReaders } from './terminals.ts';
 
 export { watchPolicy } from './policy.ts';
@@ -21,6 +22,7 @@ export function installInspection(app: App): void {
     ...agentReaders(app),
     ...attentionReaders(app),
     ...historyReaders(app),
+    ...tabsReaders(app),
     ...terminalReaders(app),
     ...sidebarReaders(app),
     ...operations(app),

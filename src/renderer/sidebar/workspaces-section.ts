@@ -35,7 +35,10 @@ export class WorkspacesSection {
   private readonly section: SideSection;
   private readonly callbacks: SidebarCallbacks;
   private readonly filter: Filter;
+  /** Stands below the row of the current workspace. */
+  below: HTMLElement | null = null;
   private drawn = '';
+  private drawnBelow: HTMLElement | null = null;
 
   constructor(callbacks: SidebarCallbacks, filter: Filter) {
     this.callbacks = callbacks;
@@ -65,13 +68,16 @@ export class WorkspacesSection {
         history: workspace.id === current && history?.closed ? ([history.closed, history.panelOpen] as const) : null,
       }));
     const key = JSON.stringify(shown);
-    if (key === this.drawn) return;
+    if (key === this.drawn && this.below === this.drawnBelow) return;
     this.drawn = key;
+    this.drawnBelow = this.below;
 
     const rows = shown.map(({ workspace, state }) => workspaceRow(workspace, state));
-    const blocks = shown.map(({ history: below }, index) => {
-      const row = rows[index]!;
-      return below ? [row, historyRow(...below, () => this.callbacks.onHistory())] : [row];
+    const blocks = shown.map(({ history: closed, state }, index) => {
+      const block: HTMLElement[] = [rows[index]!];
+      if (closed) block.push(historyRow(...closed, () => this.callbacks.onHistory()));
+      if (state.selected && this.below) block.push(this.below);
+      return block;
     });
     const order: Omit<ReorderList, 'axis'> = {
       items: () => blocks.map((els) => ({ id: els[0]!.dataset.key!, els })),
