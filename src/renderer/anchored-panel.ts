@@ -10,9 +10,17 @@ interface OpenPanel {
   owned: Disposers;
 }
 
-/** Holds one panel at a time, which belongs to the button that opened it. */
+/**
+ * Holds one panel at a time, which belongs to the button that opened it. The keyboard goes into the panel and back to the
+ * button; with `giveBack` it stays where it is when the mouse opens the panel, and that function takes it afterwards.
+ */
 export class AnchoredPanel {
   private open: OpenPanel | null = null;
+  private readonly giveBack: (() => void) | undefined;
+
+  constructor(giveBack?: () => void) {
+    this.giveBack = giveBack;
+  }
 
   get shown(): boolean {
     return this.open !== null;
@@ -30,7 +38,10 @@ export class AnchoredPanel {
     button.classList.add('open');
     this.open = { el, button, owned };
     walkRows(el, 'button');
-    (el.querySelector<HTMLElement>('.chosen, .selected') ?? el.querySelector('button'))?.focus({ preventScroll: true });
+    if (!this.giveBack || document.activeElement === button) {
+      const first = el.querySelector<HTMLElement>('.chosen, .selected') ?? el.querySelector('button');
+      first?.focus({ preventScroll: true });
+    }
     owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Node), true));
     owned.add(listen(window, 'keydown', (event) => this.key(event), true));
   }
@@ -43,7 +54,9 @@ export class AnchoredPanel {
     const hadFocus = open.el.contains(document.activeElement);
     open.el.remove();
     open.button.classList.remove('open');
-    if (hadFocus) open.button.focus({ preventScroll: true });
+    if (!hadFocus) return;
+    if (this.giveBack) this.giveBack();
+    else open.button.focus({ preventScroll: true });
   }
 
   private pressed(target: Node): void {
@@ -54,6 +67,7 @@ export class AnchoredPanel {
     if (event.key !== 'Escape') return;
     claim(event);
     this.close();
+    this.giveBack?.();
   }
 }
 

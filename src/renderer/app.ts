@@ -130,7 +130,7 @@ export class App {
   readonly viewReport = new ViewReport(
     api,
     () => this.engine.ready,
-    () => canvasViewState(this.frontmost, seenCanvas(this.canvas)),
+    () => this.extras.now?.tabs.viewState(this.frontmost) ?? canvasViewState(this.frontmost, seenCanvas(this.canvas)),
   );
 
   // what the person does with cards
@@ -221,7 +221,11 @@ export class App {
   readonly settings = new SettingsWindow(settingsHost(this));
   private readonly overlay = new EngineOverlay();
   private readonly leaderHint = new LeaderHint(byId('leader-hint'));
-  readonly keys: KeyActions = new KeyActions(keyHandlers(this), (armed) => this.leaderHint.show(armed));
+  readonly keys: KeyActions = new KeyActions(
+    keyHandlers(this),
+    (armed) => this.leaderHint.show(armed),
+    (action) => this.extras.now?.tabs.key(action) === true,
+  );
   private readonly chrome = new Chrome({
     canvas: this.canvas,
     actionBar: new ActionBar(byId('app'), actionBarHost(this)),
@@ -282,6 +286,7 @@ export class App {
 
   /** Runs on every frame of a camera move. */
   canvasChanged(): void {
+    this.extras.now?.tabs.sync();
     this.chrome.update();
     this.viewReport.schedule();
     this.lastView.schedule();

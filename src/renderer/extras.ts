@@ -9,6 +9,7 @@ import { cloudAccounts } from './app/cloud-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
 import type { CloudController } from './nuvem/cloud.ts';
 import { SavedController } from './saved-groups/controller.ts';
+import { TabsMode } from './app/tabs-mode.ts';
 import { ServerPalette } from './server-palette.ts';
 import { byId } from './ui/element.ts';
 
@@ -18,6 +19,7 @@ export class Extras {
   readonly savedGroups: SavedController;
   readonly serverPalette: ServerPalette;
   readonly trees: TreeHub;
+  readonly tabs: TabsMode;
 
   constructor(app: App) {
     this.approvals = new Approvals(app);
@@ -25,5 +27,6 @@ export class Extras {
     this.savedGroups = new SavedController(savedGroupsHost(app));
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.trees = fileTrees(app);
+    this.tabs = new TabsMode(app);
   }
 }

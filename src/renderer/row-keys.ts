@@ -39,5 +39,6 @@ export function replaceRows(list: HTMLElement, rows: readonly HTMLElement[]): vo
   const focused = list.ownerDocument.activeElement as HTMLElement | null;
   const held = list.contains(focused) ? focused?.dataset.key : undefined;
   list.replaceChildren(...rows);
-  if (held !== undefined) rows.find((row) => row.dataset.key === held)?.focus({ preventScroll: true });
+  if (held === undefined) return;
+  list.querySelector<HTMLElement>(`[data-key="${CSS.escape(held)}"]`)?.focus({ preventScroll: true });
 }

@@ -46,6 +46,7 @@ export class Sidebar {
   private readonly head = h('div', 'side-head');
   private bell: HTMLElement | null = null;
   private cloud: HTMLElement | null = null;
+  private extra: HTMLElement | null = null;
   private readonly foot = h('div', 'side-foot');
   private readonly corner = h('div', 'side-corner');
   private readonly footButtons: readonly HTMLElement[];
@@ -110,6 +111,24 @@ export class Sidebar {
     this.place();
   }
 
+  /** Stands below the row of the workspace that shows as tabs. */
+  setTabsGroups(groups: HTMLElement | null): void {
+    this.workspaces.below = groups;
+    this.workspaces.render(this.shown);
+  }
+
+  /** Stands last among what stays on screen while the column is hidden. */
+  setFloatingExtra(extra: HTMLElement | null): void {
+    this.extra?.remove();
+    this.extra = extra;
+    this.place();
+  }
+
+  /** The right edge of what stays at the top left while the column is hidden. */
+  get floatingRight(): number {
+    return this.hidden ? this.floating.el.getBoundingClientRect().right : 0;
+  }
+
   setServers(book: ServerBook | null): void {
     this.machines.setBook(book);
   }
@@ -164,9 +183,11 @@ export class Sidebar {
       button.className = hidden ? 'round glass' : 'icon-button';
     }
     (hidden ? this.corner : this.foot).append(...this.footButtons);
+    this.extra?.remove();
     for (const button of [this.cloud, this.bell]) {
       button?.classList.toggle('glass', hidden);
       if (button) (hidden ? this.floating.el : this.head).lastElementChild!.before(button);
     }
+    if (hidden && this.extra) this.floating.el.append(this.extra);
   }
 }

@@ -72,3 +72,10 @@ export function roundedToPoints(rect: Frame): Frame {
 export function unique<T>(values: Iterable<T>): T[] {
   return [...new Set(values)];
 }
+
+/** On whole numbers by its edges, so that neighbours keep their distance. */
+export function roundEdges(rect: Frame): Frame {
+  const x = Math.round(rect.x);
+  const y = Math.round(rect.y);
+  return { x, y, w: Math.round(maxX(rect)) - x, h: Math.round(maxY(rect)) - y };
+}

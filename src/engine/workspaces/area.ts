@@ -18,6 +18,7 @@ const FEATURES = [
   'reorder',
   'move',
   'workspaceEdit',
+  'tabs',
 ];
 
 function parseName(value: unknown, path: string): string {

@@ -29,6 +29,8 @@ export function canvasHost(app: App): CanvasHost {
         .then((text) => terminal.paste(text))
         .catch(report);
     },
+    showTab: (card, focus) => app.extras.now?.tabs.screen.activate(card, focus),
+    splitTab: (card, beside) => app.extras.now?.tabs.screen.splitBeside(card, beside, 'right'),
     undo: () => app.undo.undo(),
     redo: () => app.undo.redo(),
   };

@@ -55,7 +55,7 @@ export async function cardMenu(app: App, card: CardView, at: Point): Promise<voi
 }
 
 /** An agent that the person started by hand in a shell has a conversation too. */
-async function sessionFor({ cardActions }: App, card: CardView, ids: readonly string[]): Promise<string | null> {
+export async function sessionFor({ cardActions }: App, card: CardView, ids: readonly string[]): Promise<string | null> {
   if (ids.length > 1 || !(card instanceof TerminalCard) || !has('alertDiagnostic')) return null;
   return codingAgent(card.node.terminal?.agent) ? null : cardActions.sessionOf(card.id);
 }

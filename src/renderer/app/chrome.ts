@@ -43,6 +43,7 @@ export class Chrome {
 
   update(): void {
     const { canvas, actionBar, groups, tools, ready, canConvert } = this.parts;
+    if (canvas.tabsMode) return groups.update(); // no bar shows
     const board = canvas.current;
     const level = `${Math.round((board?.cam.zoom ?? 1) * 100)}%`;
     if (this.level.textContent !== level) this.level.textContent = level;

@@ -174,7 +174,7 @@ export function commands(app: App): PaletteCommand[] {
   const offered = fixed(app).filter(
     ({ feature, run }) => (!feature || has(feature)) && (typeof run === 'function' || keys.handles(run.kind)),
   );
-  return [
+  const all = [
     ...undo.commands(),
     ...offered.map(({ id, label, keys: shown = '', run }) => ({
       id,
@@ -195,4 +195,5 @@ export function commands(app: App): PaletteCommand[] {
       run: () => switching.request(id),
     })),
   ];
+  return app.extras.now?.tabs.commands(all) ?? all;
 }

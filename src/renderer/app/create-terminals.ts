@@ -139,10 +139,17 @@ export class Terminals {
     const columns = side ? count : Math.min(2, count);
     const first = request.frame ?? this.place(board, count, columns);
     this.lastTarget = request.target;
-    blockFrames(first, count, columns).forEach((frame, index) => {
-      const intent = terminalIntent(request, frame, index, count);
+    const intents = blockFrames(first, count, columns).map((frame, index) =>
+      terminalIntent(request, frame, index, count),
+    );
+    const chat = request.chat === true && request.agent !== null && has('chat');
+    if (count > 1 && this.host.canvas.tabsMode && this.host.intents.ready) {
+      void this.createTabs(board, intents, chat).catch(report);
+      return;
+    }
+    intents.forEach((intent, index) => {
       if (request.frame) this.host.intents.drawn.add(intent);
-      if (request.chat && request.agent && has('chat') && this.host.intents.ready) {
+      if (chat && this.host.intents.ready) {
         void this.createChat(board, intent, index === 0).catch(report);
       } else this.host.intents.send(board, intent);
     });
@@ -156,9 +163,18 @@ export class Terminals {
     return this.createShown(board, { kind: 'adoptSession', target, session, frame }, true);
   }
 
-  private async createChat(board: Board, intent: Intent, show: boolean): Promise<void> {
+  /** Of several new tabs the first one opens, once all are there. */
+  private async createTabs(board: Board, intents: readonly Intent[], chat: boolean): Promise<void> {
+    const make = chat ? this.createChat.bind(this) : this.createShown.bind(this);
+    const [first] = await Promise.all(intents.map((intent) => make(board, intent, false)));
+    const { canvas } = this.host;
+    if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard(first);
+  }
+
+  private async createChat(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {
     const card = await this.createShown(board, intent, show);
     if (card) this.host.intents.send(board, { kind: 'setChatMode', node: card.id, chat: true });
+    return card;
   }
 
   private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {

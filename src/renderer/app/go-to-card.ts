@@ -7,7 +7,7 @@ import { t } from '../i18n.ts';
 export async function goToCard(app: App, workspace: string, node: string): Promise<void> {
   app.attention.bell.close(false);
   const board = await app.switching.open(workspace);
-  if (!board) return;
+  if (!board || app.extras.now?.tabs.goTo(board, node)) return;
   if (!board.cards.has(node) && has('folders') && isFoldedAway(board.store.view, node)) {
     app.intents.send(board, { kind: 'openTab', node });
   }

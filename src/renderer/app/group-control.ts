@@ -109,7 +109,7 @@ export class GroupControl {
   /** Runs on every camera frame. */
   update(): void {
     const { bar, groups } = this;
-    this.light(this.inView(groups));
+    this.light(this.canvas.tabsMode ? null : this.inView(groups));
     if (groups.length === 0 && bar.el.hidden) return;
     const board = this.canvas.current;
     bar.update(groups, (group) => signalsOf(board, group), this.lit, this.space());
@@ -156,7 +156,12 @@ export class GroupControl {
     return board.allMembers(id);
   }
 
-  private move(id: string, before: string | null): void {
+  /** The group that the view is on at this moment. */
+  get inViewNow(): string | null {
+    return this.inView(this.groups);
+  }
+
+  move(id: string, before: string | null): void {
     const board = this.canvas.current;
     if (!board) return;
     const ids = this.groups.filter((group) => !group.loose).map((group) => group.id);

@@ -12,10 +12,17 @@ export type KeyHandlers = { readonly [K in Kind]?: (action: KeyAction & { kind: 
 export class KeyActions {
   private readonly handlers: KeyHandlers;
   private readonly leaderHint: (armed: boolean) => void;
+  private readonly tabs: (action: KeyAction) => boolean;
 
-  constructor(handlers: KeyHandlers, leaderHint: (armed: boolean) => void) {
+  /** `tabs` is asked first: it answers whether the key means something else while tabs show. */
+  constructor(
+    handlers: KeyHandlers,
+    leaderHint: (armed: boolean) => void,
+    tabs: (action: KeyAction) => boolean = () => false,
+  ) {
     this.handlers = handlers;
     this.leaderHint = leaderHint;
+    this.tabs = tabs;
   }
 
   handles(kind: Kind): boolean {
@@ -24,6 +31,7 @@ export class KeyActions {
 
   readonly run = (action: KeyAction): void => {
     this.leaderHint(action.kind === 'leader' && action.armed);
+    if (this.tabs(action)) return;
     const handler = this.handlers[action.kind] as ((action: KeyAction) => void) | undefined;
     handler?.(action);
   };

@@ -3,7 +3,7 @@ import type { Board } from '../canvas/board.ts';
 import { decideLink } from '../canvas/links.ts';
 import { CardIcon, cardIcon } from '../card-icons.ts';
 import { t } from '../i18n.ts';
-import type { MenuEntry } from '../ui/menu.ts';
+import type { MenuEntry, MenuItem } from '../ui/menu.ts';
 import type { Intents } from './intents.ts';
 
 /** Cards that this menu links to. (A file tree has cables too, but only of its own making.) */
@@ -11,9 +11,14 @@ const OFFERED: ReadonlySet<string> = new Set(['terminal', 'note', 'file', 'brows
 
 const titleOf = (node: Node | undefined) => node?.title || t('Sem título');
 
-/** Linking a card to another one without pulling a cable, and taking its cables off. */
-export function linkEntries(board: Board, node: Node, intents: Intents): MenuEntry[] {
-  if (!OFFERED.has(node.kind) && node.kind !== 'fileTree') return [];
+/** What the card may be linked to, and what it is linked to. */
+export interface CardLinks {
+  readonly connect: readonly MenuItem[];
+  readonly disconnect: readonly MenuItem[];
+  disconnectAll(): void;
+}
+
+export function cardLinks(board: Board, node: Node, intents: Intents): CardLinks {
   const { nodes, connections } = board.store.view;
   const cables = connections.filter(({ from, to }) => from === node.id || to === node.id);
   const candidates = nodes.filter((other) => OFFERED.has(other.kind) && decideLink(node, other, connections).ok);
@@ -23,26 +28,33 @@ export function linkEntries(board: Board, node: Node, intents: Intents): MenuEnt
     intents.send(board, { kind: 'connectNodes', from: node.id, to: to.id, connectionKind: decision.kind });
   };
   const disconnect = (ids: string[]) => intents.send(board, { kind: 'disconnect', connections: ids });
+  return {
+    connect: candidates.map((other) => ({ label: titleOf(other), run: () => connect(other) })),
+    disconnect: cables.map(({ id, from, to }) => {
+      const other = from === node.id ? to : from;
+      return { label: titleOf(nodes.find((one) => one.id === other)), run: () => disconnect([id]) };
+    }),
+    disconnectAll: () => disconnect(cables.map(({ id }) => id)),
+  };
+}
+
+/** Linking a card to another one without pulling a cable, and taking its cables off. */
+export function linkEntries(board: Board, node: Node, intents: Intents): MenuEntry[] {
+  if (!OFFERED.has(node.kind) && node.kind !== 'fileTree') return [];
+  const { connect, disconnect, disconnectAll } = cardLinks(board, node, intents);
   const linkTo: MenuEntry = {
     label: t('Ligar a'),
     icon: cardIcon(CardIcon.link),
     name: 'link-to',
-    disabled: candidates.length === 0,
-    submenu: () => candidates.map((other) => ({ label: titleOf(other), run: () => connect(other) })),
+    disabled: connect.length === 0,
+    submenu: () => connect,
   };
-  if (cables.length === 0) return ['separator', linkTo];
+  if (disconnect.length === 0) return ['separator', linkTo];
   const unlinkFrom: MenuEntry = {
     label: t('Desligar de'),
     icon: cardIcon(CardIcon.unlink),
     name: 'unlink-from',
-    submenu: () => [
-      ...cables.map(({ id, from, to }) => {
-        const other = from === node.id ? to : from;
-        return { label: titleOf(nodes.find((one) => one.id === other)), run: () => disconnect([id]) };
-      }),
-      'separator',
-      { label: t('Todas'), run: () => disconnect(cables.map(({ id }) => id)) },
-    ],
+    submenu: () => [...disconnect, 'separator', { label: t('Todas'), run: disconnectAll }],
   };
   return ['separator', linkTo, unlinkFrom];
 }

@@ -1,7 +1,10 @@
+import { report } from '../../shared/report.ts';
+import { showsTabs } from '../../shared/tabs-reading.ts';
 import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import { Board } from '../canvas/board.ts';
 import { fromEngineCamera } from '../canvas/camera.ts';
+import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { WorkspaceStore } from '../store.ts';
 
@@ -19,8 +22,11 @@ export async function openBoard(id: string, app: App): Promise<Board | null> {
   const other = canvas.boards.get(id);
   if (other) return other;
 
+  // What shows tabs loads after the start; a workspace that was left as tabs must not show its canvas meanwhile.
+  const tabs = has('tabs') && showsTabs(store.view) ? app.extras.load().catch(report) : null;
   const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.leftInset));
   store.onChange = () => board.render();
+  store.prepare = (intent, base) => app.extras.now?.tabs.place(intent, base) ?? intent;
   store.onError = ({ code, msg }) => {
     const lost = code === 'lost';
     const text = lost ? t('Sem conexão com o motor: a mudança foi desfeita.') : t('O motor recusou a mudança: %@', msg);
@@ -42,5 +48,6 @@ export async function openBoard(id: string, app: App): Promise<Board | null> {
   canvas.addBoard(board);
   board.setEngineReady(engine.ready);
   board.applySignals();
+  await tabs;
   return board;
 }

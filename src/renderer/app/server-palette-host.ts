@@ -33,7 +33,10 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
       }),
       machineName,
     }),
-    destination: () => workspaces.name(canvas.current?.id ?? '') ?? '',
+    destination() {
+      const name = workspaces.name(canvas.current?.id ?? '') ?? '';
+      return app.extras.now?.tabs.destination(name) ?? name;
+    },
     load: () => app.attention.directory.read(workspaces.items.map(({ id }) => id)),
     launch(target, program) {
       const agent = program === 'shell' ? null : program;
@@ -43,6 +46,7 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
     goTo: (workspace, card) => app.goTo(workspace, card),
     closeOthers() {
       closeMenu();
+      app.extras.now?.tabs.closePanels();
       app.palette.close();
       closeSidePanels(app);
     },

@@ -105,6 +105,7 @@ export class SidebarHost {
     byId('app').style.setProperty('--canvas-left', `${canvas.leftInset}px`);
     groups.leftCorner = Math.max(BAR_MARGIN, this.sidebar.cornerWidth);
     groups.update();
+    this.app.extras.now?.tabs.sync();
   }
 
   private showAppearance(appearance: Appearance): void {

@@ -118,6 +118,7 @@ export class TerminalCommands {
     }
     const shell = board.cards.get(created);
     if (!shell || canvas.current !== board) return;
+    if (canvas.tabsMode) return canvas.hooks.splitTab?.(created, card.id);
     if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
     else this.showBoth(card.frame, frame);
     canvas.focusCard(shell);

@@ -43,15 +43,16 @@ export function seenCanvas({ current: board, area, standard }: Canvas): SeenCanv
   };
 }
 
-const real = (ids: Iterable<string>): string[] => [...ids].filter((id) => !id.startsWith(PROVISIONAL));
+/** Without the cards that the engine has not made yet. */
+export const realIds = (ids: Iterable<string>): string[] => [...ids].filter((id) => !id.startsWith(PROVISIONAL));
 
 export function canvasViewState(frontmost: boolean, seen: SeenCanvas): ViewState {
   return {
     frontmost,
     workspace: seen.workspace,
-    lifted: real(seen.lifted === null ? [] : [seen.lifted]),
-    standard: real(seen.standard).sort(),
-    selection: real(seen.selection),
+    lifted: realIds(seen.lifted === null ? [] : [seen.lifted]),
+    standard: realIds(seen.standard).sort(),
+    selection: realIds(seen.selection),
     visible: seen.visible,
     ...(has('maestro') ? { area: seen.area, resting: seen.resting } : {}),
   };

@@ -43,4 +43,6 @@ export interface CanvasHost {
   clickThrough?(x: number, y: number): void;
   /** In tabs mode, in place of a camera move to the card. */
   showTab?(id: string, focus: boolean): void;
+  /** In tabs mode: the card stands in a pane right of the other one. */
+  splitTab?(id: string, beside: string): void;
 }

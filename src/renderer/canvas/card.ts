@@ -121,6 +121,7 @@ export class CardView extends CardFace {
     const was = this.pane !== null;
     this.paneParked = null;
     this.tabPane = pane;
+    this.el.classList.remove('pane-parked');
     this.el.classList.toggle('in-pane', pane !== null);
     this.el.classList.toggle('pane-focused', pane?.focused === true);
     const moved = was !== (pane !== null);
@@ -135,6 +136,7 @@ export class CardView extends CardFace {
     this.paneParked = this.tabPane;
     this.tabPane = null;
     this.el.classList.remove('in-pane', 'pane-focused');
+    this.el.classList.add('pane-parked');
     this.place();
   }
 

@@ -11,6 +11,7 @@ import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
 import { savedGroupReaders } from './saved-groups.ts';
 import { sidebarReaders } from './sidebar.ts';
+import { tabsReaders } from './tabs.ts';
 import { terminalReaders } from './terminals.ts';
 import { treeReaders } from './trees.ts';
 
@@ -26,6 +27,7 @@ export function installInspection(app: App): void {
     ...historyReaders(app),
     ...savedGroupReaders(app),
     ...cloudReaders(app),
+    ...tabsReaders(app),
     ...terminalReaders(app),
     ...treeReaders(app),
     ...sidebarReaders(app),

@@ -44,7 +44,10 @@ export class WorkspacesSection {
   private readonly section: SideSection;
   private readonly callbacks: SidebarCallbacks;
   private readonly filter: Filter;
+  /** Stands below the row of the current workspace. */
+  below: HTMLElement | null = null;
   private drawn = '';
+  private drawnBelow: HTMLElement | null = null;
 
   constructor(callbacks: SidebarCallbacks, filter: Filter) {
     this.callbacks = callbacks;
@@ -75,15 +78,18 @@ export class WorkspacesSection {
         saved: workspace.id === current && saved?.count ? ([saved.count, saved.panelOpen] as const) : null,
       }));
     const key = JSON.stringify(shown);
-    if (key === this.drawn) return;
+    if (key === this.drawn && this.below === this.drawnBelow) return;
     this.drawn = key;
+    this.drawnBelow = this.below;
 
     const rows = shown.map(({ workspace, state }) => workspaceRow(workspace, state));
-    const blocks = shown.map((below, index) => [
-      rows[index]!,
-      ...(below.history ? [historyRow(...below.history, () => this.callbacks.onHistory())] : []),
-      ...(below.saved ? [savedRow(...below.saved, () => this.callbacks.onSaved())] : []),
-    ]);
+    const blocks = shown.map(({ history: closed, saved: kept, state }, index) => {
+      const block: HTMLElement[] = [rows[index]!];
+      if (closed) block.push(historyRow(...closed, () => this.callbacks.onHistory()));
+      if (kept) block.push(savedRow(...kept, () => this.callbacks.onSaved()));
+      if (state.selected && this.below) block.push(this.below);
+      return block;
+    });
     const order: Omit<ReorderList, 'axis'> = {
       items: () => blocks.map((els) => ({ id: els[0]!.dataset.key!, els })),
       enabled: () => has('reorder') && !this.filter.active,
