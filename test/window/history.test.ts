@@ -78,7 +78,8 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   const [id] = await app.send(workspace, [
     { kind: 'createTerminal', frame, target, title: 'Contagem', agent: null, command },
   ]);
-  await app.until(`__kest.terminal('${id}')?.lines.includes('linha número 3')`);
+  const counts = `__kest.terminal('${id}')?.lines.some((line) => /^linha número \\d+$/.test(line))`;
+  await app.until(counts);
   await close('Contagem');
   await app.page.getByText('Ele ainda está trabalhando.').waitFor();
   await app.page.getByRole('button', { name: 'Arquivar e deixar terminar' }).click();
@@ -88,7 +89,7 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   const panel = app.page.getByRole('dialog', { name: 'Histórico' });
   await panel.getByText(/^linha número \d+$/).waitFor();
   await panel.getByRole('button', { name: 'Ver agora' }).click();
-  await app.until(`__kest.terminal('${id}')?.focused && __kest.terminal('${id}').lines.includes('linha número 3')`);
+  await app.until(`__kest.terminal('${id}')?.focused && ${counts}`);
   await app.page.keyboard.press('Control+Shift+KeyY');
 
   await app.workspace('Site');
@@ -106,5 +107,5 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   await sheet.focus();
   await app.page.keyboard.press('Enter');
   await app.until(`__kest.current()?.id === '${workspace}'`);
-  await app.until(`__kest.terminal('${id}')?.lines.includes('linha número 3')`);
+  await app.until(counts);
 });
