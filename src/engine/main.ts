@@ -12,14 +12,18 @@ import {
   isPipeName,
 } from '../shared/engine-place.ts';
 import { setReporter } from '../shared/report.ts';
+import { LOCAL } from '../shared/target.ts';
 import { variantNames, type Variant } from '../shared/variants.ts';
+import { toTrash } from './agents/account-folders.ts';
 import { Agents } from './agents/index.ts';
+import { attachmentArea, Attachments } from './attachments/index.ts';
 import { openDatabase } from './database.ts';
 import { editorArea } from './editors.ts';
 import { dataFolder } from './data-folder.ts';
 import { History, historyArea, LeftBehinds } from './history/index.ts';
 import { machineArea, Machines } from './machines/index.ts';
 import { watchNetwork } from './network-watch.ts';
+import { noteArea, NoteFiles } from './notes/index.ts';
 import { EngineServer } from './server.ts';
 import { Terminals } from './terminals/index.ts';
 import { sessionArea, Sessions, TerminalCards } from './sessions/index.ts';
@@ -96,6 +100,14 @@ async function main(): Promise<void> {
   const history = new History({ db, workspaces, events: server, terminals, folder, ...kept });
   sessions.closedTitle = history.titleOf.bind(history);
   server.add(historyArea(history));
+  const isClosed = (card: string): boolean => history.titleOf(card) !== null;
+  const trash = async (path: string): Promise<string | null> => toTrash(await places.of(LOCAL), path);
+  const notes = new NoteFiles({ workspaces, folder, isClosed, trash });
+  history.forgotten.on((card) => notes.remove(card));
+  server.add(noteArea);
+  const attachments = new Attachments({ db, workspaces, folder });
+  workspaces.addFiles = attachments.add.bind(attachments);
+  server.add(attachmentArea({ workspaces, attachments, notes }));
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));

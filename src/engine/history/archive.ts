@@ -8,6 +8,7 @@ import { report } from '../../shared/report.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { trashFolder } from '../agents/account-folders.ts';
 import { EngineError } from '../method.ts';
+import { readableName } from '../readable-name.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import type { ClosedCards } from './closed-cards.ts';
@@ -66,14 +67,14 @@ export class Archive {
 
   /** As a folder that can be read without this program: the notes as texts, the whole in a file of its own. */
   private async toTrash(workspace: Workspace, history: readonly Node[]): Promise<void> {
-    const folder = join(this.options.folder, 'deleted', fileName(workspace.name));
+    const folder = join(this.options.folder, 'deleted', readableName(workspace.name));
     rmSync(folder, { recursive: true, force: true });
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     writeFileSync(join(folder, 'workspace.json'), JSON.stringify({ ...workspace, history }, null, 2));
     const taken = new Set<string>();
     for (const { note, title, id } of [...workspace.nodes, ...history]) {
       if (!note?.text) continue;
-      const wanted = fileName(title || note.text.split('\n', 1)[0]!);
+      const wanted = readableName(title || note.text.split('\n', 1)[0]!);
       const name = taken.has(wanted.toLowerCase()) ? `${wanted} ${id}` : wanted;
       taken.add(name.toLowerCase());
       writeFileSync(join(folder, `${name}.md`), note.text);
@@ -81,11 +82,3 @@ export class Archive {
     await trashFolder(await this.options.terminals.places.of(LOCAL), folder);
   }
 }
-
-/** No name leads out of its folder, or hides there. */
-const fileName = (text: string): string =>
-  text
-    .replace(/[/\\:\u0000-\u001f]+/g, ' ')
-    .replace(/^[\s.#]+/, '')
-    .trim()
-    .slice(0, 60) || 'Sem nome';

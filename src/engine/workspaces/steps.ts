@@ -127,6 +127,7 @@ export function stepName(intent: Intent, before: Workspace): StepName | null {
     case 'createPortal':
     case 'createDrawCard':
     case 'newTab':
+    case 'addFiles':
     case 'addText':
     case 'addShape':
     case 'pasteNodes':

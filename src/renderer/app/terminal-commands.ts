@@ -157,7 +157,8 @@ export class TerminalCommands {
 
   find(): void {
     const focused = document.activeElement;
-    const card = this.withKeyboard ?? this.host.canvas.current?.terminals.find(({ el }) => el.contains(focused));
+    const cards = [...(this.host.canvas.current?.cards.values() ?? [])];
+    const card = this.withKeyboard ?? cards.find(({ el }) => el.contains(focused));
     card?.showFind();
   }
 

@@ -144,6 +144,9 @@ export class CardView extends CardFace {
   /** Gives the content the keyboard. */
   focusContent(): void {}
 
+  /** Opens the find bar of the content. */
+  showFind(): void {}
+
   /** Whether a press there belongs to the content, even while the card is not active. */
   ownsPointer(_target: Element): boolean {
     return false;

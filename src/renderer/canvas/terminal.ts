@@ -349,7 +349,7 @@ export class TerminalCard extends CardView {
     this.term.write('\x1b[3J\x1b[H\x1b[2J');
   }
 
-  showFind(): void {
+  override showFind(): void {
     if (this.showsChat) return;
     if (!this.find) {
       this.find = new TerminalFind(this.term, () => this.term.focus());

@@ -5,8 +5,10 @@ import { actionReaders } from './actions.ts';
 import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
+import { boardItemReaders } from './board-items.ts';
 import { canvasReaders } from './canvas.ts';
 import { historyReaders } from './history.ts';
+import { noteReaders } from './notes.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
 import { terminalReaders } from './terminals.ts';
@@ -22,6 +24,8 @@ export function installInspection(app: App): void {
     ...attentionReaders(app),
     ...historyReaders(app),
     ...terminalReaders(app),
+    ...noteReaders(app),
+    ...boardItemReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };
