@@ -40,6 +40,7 @@ const forPage = { ...common, platform: 'browser', target: 'chrome120', format: '
 const parts = {
   emulator: '@xterm/xterm',
   'emulator-gpu': '@xterm/addon-webgl',
+  'note-editor': 'src/renderer/notes/note-editor.ts',
   strings: 'gen/strings.json',
 };
 

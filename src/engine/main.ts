@@ -12,10 +12,13 @@ import {
   isPipeName,
 } from '../shared/engine-place.ts';
 import { setReporter } from '../shared/report.ts';
+import { LOCAL } from '../shared/target.ts';
 import { variantNames, type Variant } from '../shared/variants.ts';
+import { toTrash } from './agents/account-folders.ts';
 import { Agents } from './agents/index.ts';
 import { Approvals } from './approvals.ts';
 import { AgentCommands, CloudAccounts, cloudArea, CloudTools } from './cloud/index.ts';
+import { attachmentArea, Attachments } from './attachments/index.ts';
 import { openDatabase } from './database.ts';
 import { editorArea } from './editors.ts';
 import { dataFolder } from './data-folder.ts';
@@ -23,6 +26,7 @@ import { fileAreas } from './files/index.ts';
 import { History, historyArea, LeftBehinds } from './history/index.ts';
 import { machineArea, Machines } from './machines/index.ts';
 import { watchNetwork } from './network-watch.ts';
+import { noteArea, NoteFiles } from './notes/index.ts';
 import { EngineServer } from './server.ts';
 import { loginShell, terminalEnvironment } from './terminals/environment.ts';
 import { Terminals } from './terminals/index.ts';
@@ -112,6 +116,14 @@ async function main(): Promise<void> {
   server.add(approvals.area);
   const commands = new AgentCommands({ accounts: cloud, tools, approvals, workspaces, folder });
   agents.starts.tools = commands.start.bind(commands);
+  const isClosed = (card: string): boolean => history.titleOf(card) !== null;
+  const trash = async (path: string): Promise<string | null> => toTrash(await places.of(LOCAL), path);
+  const notes = new NoteFiles({ workspaces, folder, isClosed, trash });
+  history.forgotten.on((card) => notes.remove(card));
+  server.add(noteArea);
+  const attachments = new Attachments({ db, workspaces, folder });
+  workspaces.addFiles = attachments.add.bind(attachments);
+  server.add(attachmentArea({ workspaces, attachments, notes }));
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));

@@ -4,6 +4,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Node } from '../shared/workspace.ts';
+import { readableName } from './readable-name.ts';
 
 export interface Deleted {
   readonly name: string;
@@ -15,25 +16,17 @@ export interface Deleted {
 
 /** Answers the folder's path. `folder`: the engine's folder of data. */
 export function readableFolder(folder: string, { name, file, record, nodes }: Deleted): string {
-  const made = join(folder, 'deleted', fileName(name));
+  const made = join(folder, 'deleted', readableName(name));
   rmSync(made, { recursive: true, force: true });
   mkdirSync(made, { recursive: true, mode: 0o700 });
   writeFileSync(join(made, file), JSON.stringify(record, null, 2));
   const taken = new Set<string>();
   for (const { note, title, id } of nodes) {
     if (!note?.text) continue;
-    const wanted = fileName(title || note.text.split('\n', 1)[0]!);
+    const wanted = readableName(title || note.text.split('\n', 1)[0]!);
     const free = taken.has(wanted.toLowerCase()) ? `${wanted} ${id}` : wanted;
     taken.add(free.toLowerCase());
     writeFileSync(join(made, `${free}.md`), note.text);
   }
   return made;
 }
-
-/** No name leads out of its folder, or hides there. */
-const fileName = (text: string): string =>
-  text
-    .replace(/[/\\:\u0000-\u001f]+/g, ' ')
-    .replace(/^[\s.#]+/, '')
-    .trim()
-    .slice(0, 60) || 'Sem nome';

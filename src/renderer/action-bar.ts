@@ -1,7 +1,7 @@
 // The bar of the selected cards. It draws what it is told and reports clicks; what applies is decided outside.
 import { button, isSeparator, separator } from './action-bar/button.ts';
 import { chatFaceToggle, fileFaceToggle } from './action-bar/faces.ts';
-import { cardIcon } from './card-icons.ts';
+import { CardIcon, cardIcon } from './card-icons.ts';
 import { cardsText } from './group-bar.ts';
 import { t } from './i18n.ts';
 import { revealTitle } from './reveal.ts';
@@ -139,7 +139,7 @@ export class ActionBar {
       all.push(
         button({
           action: 'reveal',
-          icon: cardIcon('reveal', 17, 1.6),
+          icon: cardIcon(CardIcon.reveal, 17, 1.6),
           title: revealTitle(state.reveal),
           tip: state.reveal === 'file' ? 'revealFile' : 'revealTree',
           run: () => host.reveal?.(id),

@@ -15,6 +15,7 @@ import { Chrome } from './app/chrome.ts';
 import { Clipboard } from './app/clipboard.ts';
 import { showCloseNotice } from './app/close-notice.ts';
 import { connected } from './app/connected.ts';
+import { noteMaker } from './app/create-notes.ts';
 import { Terminals } from './app/create-terminals.ts';
 import { EngineOverlay } from './app/engine-overlay.ts';
 import { routeEvents } from './app/engine-routes.ts';
@@ -66,6 +67,7 @@ import { CodeEditors } from './code-editors.ts';
 import { AgentAccounts } from './contas/agent-accounts.ts';
 import { ExternalController } from './externo/external-controller.ts';
 import type { Extras } from './extras.ts';
+import { has } from './features.ts';
 import { HistoryController } from './history/controller.ts';
 import { t } from './i18n.ts';
 import { CardNavigator } from './navigator.ts';
@@ -152,6 +154,7 @@ export class App {
   readonly tools = new Tools(this.canvas, {
     terminal: { size: () => this.terminals.size, create: (frame) => this.terminals.open(undefined, frame) },
     fileTree: treeMaker(this),
+    note: noteMaker(this),
   });
   readonly grouping = new Grouping(this.canvas, this.intents);
   readonly modes = new ReadingModes(this.canvas);
@@ -186,7 +189,10 @@ export class App {
     platform: () => this.engine.platform,
     focus: (terminal) => this.canvas.current?.cards.get(terminal.id) === terminal && this.canvas.focusCard(terminal),
   });
-  readonly clipboard = new Clipboard(this.canvas, this.copies, (terminal) => this.uploads.paste(terminal));
+  readonly clipboard = new Clipboard(this.canvas, this.copies, {
+    intoTerminal: (terminal) => this.uploads.paste(terminal),
+    files: async () => (await this.extras.load()).attachments.paste(),
+  });
   readonly navigator = new CardNavigator(this.canvas);
   readonly organizer = new Organizer({
     board: () => this.canvas.current,
@@ -254,6 +260,8 @@ export class App {
       viewport: this.canvas.viewport,
       cardOf: (target) => this.canvas.cardOf(target),
       drop: (terminal, files) => void this.uploads.drop(terminal, files).catch(report),
+      takesFiles: () => has('attachments') && this.canvas.current !== null && !this.canvas.tabsMode,
+      dropOnCanvas: (files, at) => this.extras.use(({ attachments }) => void attachments.drop(files, at).catch(report)),
     });
     this.tools.offer();
     this.canvas.themeChanged();
@@ -288,6 +296,8 @@ export class App {
   canvasChanged(): void {
     this.extras.now?.tabs.sync();
     this.chrome.update();
+    this.extras.now?.notes.update();
+    this.extras.now?.boardItems.update();
     this.viewReport.schedule();
     this.lastView.schedule();
   }

@@ -2,6 +2,9 @@
 // script) and loads as soon as that workspace is on screen, so what is built here costs the start nothing.
 import type { App } from './app.ts';
 import { fileTrees } from './app/file-tree-host.ts';
+import { Attachments } from './app/attachments-host.ts';
+import { BoardItems } from './app/board-host.ts';
+import { Notes } from './app/notes-host.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
 import type { TreeHub } from './filetree/hub.ts';
 import { Approvals } from './app/approvals-host.ts';
@@ -17,6 +20,9 @@ export class Extras {
   readonly approvals: Approvals;
   readonly cloud: CloudController;
   readonly savedGroups: SavedController;
+  readonly attachments: Attachments;
+  readonly boardItems: BoardItems;
+  readonly notes: Notes;
   readonly serverPalette: ServerPalette;
   readonly trees: TreeHub;
   readonly tabs: TabsMode;
@@ -25,6 +31,9 @@ export class Extras {
     this.approvals = new Approvals(app);
     this.cloud = cloudAccounts(app);
     this.savedGroups = new SavedController(savedGroupsHost(app));
+    this.attachments = new Attachments(app);
+    this.boardItems = new BoardItems(app);
+    this.notes = new Notes(app);
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.trees = fileTrees(app);
     this.tabs = new TabsMode(app);

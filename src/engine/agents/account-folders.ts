@@ -23,10 +23,10 @@ if test -d "$1" && test -n "$(ls -A -- "$1")"; then echo full; exit 0; fi
 mkdir -p -- "$1" && chmod 700 -- "$1" && cd -- "$1" && echo made && pwd -P
 `;
 
-/** As the desktops agree on it: the folder goes to the home's trash, with a note of where it was and when. */
+/** As the desktops agree on it: the folder, or a file, goes to the home's trash, with a note of where it was and when. */
 const TRASH = `
 folder=$1 written=$2 name=\${1##*/}
-test -d "$folder" || exit 0
+test -e "$folder" || exit 0
 if test -d "$HOME/.Trash"; then
   exec mv -- "$folder" "$HOME/.Trash/$name $(date +%H.%M.%S)"
 fi
@@ -60,9 +60,15 @@ export async function makeFolder(there: There, typed: string): Promise<string> {
   throw new EngineError('failed', `Não deu para criar a pasta ${typed}: ${stderr.trim()}`);
 }
 
-export async function trashFolder({ machine, home }: There, folder: string): Promise<void> {
-  if (isPersonal(folder, home)) throw new EngineError('refused', `A pasta ${folder} não pode ir para a lixeira.`);
-  const written = folder.split('/').map(encodeURIComponent).join('/');
-  const { code, stderr } = await machine.run(['sh', '-c', TRASH, 'sh', folder, written]);
-  if (code !== 0) throw new EngineError('failed', `A pasta não foi para a lixeira: ${stderr.trim()}`);
+export async function trashFolder(there: There, folder: string): Promise<void> {
+  if (isPersonal(folder, there.home)) throw new EngineError('refused', `A pasta ${folder} não pode ir para a lixeira.`);
+  const problem = await toTrash(there, folder);
+  if (problem !== null) throw new EngineError('failed', `A pasta não foi para a lixeira: ${problem}`);
+}
+
+/** Answers what went wrong, if anything did. */
+export async function toTrash({ machine }: Pick<There, 'machine'>, path: string): Promise<string | null> {
+  const written = path.split('/').map(encodeURIComponent).join('/');
+  const { code, stderr } = await machine.run(['sh', '-c', TRASH, 'sh', path, written]);
+  return code === 0 ? null : stderr.trim();
 }

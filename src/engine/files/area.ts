@@ -6,7 +6,6 @@ import { bool, obj, optStr, str, strings } from '../../shared/validate.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { Turns } from '../gate.ts';
 import { method, params, type EngineArea, type Events } from '../method.ts';
-import { locateFile } from './attachments.ts';
 import { Copies } from './copies.ts';
 import type { Base } from './disk.ts';
 import { absolutePath, mustBeAbsolute, type Disks } from './disks.ts';
@@ -156,11 +155,6 @@ export class FileArea {
           return { paths: await this.copies.bring(items, terminal.target) };
         },
       ),
-      'attachments.locate': method(params(CARD), ({ workspace, node }) => {
-        const file = this.options.node(workspace, node)?.file;
-        if (!file) throw refused('O cartão não existe mais.');
-        return locateFile(file, this.options.folder);
-      }),
     };
   }
 

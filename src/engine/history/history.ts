@@ -5,6 +5,7 @@ import type { Draft } from '../../shared/draft.ts';
 import { nodeOf } from '../../shared/folders.ts';
 import type { Reopened } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
+import { Signal } from '../../shared/signal.ts';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, type Events } from '../method.ts';
 import type { EndedCard, Terminals } from '../terminals/index.ts';
@@ -39,6 +40,8 @@ const PATIENCE_MS = 20_000;
 
 export class History {
   readonly archive: Archive;
+  /** A closed card is no longer kept. */
+  readonly forgotten = new Signal<Node>();
   readonly sessions: AllSessions;
   private readonly options: HistoryOptions;
   private readonly closed: ClosedCards;
@@ -112,6 +115,7 @@ export class History {
   forget(workspace: string, node: string): void {
     const card = this.cardOf(workspace, node);
     this.closed.drop(node);
+    this.forgotten.emit(card.node);
     if (card.endsAt !== null) this.farewells.end(workspace, card.node).catch(report);
     this.announce(workspace);
   }

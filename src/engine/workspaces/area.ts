@@ -13,6 +13,7 @@ const FEATURES = [
   'cables',
   'dock',
   'blur',
+  'board',
   'undo',
   'copyNodes',
   'reorder',
@@ -45,7 +46,7 @@ export function workspaceArea(workspaces: Workspaces): EngineArea {
       'workspace.update': method(params({ id: str, ...LOOK }), (summary) => workspaces.update(summary)),
       'workspace.order': method(params({ ids: listOf(str) }), ({ ids }) => workspaces.order(ids)),
       'workspace.intent': method(params({ id: str, rev: num, intent: parseIntent }), ({ id, rev, intent }) =>
-        workspaces.intent(id, rev, intent),
+        intent.kind === 'addFiles' ? workspaces.addFiles(id, intent) : workspaces.intent(id, rev, intent),
       ),
       'workspace.move': method(params({ from: str, to: str, nodes: strings }), ({ from, to, nodes }) =>
         workspaces.moves.move(from, to, nodes),

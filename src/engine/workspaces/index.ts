@@ -1,6 +1,6 @@
 export { workspaceArea } from './area.ts';
 export type { WorkspaceChange } from './ledger.ts';
-export type { Adoption } from './new-nodes.ts';
+export { newCard, type Adoption } from './new-nodes.ts';
 export type { AdoptedSession, Launch } from './storage.ts';
 export type { ViewState } from './view-state.ts';
 export { Workspaces } from './workspaces.ts';

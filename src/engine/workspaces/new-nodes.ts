@@ -72,6 +72,18 @@ function blank(draft: Draft, kind: string, frame: Frame, title: string, group: s
   return { id: randomUUID(), kind, frame, z: topmost(draft), title, group: held ? group : null };
 }
 
+/** A card made outside of the rules here, with the place that the intent gives it in the tabs view. */
+export function newCard(
+  draft: Draft,
+  card: Pick<Node, 'kind' | 'frame' | 'title'> & Partial<Node>,
+  { group, insertAfter }: { readonly group?: string | null | undefined; readonly insertAfter?: string | undefined },
+): string {
+  const node = { ...blank(draft, card.kind, card.frame, card.title, group), ...card };
+  draft.nodes.push(node);
+  if (group !== undefined || insertAfter !== undefined) joinTabs(draft, node, insertAfter);
+  return node.id;
+}
+
 function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>, sources: Sources): NewNode {
   switch (intent.kind) {
     case 'createTerminal':

@@ -128,6 +128,7 @@ export function stepName(intent: Intent, before: Workspace): StepName | null {
     case 'createDrawCard':
     case 'createCloudCard':
     case 'newTab':
+    case 'addFiles':
     case 'addText':
     case 'addShape':
     case 'pasteNodes':

@@ -13,7 +13,7 @@ import { carryOver } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
 import { Ledger, type Edit, type WorkspaceChange } from './ledger.ts';
 import { Moves } from './moves.ts';
-import { stepName, type StepName } from './steps.ts';
+import { stepName, type StepName, type Steps } from './steps.ts';
 import type { Launch } from './storage.ts';
 import type { ViewState } from './view-state.ts';
 
@@ -29,6 +29,10 @@ export class Workspaces {
   /** Tells what cards of cloud accounts are called. */
   cloudName: Sources['cloudName'] = () => {
     throw new EngineError('unsupported', 'Este motor não tem contas na nuvem.');
+  };
+  /** Looks at files and makes cards of them. */
+  addFiles: (workspace: string, intent: IntentOf<'addFiles'>) => Promise<IntentResult> = () => {
+    throw new EngineError('unsupported', 'Este motor não põe arquivos no canvas.');
   };
   /** A workspace has left the list, or come back to it. */
   readonly listed = new Signal<void>();
@@ -141,6 +145,16 @@ export class Workspaces {
     const draft = draftOf(after);
     removeNodes(draft, new Set(moved));
     return draft;
+  }
+
+  /** New cards that another area of the engine makes: a step that the person can take back. `make` answers their ids. */
+  add(id: string, intent: Intent, make: (draft: Draft) => readonly string[]): IntentResult {
+    const before = this.ledger.get(id).workspace;
+    const after = draftOf(before);
+    const nodes = make(after);
+    const step = { step: (steps: Steps) => steps.add('create', intent, before, after) };
+    const [rev] = this.ledger.commit([{ id, after, ...step }], { intent, name: 'create' });
+    return { rev: rev!, nodes };
   }
 
   /** A change that the engine itself makes: no step that the person could take back. */

@@ -1,6 +1,7 @@
 import { report } from '../../shared/report.ts';
 import type { ActionBarHost } from '../action-bar.ts';
 import type { App } from '../app.ts';
+import { FileCard } from '../attachments/file-card.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { treeBeside } from './new-tree.ts';
@@ -30,6 +31,7 @@ export function actionBarHost(app: App): ActionBarHost {
     move: (at) => app.moves.menu(canvas.current, at),
     nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
     editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
+    reveal: onCard((card) => card instanceof FileCard && void app.cardActions.reveal(card).catch(report)),
     convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
     duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
     fileTree: onTerminal((card) => treeBeside(app, card)),

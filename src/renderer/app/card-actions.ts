@@ -5,6 +5,7 @@ import { namesByAI } from '../../shared/coding-agents.ts';
 import { isCard } from '../../shared/folders.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { EngineApi } from '../api.ts';
+import type { FileCard } from '../attachments/file-card.ts';
 import type { Board } from '../canvas/board.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
@@ -84,6 +85,13 @@ export class CardActions {
   async copyAlertDiagnostic(node: string): Promise<void> {
     const reply = await this.host.api.request('attention.diagnostic', { node });
     if (this.succeeded(reply)) this.copy(textOf(reply.ok, 'text'), t('Diagnóstico dos alertas copiado'));
+  }
+
+  /** Shows the card's file where it lies. */
+  async reveal({ workspaceId, id }: FileCard): Promise<void> {
+    const { ok, missing, folder = '' } = await native().revealAttachment(workspaceId, id);
+    if (missing) this.host.toast(t('“%@” não está mais neste computador: %@', missing, folder), 'error');
+    else if (!ok) this.host.toast(t('Não deu para abrir o arquivo.'), 'error');
   }
 
   /** Those of the cards whose content can be covered. */

@@ -210,5 +210,5 @@ test('the menu of a group, from its name and from the group bar', async () => {
 test('the "+" of a folder makes a tab like its terminal', async () => {
   engine.ready(BASIC);
   app.folders.newTabMenu(app.canvas.current!.cards.get('top')!, new DOMRect(200, 100, 20, 20));
-  expect(menu('new-tab')).toEqual(['Terminal como “Sem título”', 'Shell na mesma pasta']);
+  expect(menu('new-tab')).toEqual(['Terminal como “Sem título”', 'Shell na mesma pasta', 'Nota']);
 });

@@ -5,12 +5,15 @@ import { codingAgent, namesByAI } from '../../shared/coding-agents.ts';
 import { folderShownBy, isCard } from '../../shared/folders.ts';
 import type { Point } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
+import { FileCard } from '../attachments/file-card.ts';
 import type { Board } from '../canvas/board.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { CardIcon, cardIcon } from '../card-icons.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
+import { NoteCard } from '../notes/note-card.ts';
+import { revealLabel } from '../reveal.ts';
 import { showMenu, withIcon, type MenuEntry, type MenuItem, type Submenu } from '../ui/menu.ts';
 import { accountEntries } from './account-menu.ts';
 import { linkEntries } from './link-menu.ts';
@@ -113,6 +116,19 @@ export async function cardItems(
   if (terminal) {
     entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
     entries.push(...identityItems(app, terminal, session));
+  }
+  if (has('copyNodes') && ids.some((id) => board.cards.get(id) instanceof FileCard)) {
+    const title = t(
+      'O arquivo vai para a área de transferência: cole numa pasta, num chat ou num e-mail (no canvas, Ctrl+V cola o cartão)',
+    );
+    const more = { name: 'copy-file', hint: 'Ctrl C', title };
+    entries.push(item('copyFile', t('Copiar'), () => app.copies.copy(board, ids), more));
+  }
+  if (one && card instanceof FileCard) {
+    entries.push(item('reveal', revealLabel(), () => cardActions.reveal(card), { name: 'reveal' }));
+  }
+  if (one && card instanceof NoteCard) {
+    entries.push(submenu('format', t('Formatar'), 'note-format', () => app.extras.now?.notes.menu(card) ?? []));
   }
   if (one && has('cables')) entries.push(...linkEntries(board, card.node, intents));
   entries.push('separator');

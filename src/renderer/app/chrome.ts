@@ -2,6 +2,7 @@
 // reads the page's layout, and each bar redraws only when its state differs.
 import { namesByAI } from '../../shared/coding-agents.ts';
 import type { ActionBar, ActionBarState } from '../action-bar.ts';
+import { FileCard } from '../attachments/file-card.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
@@ -76,9 +77,12 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
   const chosen = board?.selectedGroup ?? null;
   const one = ids.length === 1 && !chosen ? board?.cards.get(ids[0]!) : undefined;
   const terminal = one instanceof TerminalCard;
+  const note = one !== undefined && board?.kindOf(one) === 'note'; // it has a bar of its own
+  const items = chosen ? [] : ids.map((id) => board?.cards.get(id)?.node);
+  const loose = has('board') && ((one && items[0]?.text) || (items.length > 0 && items.every((node) => node?.drawing)));
   const named = terminal && has('chatNaming') && one.node.terminal && namesByAI(one.node.terminal);
   return {
-    ids,
+    ids: note || loose ? [] : ids,
     group: chosen === null ? null : { id: chosen, name: view?.groups[chosen] || t('Grupo') },
     lifted: board?.liftedId ?? null,
     cables: has('cables'),
@@ -90,7 +94,7 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
     tree: terminal && has('files'),
     shellBeside: terminal && !!one.node.terminal?.agent && one.node.terminal.agent !== 'shell',
     editor: terminal && has('editors') ? 'terminal' : null,
-    reveal: null,
+    reveal: one instanceof FileCard ? 'file' : null,
     wand: null,
     convert: terminal && has('convert') && canConvert(one.id),
     nameByAI: named ? { naming: one.naming } : null,

@@ -34,7 +34,10 @@ function clipboardIn({ focused, terminal }: Scene) {
     paste: async () => false,
   };
   return {
-    routes: new Clipboard(canvas, copies, async (terminal) => terminal.paste(clipboard.text)),
+    routes: new Clipboard(canvas, copies, {
+      intoTerminal: async (terminal) => terminal.paste(clipboard.text),
+      files: async () => false,
+    }),
     clipboard,
     card,
     el,

@@ -4,6 +4,7 @@ import type { Canvas } from '../canvas/canvas.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
 import type { CardCopies } from '../card-copies.ts';
 import { native } from '../native.ts';
+import { allNotes, type NoteCard } from '../notes/note-card.ts';
 import { currentSheet } from '../ui/sheet.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -28,21 +29,32 @@ function insertText(field: TextField, text: string): void {
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste', data: text }));
 }
 
+/** What becomes of a paste that is no text for a field. */
+export interface Pasting {
+  intoTerminal(terminal: TerminalCard): Promise<void>;
+  /** Files and pictures become cards. */
+  files(): Promise<unknown>;
+}
+
 export class Clipboard {
   private readonly canvas: Canvas;
   private readonly copies: Pick<CardCopies, 'copy' | 'paste'>;
-  private readonly pasteInto: (terminal: TerminalCard) => Promise<void>;
+  private readonly paster: Pasting;
 
-  constructor(canvas: Canvas, copies: Clipboard['copies'], pasteInto: Clipboard['pasteInto']) {
+  constructor(canvas: Canvas, copies: Clipboard['copies'], paster: Pasting) {
     this.canvas = canvas;
     this.copies = copies;
-    this.pasteInto = pasteInto;
+    this.paster = paster;
   }
 
   /** The canvas itself has the keyboard, not something in it or around it. */
   get canvasHasKeyboard(): boolean {
     const focused = document.activeElement;
     return !focused || focused === document.body || focused === this.canvas.viewport;
+  }
+
+  private get note(): NoteCard | null {
+    return [...allNotes].find((card) => card.hasFocus) ?? null;
   }
 
   /** The terminal with the keyboard, else the active card when it is one. */
@@ -58,7 +70,9 @@ export class Clipboard {
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('copy');
     const field = focusedField();
     if (field?.type === 'password') return; // a masked secret does not go to the clipboard in the clear
-    const text = (field && selectedText(field)) || this.terminal?.copySelection() || String(getSelection() ?? '');
+    const { note } = this;
+    const chosen = (field && selectedText(field)) || note?.editor?.selectedText;
+    const text = chosen || this.terminal?.copySelection() || String(getSelection() ?? '');
     if (text) return native().writeClipboard(text);
     const board = this.canvas.current;
     if (board && board.selection.size > 0 && this.canvasHasKeyboard)
@@ -66,18 +80,26 @@ export class Clipboard {
   }
 
   async paste(): Promise<void> {
+    const { note } = this;
+    if (note?.editor) {
+      if (note.editable) note.editor.insert(await native().readClipboard());
+      return;
+    }
     const field = focusedField();
     if (field) return insertText(field, await native().readClipboard());
     if (currentSheet()) return;
     const terminal = this.canvas.current?.terminals.find((card) => card.keyboardInside && !card.showsChat);
-    if (terminal) return this.pasteInto(terminal);
+    if (terminal) return this.paster.intoTerminal(terminal);
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('paste');
     const board = this.canvas.current;
-    if (board && this.canvasHasKeyboard) await this.copies.paste(board);
-    else if (this.terminal) await this.pasteInto(this.terminal);
+    if (board && this.canvasHasKeyboard) {
+      if (!(await this.copies.paste(board))) await this.paster.files();
+    } else if (this.terminal) await this.paster.intoTerminal(this.terminal);
   }
 
   selectAll(): void {
-    this.terminal?.selectAll();
+    const { note } = this;
+    if (note) note.editor?.selectAll();
+    else this.terminal?.selectAll();
   }
 }

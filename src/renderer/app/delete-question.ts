@@ -30,7 +30,7 @@ export function deleteQuestion(nodes: readonly Node[]): { title: string; message
   const [first] = nodes;
   const title =
     nodes.length === 1 && first
-      ? t('Excluir "%@"?', first.title)
+      ? t('Excluir "%@"?', first.title || t('Sem título'))
       : notes.length === nodes.length
         ? t('Excluir %lld notas?', notes.length)
         : t('Excluir %lld itens?', nodes.length);

@@ -12,6 +12,8 @@ export function applyFeatures(
   byId('leader-d').hidden = !keys.handles('newNote');
   byId('leader-j').hidden = !has('attention');
   tools.offer();
+  byId('tool-attach').hidden = !has('attachments');
+  byId('board-tools').hidden = !has('board');
   sidebar.offer();
   history.setEnabled(has('history'));
   for (const board of canvas.boards.values()) board.render();

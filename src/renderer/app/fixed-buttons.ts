@@ -1,18 +1,23 @@
 // The buttons that stand in the page itself: their drawings, tooltips and clicks.
+import { report } from '../../shared/report.ts';
+import type { BoardTool } from '../canvas/canvas-host.ts';
 import type { Canvas } from '../canvas/canvas.ts';
+import type { Extras } from '../extras.ts';
 import { t } from '../i18n.ts';
 import { withKeys } from '../shortcuts.ts';
 import { byId, listen } from '../ui/element.ts';
-import { icon, kestrunMark, moreIcon } from '../ui/icons.ts';
+import { boardIcon, icon, kestrunMark, moreIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { Grouping } from './grouping.ts';
+import type { Later } from './later.ts';
 import type { ReadingModes } from './modes.ts';
 import type { Tools } from './tools.ts';
 
 export interface FixedButtonsHost {
   canvas: Canvas;
+  extras: Later<Extras>;
   terminals: { open(): void };
   tools: Tools;
   grouping: Grouping;
@@ -27,7 +32,13 @@ interface FixedButton {
   click(): void;
 }
 
-export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: FixedButtonsHost): void {
+export function wireFixedButtons(host: FixedButtonsHost): void {
+  const { canvas, extras, terminals, tools, grouping, modes } = host;
+  const boardTool = (tool: BoardTool, drawn: string, size = 16): FixedButton => ({
+    icon: boardIcon(drawn, size, { stroke: 1.6 }),
+    tip: tool,
+    click: () => tools.toggle(tool),
+  });
   const buttons: Readonly<Record<string, FixedButton>> = {
     'tool-select': {
       icon: icon('pointer', 18, { rotate: -28 }),
@@ -51,6 +62,17 @@ export function wireFixedButtons({ canvas, terminals, tools, grouping, modes }: 
       title: t('Nota: arraste no canvas ou clique (N)'),
       click: () => tools.toggle('note'),
     },
+    'tool-attach': {
+      icon: boardIcon('paperclip', 17, { stroke: 1.6 }),
+      tip: 'attach',
+      click: () => extras.use(({ attachments }) => void attachments.pick().catch(report)),
+    },
+    'tool-text': boardTool('text', 'textformat', 19),
+    'tool-rectangle': boardTool('rectangle', 'square'),
+    'tool-diamond': boardTool('diamond', 'diamond'),
+    'tool-ellipse': boardTool('ellipse', 'circle'),
+    'tool-arrow': boardTool('arrow', 'arrowRight'),
+    'tool-line': boardTool('line', 'lineDiagonal'),
     'tool-tree': {
       icon: icon('folder', 18, { stroke: 1.6 }),
       tip: 'fileTree',

@@ -1,6 +1,7 @@
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
 import { commands } from './commands.ts';
+import { newNote } from './create-notes.ts';
 import type { KeyHandlers } from './key-actions.ts';
 import { treeForTerminal } from './new-tree.ts';
 import { newWorkspace, stepWorkspace } from './workspace-actions.ts';
@@ -11,6 +12,7 @@ export function keyHandlers(app: App): KeyHandlers {
   return {
     // cards
     newTerminal: () => app.terminals.open(),
+    newNote: () => newNote(app),
     deleteSelected: () => app.deleteSelection(),
     duplicate: () => void terminalCommands.duplicate().catch(report),
     shellBeside: () => void terminalCommands.shellBeside().catch(report),

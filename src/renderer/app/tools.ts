@@ -1,5 +1,5 @@
 import type { Frame, Size } from '../../shared/workspace.ts';
-import type { Tool } from '../canvas/canvas-host.ts';
+import type { BoardTool, Tool } from '../canvas/canvas-host.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { NOTE_SIZE } from '../canvas/card.ts';
 import type { CardTool } from '../canvas/draw-card.ts';
@@ -21,6 +21,12 @@ const BUTTONS = {
   fileTree: 'tool-tree',
   portal: 'tool-portal',
   draw: 'tool-draw',
+  text: 'tool-text',
+  rectangle: 'tool-rectangle',
+  diamond: 'tool-diamond',
+  ellipse: 'tool-ellipse',
+  arrow: 'tool-arrow',
+  line: 'tool-line',
 } satisfies Record<Tool, string>;
 
 function* buttons(): Generator<[Tool, HTMLElement]> {
@@ -64,11 +70,11 @@ export class Tools {
   }
 
   /** A second press on a card tool's button goes back to the pointer. */
-  toggle(tool: CardTool): void {
+  toggle(tool: CardTool | BoardTool): void {
     this.choose(tool, this.canvas.tool === tool ? 'select' : tool);
   }
 
-  choose(tool: CardTool, next: CardTool | 'select' = tool): void {
+  choose(tool: CardTool | BoardTool, next: Tool = tool): void {
     const canvas = this.canvas;
     if (!canvas.current || !canvas.toolAvailable(tool)) return;
     canvas.cancelLinking();

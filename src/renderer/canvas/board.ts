@@ -1,7 +1,10 @@
+import { arrowsFollowing } from '../../shared/arrows.ts';
 import { isFoldedAway } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { Camera, Node, Point } from '../../shared/workspace.ts';
+import type { DrawingCard } from '../board-items/drawing-card.ts';
+import { has } from '../features.ts';
 import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
 import type { GroupSignals } from '../group-signals.ts';
@@ -82,7 +85,7 @@ export class Board extends AwayCards {
   onRender: (() => void) | null = null;
   /** A card starts to read differently: a tree that opened a file, a portal that turned phone. */
   onReadingChange: ((id: string) => void) | null = null;
-  /** Changes born inside a card, such as the text of a note. */
+  /** Changes born inside a card, such as the folder that a file tree shows. */
   onIntent: ((intent: Intent) => void) | null = null;
   /** The person used a card. */
   onTouch: ((id: string) => void) | null = null;
@@ -193,6 +196,15 @@ export class Board extends AwayCards {
   /** The terminal with this number, counted from 1 in reading order. */
   terminalAt(number: number): TerminalCard | null {
     return readingOrder(this.terminals)[number - 1] ?? null;
+  }
+
+  /**
+   * Typed text does not wait for the engine to be there: the store holds it until it is. Answers false when the engine has
+   * refused it.
+   */
+  async keepNoteText(node: string, text: string): Promise<boolean> {
+    if (!this.store.view.nodes.some(({ id }) => id === node)) return true;
+    return (await this.store.intent({ kind: 'setNoteText', node, text })).status !== 'failed';
   }
 
   /** Terminals made later learn it when they are made. */
@@ -348,6 +360,17 @@ export class Board extends AwayCards {
   drawOverlays(): void {
     this.drawCables();
     this.islands.draw(this);
+    this.followArrows();
+  }
+
+  /** Arrows bound to cards under the hand go with them on screen; the engine stores them when the gesture has ended. */
+  private followArrows(): void {
+    if (this.held.size === 0 || !has('board')) return;
+    const frames = new Map([...this.held].flatMap((id) => [[id, this.cards.get(id)!.frame] as const]));
+    for (const { id, frame, points } of arrowsFollowing(this.store.view, frames)) {
+      const card = this.cards.get(id);
+      if (card && this.kindOf(card) === 'drawing') (card as DrawingCard).showLive(frame, points);
+    }
   }
 
   /** The cables on screen, as they were last drawn: what a click can hit. */

@@ -5,7 +5,9 @@ import type { CardView } from './card.ts';
 import type { CardTool } from './draw-card.ts';
 import type { TerminalCard } from './terminal.ts';
 
-export type Tool = 'select' | 'hand' | CardTool;
+/** Tools for what lies on the board without a card around it. */
+export type BoardTool = 'text' | 'rectangle' | 'diamond' | 'ellipse' | 'arrow' | 'line';
+export type Tool = 'select' | 'hand' | CardTool | BoardTool;
 
 export interface DeletionResult {
   /** Cards whose deletion was asked; 1 for a cable. */

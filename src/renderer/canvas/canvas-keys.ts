@@ -98,7 +98,7 @@ export class CanvasKeys {
         return true;
       }
     }
-    if (!control && !altKey && !shiftKey && !chosen && this.chooseTool(key.toLowerCase())) return true;
+    if (!control && !altKey && !shiftKey && !chosen && this.chooseTool(event)) return true;
     if (key === 'Escape' && canvas.tool !== 'select') {
       canvas.setTool('select');
       return true;
@@ -111,10 +111,11 @@ export class CanvasKeys {
     return false;
   }
 
-  private chooseTool(key: string): boolean {
+  private chooseTool(event: KeyboardEvent): boolean {
     const { canvas } = this;
+    const key = event.key.toLowerCase();
     const tool = key === 'h' ? 'hand' : key === 'v' ? 'select' : CARD_KEYS.get(key);
-    if (!tool || !canvas.toolAvailable(tool)) return false;
+    if (!tool || !canvas.toolAvailable(tool)) return canvas.boardTools?.toolKey(event) === true;
     canvas.setTool(tool);
     return true;
   }

@@ -82,6 +82,7 @@ export class CanvasMenus {
     const target = event.target as HTMLElement;
     const board = canvas.current;
     if (!board || canvas.tabsMode || target.closest('input, .board-editor')) return;
+    if (canvas.boardTools?.doubleClick(event)) return;
     const group = target.closest<HTMLElement>('.group-badge')?.dataset.group;
     const mark = target.closest<HTMLElement>('.lift-placeholder');
     const card = canvas.cardOf(target);

@@ -4,6 +4,7 @@ import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { listen } from '../ui/element.ts';
 import { modalOpen } from '../undo-owner.ts';
+import type { BoardTools } from '../board-items/board-tools.ts';
 import type { Board } from './board.ts';
 import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
 import { CanvasKeys } from './canvas-keys.ts';
@@ -39,6 +40,8 @@ export class Canvas extends CanvasView {
   /** Boards that left the screen and still hold GPU-drawn terminals. */
   private readonly leaving = new Set<Board>();
   tool: Tool = 'select';
+  /** Comes after the start. */
+  boardTools: BoardTools | null = null;
   /** The card whose keyboard came through its tab, with nothing typed or clicked in it since. */
   keyboardByTab: CardView | null = null;
 
@@ -270,7 +273,8 @@ export class Canvas extends CanvasView {
   // Tools, cables and names
 
   toolAvailable(tool: Tool): boolean {
-    if (!isCardTool(tool)) return true;
+    if (tool === 'select' || tool === 'hand') return true;
+    if (!isCardTool(tool)) return has('board');
     const feature = { fileTree: 'files', portal: 'portals', draw: 'draw', terminal: null, note: null }[tool];
     return (
       this.hooks.drawCard !== undefined && this.hooks.makesCard?.(tool) !== false && (feature === null || has(feature))
@@ -282,7 +286,7 @@ export class Canvas extends CanvasView {
     if (tool !== 'select' && this.cardDraw.drawing) this.cardDraw.cancel();
     this.tool = tool;
     document.body.classList.toggle('hand-tool', tool === 'hand');
-    document.body.classList.toggle('shape-tool', isCardTool(tool));
+    document.body.classList.toggle('shape-tool', tool !== 'select' && tool !== 'hand');
     this.hooks.changed();
   }
 

@@ -82,7 +82,7 @@ export class Gestures {
       pan(canvas, event);
       return;
     }
-    if (canvas.cardDraw.emptyDown(event)) return;
+    if (canvas.cardDraw.emptyDown(event) || canvas.boardTools?.emptyDown(event)) return;
     const cable = event.shiftKey ? null : canvas.linking.cableAt(event.clientX, event.clientY);
     if (cable) canvas.selectCable(cable);
     else chooseCards(canvas, board, event);
@@ -119,6 +119,7 @@ export class Gestures {
       return;
     }
     if (!event.shiftKey) canvas.raise(board, card);
+    if (canvas.boardTools?.cardDown(card, target, event)) return;
     if (!event.shiftKey && card.ownsPointer(target)) {
       if (board.activeId !== card.id || !board.selection.has(card.id)) this.activateAlone(board, card);
       return;

@@ -1,5 +1,9 @@
 import type { Node } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
+import { DrawingCard } from '../board-items/drawing-card.ts';
+import { TextCard } from '../board-items/text-card.ts';
+import { FileCard } from '../attachments/file-card.ts';
+import { NoteCard } from '../notes/note-card.ts';
 import { cardKinds } from './card-kinds.ts';
 import { CardView } from './card.ts';
 import { TerminalCard } from './terminal.ts';
@@ -19,4 +23,25 @@ export function installCards(): void {
   cardKinds.set('fileTree', { shows: () => has('files'), create: (node) => new CardView(node) });
   const isCloud = (node: Node): boolean => node.cloud !== undefined && has('cloud');
   cardKinds.set('cloud', { shows: isCloud, create: (node) => new CardView(node) });
+  cardKinds.set('note', {
+    shows: () => true,
+    create: (node, board) => new NoteCard(node, (text) => board.keepNoteText(node.id, text)),
+  });
+  cardKinds.set('file', {
+    shows: (node) => node.file !== undefined && has('attachments'),
+    create: (node, board) => new FileCard(node, board.id),
+  });
+  cardKinds.set('text', {
+    shows: (node) => node.text !== undefined && has('board'),
+    create: (node, board) =>
+      new TextCard(node, (text, size) => {
+        const { frame } = board.cards.get(node.id) ?? node;
+        board.onIntent?.({ kind: 'setText', node: node.id, text, frame: { ...frame, ...size } });
+      }),
+  });
+  cardKinds.set('drawing', {
+    shows: (node) => node.drawing !== undefined && has('board'),
+    create: (node, board) =>
+      new DrawingCard(node, (text) => board.onIntent?.({ kind: 'setDrawing', nodes: [node.id], text })),
+  });
 }

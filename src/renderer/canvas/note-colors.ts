@@ -19,6 +19,11 @@ export const NOTE_COLORS: readonly NoteColor[] = [
   { name: 'green', fill: '#DCF2D6', header: '#C6E4BE', title: 'Verde' },
 ];
 
+export function noteColor(name: string | null | undefined): NoteColor {
+  const named = (wanted: string | null | undefined) => NOTE_COLORS.find((color) => color.name === wanted);
+  return named(name) ?? named('yellow')!;
+}
+
 export function noteColorTitle(name: string): string {
   const color = NOTE_COLORS.find((one) => one.name === name);
   return color ? t(color.title) : name;

@@ -1,9 +1,11 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { ArchivedWorkspace, HistoryCard, HistoryList } from '../../shared/history.ts';
+import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { t } from '../i18n.ts';
 import { conversationAge } from '../newterminal/age.ts';
+import { openAttachment } from '../open-guard.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
@@ -101,7 +103,11 @@ export class ArchivedSheet {
     const caption = t('Restaurar põe tudo de volta assim, e cada cartão retoma a sua conversa.');
     look.append(sectionTitle(t('Como estava o canvas')), thumbnail(nodes), h('div', 'archived-caption', caption));
     const noteList = h('div', 'archived-notes');
-    noteList.append(...(notes.length > 0 ? notes.map(noteRow) : [h('div', 'archived-none', t('Sem notas.'))]));
+    noteList.append(
+      ...(notes.length > 0
+        ? notes.map((note) => noteRow(this.summary.id, note))
+        : [h('div', 'archived-none', t('Sem notas.'))]),
+    );
     const right = h('div', 'grow');
     right.append(sectionTitle(t('Notas')), noteList);
     const band = h('div', 'archived-band');
@@ -182,12 +188,13 @@ function titled(title: string, about: string): HTMLElement {
   return el;
 }
 
-function noteRow({ title, note }: Node): HTMLElement {
+function noteRow(workspace: string, { id, title, note }: Node): HTMLElement {
   const row = h('div', 'archived-note');
   const text = note?.text.trim() ?? '';
   row.append(
     drawn('archived-mark', icon('scroll', 15, { stroke: 1.6 })),
     titled(title || t('Nota'), text.slice(0, 200)),
+    button(t('Abrir'), 'secondary small', () => void openAttachment(workspace, id).catch(report)),
   );
   return row;
 }

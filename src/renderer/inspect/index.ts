@@ -5,9 +5,11 @@ import { actionReaders } from './actions.ts';
 import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
+import { boardItemReaders } from './board-items.ts';
 import { canvasReaders } from './canvas.ts';
 import { cloudReaders } from './cloud.ts';
 import { historyReaders } from './history.ts';
+import { noteReaders } from './notes.ts';
 import { operations } from './operations.ts';
 import { savedGroupReaders } from './saved-groups.ts';
 import { sidebarReaders } from './sidebar.ts';
@@ -30,6 +32,8 @@ export function installInspection(app: App): void {
     ...tabsReaders(app),
     ...terminalReaders(app),
     ...treeReaders(app),
+    ...noteReaders(app),
+    ...boardItemReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };

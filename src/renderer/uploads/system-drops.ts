@@ -1,5 +1,6 @@
 // Files dragged into the window from other programs. Only the canvas takes them; elsewhere the browser would open the file
 // in place of the app.
+import type { Point } from '../../shared/workspace.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { t } from '../i18n.ts';
@@ -9,6 +10,9 @@ export interface DropHost {
   readonly viewport: HTMLElement;
   cardOf(target: EventTarget | null): CardView | null;
   drop(terminal: TerminalCard, files: readonly File[]): void;
+  /** Files can become cards. */
+  takesFiles(): boolean;
+  dropOnCanvas(files: readonly File[], at: Point): void;
 }
 
 const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes('Files') === true;
@@ -30,7 +34,7 @@ export class SystemDrops {
     if (!carriesFiles(event)) return;
     claim(event);
     const terminal = this.terminalAt(event);
-    event.dataTransfer!.dropEffect = terminal ? 'copy' : 'none';
+    event.dataTransfer!.dropEffect = terminal || this.host.takesFiles() ? 'copy' : 'none';
     this.mark(terminal);
   }
 
@@ -43,7 +47,9 @@ export class SystemDrops {
     if (!carriesFiles(event)) return;
     claim(event);
     const terminal = this.terminalAt(event);
-    if (terminal) this.host.drop(terminal, [...event.dataTransfer!.files]);
+    const files = [...event.dataTransfer!.files];
+    if (terminal) this.host.drop(terminal, files);
+    else if (this.host.takesFiles()) this.host.dropOnCanvas(files, { x: event.clientX, y: event.clientY });
   }
 
   private terminalAt({ target }: DragEvent): TerminalCard | null {

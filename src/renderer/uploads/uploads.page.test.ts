@@ -2,9 +2,10 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { App } from '../app.ts';
+import { toWorld } from '../canvas/camera.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
 
-// Files that are dropped on terminals or pasted into them.
+// Files that are dropped on terminals and on the canvas, or pasted into them.
 
 const engine = new PageEngine();
 const remote = terminal('longe', { at: [700, 0] });
@@ -62,6 +63,33 @@ test('a drop beside the canvas neither opens the file nor types anything', () =>
     expect(drag('drop', place).defaultPrevented).toBe(true);
   }
   expect(typed).toEqual([]);
+});
+
+const added = () => engine.intents.flatMap((intent) => (intent.kind === 'addFiles' ? [intent] : []));
+
+test('without copied cards, a paste on the canvas takes the files of the clipboard', async () => {
+  engine.ready(['files.upload', 'attachments', 'copyNodes']);
+  engine.native.readNodesClipboard = async () => null;
+  engine.native.canvasClipboard = async () => ({ paths: ['/casa/foto.png'] });
+  app.canvas.viewport.focus();
+  await app.clipboard.paste();
+  expect(added().map(({ paths }) => paths)).toEqual([['/casa/foto.png']]);
+});
+
+test('files dropped on the canvas become cards there; one without a path is kept first', async () => {
+  engine.native.pathForFile = async (file: File) => (file.name === 'a.txt' ? '/casa/a.txt' : '');
+  const keep = vi.fn(async () => '/guardado/b.txt');
+  engine.native.savePasted = keep;
+  drag(
+    'drop',
+    app.canvas.viewport,
+    ['a.txt', 'b.txt'].map((name) => new File(['oi'], name)),
+  );
+  await vi.waitFor(() => expect(added()).toHaveLength(1));
+  const { x, y } = toWorld(app.canvas.cam, 0, 0);
+  const at = { x: Math.round(x), y: Math.round(y) };
+  expect(added()[0]).toMatchObject({ paths: ['/casa/a.txt', '/guardado/b.txt'], at });
+  expect(keep).toHaveBeenCalledExactlyOnceWith('b.txt', btoa('oi'));
 });
 
 test('nothing is typed when a part of the files did not arrive', async () => {

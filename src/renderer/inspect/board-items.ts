@@ -1,0 +1,40 @@
+import type { App } from '../app.ts';
+import { FileCard } from '../attachments/file-card.ts';
+
+function describedFile(card: FileCard) {
+  const picture = card.el.querySelector<HTMLImageElement>('.file-view > img');
+  const video = card.el.querySelector('video');
+  return {
+    id: card.id,
+    kind: card.file.kind,
+    footer: card.footerText,
+    image: picture && { loaded: picture.complete && picture.naturalWidth > 0, width: picture.naturalWidth },
+    video: video && {
+      ready: video.readyState,
+      duration: video.duration || 0,
+      error: video.error?.message ?? null,
+    },
+  };
+}
+
+/** The board's loose items, their tools, and the file cards. */
+export function boardItemReaders({ canvas, extras }: App) {
+  return {
+    boardInfo: () => {
+      const items = extras.now?.boardItems;
+      const cards = [...(canvas.current?.cards.values() ?? [])];
+      return {
+        bar: items?.state() ?? null,
+        tool: canvas.tool,
+        defaults: structuredClone(items?.defaults ?? null),
+        drawing: items?.tools.drawing ?? null,
+        highlighted: items?.tools.highlighted?.id ?? null,
+        files: cards.filter((card) => card instanceof FileCard).map(describedFile),
+      };
+    },
+    fileNode: (id: string) => {
+      const card = canvas.current?.cards.get(id);
+      return card ? { file: card.node.file ?? null } : null;
+    },
+  };
+}

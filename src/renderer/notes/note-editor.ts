@@ -1,0 +1,159 @@
+// The editor of a note: markdown that looks written while it is typed. With its library this module is a file of its own
+// for the browser, so it uses nothing of the window around it.
+
+import { history, historyKeymap, indentLess, indentMore, standardKeymap } from '@codemirror/commands';
+import { deleteMarkupBackward, insertNewlineContinueMarkup } from '@codemirror/lang-markdown';
+import { Annotation, Compartment, EditorSelection, EditorState, Transaction } from '@codemirror/state';
+import { EditorView, keymap } from '@codemirror/view';
+import { drawnMarkdown } from './drawn-markdown.ts';
+import type { NoteEdit, TextRange } from './markdown-edits.ts';
+import { findMarks, NoteFind, type FoundText } from './note-find.ts';
+import { noteMarkdown } from './note-language.ts';
+
+/** The text comes from the workspace, not from the person. */
+const given = Annotation.define<true>();
+
+/** The smallest change that makes one text of the other: places in what stays alike keep theirs. */
+function changeBetween(before: string, after: string): { from: number; to: number; insert: string } {
+  const most = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < most && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < most - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end++;
+  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
+}
+
+const ITEM_MARK = /^\s*[-*+] +(?:\[[ xX]\] +)?/;
+
+/** In a list the line begins behind its mark; the next press goes before it. */
+function toItemStart(view: EditorView, extend: boolean): boolean {
+  const { main } = view.state.selection;
+  const { from, text } = view.state.doc.lineAt(main.head);
+  const start = from + (ITEM_MARK.exec(text)?.[0].length ?? 0);
+  if (start === from || main.head <= start || view.moveToLineBoundary(main, false).head > start) return false;
+  view.dispatch({ selection: { anchor: extend ? main.anchor : start, head: start }, scrollIntoView: true });
+  return true;
+}
+
+export class NoteEditor {
+  readonly view: EditorView;
+  private readonly drawing = new Compartment();
+  private readonly access = new Compartment();
+  private readonly finder: NoteFind;
+  private showsRaw = false;
+  private editable = true;
+
+  /** `label` is the editor's name for those who do not see it. */
+  constructor(parent: HTMLElement, text: string, label: string, typed: () => void) {
+    const extensions = [
+      history(),
+      noteMarkdown,
+      this.drawing.of(drawnMarkdown),
+      this.access.of([]),
+      findMarks,
+      EditorView.lineWrapping,
+      EditorView.contentAttributes.of({ 'aria-label': label }),
+      // a file dropped here becomes a card, as anywhere on the canvas
+      EditorView.domEventHandlers({ drop: ({ dataTransfer }) => dataTransfer?.types.includes('Files') === true }),
+      keymap.of([
+        { key: 'Enter', run: insertNewlineContinueMarkup },
+        { key: 'Backspace', run: deleteMarkupBackward },
+        { key: 'Tab', run: indentMore, shift: indentLess },
+        { key: 'Home', run: (view) => toItemStart(view, false), shift: (view) => toItemStart(view, true) },
+        ...historyKeymap,
+        ...standardKeymap,
+      ]),
+      EditorView.updateListener.of(({ docChanged, transactions }) => {
+        if (docChanged && transactions.some((one) => one.docChanged && !one.annotation(given))) typed();
+      }),
+    ];
+    this.view = new EditorView({ parent, state: EditorState.create({ doc: text, extensions }) });
+    this.finder = new NoteFind(this.view);
+    // The canvas may have been zoomed since the editor last measured itself.
+    parent.addEventListener('pointerdown', () => this.view.requestMeasure(), true);
+  }
+
+  get text(): string {
+    return this.view.state.doc.toString();
+  }
+
+  get selection(): TextRange {
+    const { from, to } = this.view.state.selection.main;
+    return { from, to };
+  }
+
+  get selectedText(): string {
+    const { from, to } = this.selection;
+    return this.view.state.sliceDoc(from, to);
+  }
+
+  /** The markdown shows as it is written. */
+  get raw(): boolean {
+    return this.showsRaw;
+  }
+
+  set raw(on: boolean) {
+    this.showsRaw = on;
+    const look = EditorView.editorAttributes.of({ class: 'raw' });
+    this.view.dispatch({ effects: this.drawing.reconfigure(on ? look : drawnMarkdown) });
+  }
+
+  setEditable(on: boolean): void {
+    if (on === this.editable) return;
+    this.editable = on;
+    const closed = [EditorState.readOnly.of(true), EditorView.editable.of(false)];
+    this.view.dispatch({ effects: this.access.reconfigure(on ? [] : closed) });
+  }
+
+  /** Takes a text from elsewhere. Undo goes on with what the person typed. */
+  setText(text: string): void {
+    const { text: before } = this;
+    if (text === before) return;
+    this.view.dispatch({
+      changes: changeBetween(before, text),
+      annotations: [given.of(true), Transaction.addToHistory.of(false)],
+    });
+  }
+
+  focus(): void {
+    this.view.focus();
+  }
+
+  select(from: number, to = from): void {
+    this.view.dispatch({ selection: EditorSelection.single(from, to) });
+  }
+
+  selectAll(): void {
+    this.select(0, this.view.state.doc.length);
+  }
+
+  insert(text: string): void {
+    const { view } = this;
+    view.dispatch(view.state.replaceSelection(text), { scrollIntoView: true, userEvent: 'input.paste' });
+  }
+
+  /** One change for undo. The editor has the keyboard afterwards. */
+  perform(edit: NoteEdit): void {
+    const { text: before, view } = this;
+    const { text, selection } = edit(before, this.selection);
+    view.dispatch({
+      changes: changeBetween(before, text),
+      selection: EditorSelection.single(selection.from, selection.to),
+      scrollIntoView: true,
+      userEvent: 'input.format',
+    });
+    view.focus();
+  }
+
+  find(text: string, forward: boolean, fresh: boolean): FoundText {
+    return this.finder.find(text, forward, fresh);
+  }
+
+  clearFind(): void {
+    this.finder.clear();
+  }
+
+  dispose(): void {
+    this.view.destroy();
+  }
+}

@@ -1,0 +1,65 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Opened } from '../src/shared/answers.ts';
+import { TestEngine, until, type TestClient } from './engine.ts';
+
+// Notes as files, with the real engine.
+
+let engine: TestEngine;
+let client: TestClient;
+let workspace: string;
+
+beforeAll(async () => {
+  engine = await new TestEngine().start();
+  client = await engine.connect();
+  ({ id: workspace } = await client.ask<{ id: string }>('workspace.create', { name: 'N', icon: '', color: null }));
+});
+afterAll(() => engine.dispose());
+
+const open = () => client.ask<Opened>('workspace.open', { id: workspace });
+
+async function change(intent: object): Promise<string> {
+  const { rev } = await open();
+  return (await client.ask<{ node: string }>('workspace.intent', { id: workspace, rev, intent })).node;
+}
+
+const create = (text: string) => change({ kind: 'createNote', frame: { x: 0, y: 0, w: 340, h: 300 }, text });
+const file = (node: string) => join(engine.folder, 'engine/notes', `${node}.md`);
+const textOf = async (node: string) => (await open()).workspace.nodes.find(({ id }) => id === node)?.note?.text;
+const inTrash = () => {
+  const folder = join(engine.folder, '.local/share/Trash/files');
+  return existsSync(folder) ? readdirSync(folder) : [];
+};
+
+test('a note is a file: what is written in the card stands there, and what is written there reaches the card', async () => {
+  const node = await create('# Compras');
+  await change({ kind: 'setNoteText', node, text: '# Compras\n- pão' });
+  const located = await client.ask<{ path: string }>('attachments.locate', { workspace, node });
+  expect(located).toMatchObject({ path: file(node), name: 'Compras.md', exists: true });
+  expect(readFileSync(located.path, 'utf8')).toBe('# Compras\n- pão');
+
+  writeFileSync(located.path, '# Compras\n- pão\n- café');
+  const patched = () => client.events.some(({ payload }) => JSON.stringify(payload).includes('café'));
+  await until('the change of the file', patched);
+  expect(await textOf(node)).toBe('# Compras\n- pão\n- café');
+});
+
+test('a deleted note goes to the trash with its text, and undo brings the card and its file back', async () => {
+  const node = await create('Lista / de\ncoisas');
+  await change({ kind: 'deleteNodes', nodes: [node] });
+  await until('the file in the trash', () => inTrash().includes('Lista de.md'));
+  expect(existsSync(file(node))).toBe(false);
+  await change({ kind: 'undo' });
+  expect([await textOf(node), readFileSync(file(node), 'utf8')]).toEqual(Array(2).fill('Lista / de\ncoisas'));
+});
+
+test('a closed note keeps its file until the history forgets it; an empty one leaves nothing in the trash', async () => {
+  const [written, empty] = [await create('Ata'), await create('')];
+  await change({ kind: 'archiveNodes', nodes: [written, empty], keepRunning: false });
+  expect(existsSync(file(written))).toBe(true);
+  for (const node of [written, empty]) await client.ask('history.forget', { workspace, node });
+  await until('the file in the trash', () => inTrash().includes('Ata.md'));
+  expect([file(written), file(empty)].filter(existsSync)).toEqual([]);
+  expect(inTrash().filter((name) => name.startsWith('Sem nome'))).toEqual([]);
+});

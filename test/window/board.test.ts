@@ -1,0 +1,93 @@
+import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, test } from 'vitest';
+import type { Node } from '../../src/shared/workspace.ts';
+import { WholeApp } from './whole-app.ts';
+
+// Files, texts and shapes on the canvas, in the real window and with the real engine.
+
+let app: WholeApp;
+let workspace: string;
+beforeAll(async () => {
+  app = await WholeApp.start();
+  workspace = await app.firstWorkspace('Loja');
+  await app.run('__kest.setCam({ x: 300, y: 100, zoom: 1 })');
+});
+afterAll(() => app?.stop());
+
+const nodes = (kind: string) => app.run<Node[]>(`__kest.view().nodes.filter(({ kind }) => kind === '${kind}')`);
+
+/** Drags the mouse between two points of the window. */
+async function drag(from: [number, number], to: [number, number]): Promise<void> {
+  await app.page.mouse.move(...from);
+  await app.page.mouse.down();
+  await app.page.mouse.move(...to, { steps: 5 });
+  await app.page.mouse.up();
+}
+
+test('a picture becomes a card that shows it', async () => {
+  const path = join(app.folder, 'ponto.svg');
+  writeFileSync(
+    path,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="9" height="9"/></svg>',
+  );
+  await app.send(workspace, [{ kind: 'addFiles', at: { x: 300, y: 600 }, paths: [path] }]);
+  await app.until(`__kest.cards().some(({ title }) => title === 'ponto.svg')`);
+  await app.until(`__kest.boardInfo().files[0]?.image?.width === 300`);
+});
+
+test('an arrow pulled from card to card sticks to both and follows them', async () => {
+  const target = { kind: 'local' } as const;
+  await app.send(workspace, [
+    { kind: 'createNote', frame: { x: 0, y: 0, w: 240, h: 200 }, text: 'de' },
+    { kind: 'createTerminal', frame: { x: 500, y: 0, w: 300, h: 200 }, target, title: 'para', agent: null },
+  ]);
+  await app.until(`__kest.cards().some(({ title }) => title === 'para')`);
+  const from = (await app.cards()).find(({ frame }) => frame.w === 240)!;
+  const to = await app.card('para');
+  await app.page.locator('#tool-arrow').click();
+  await drag([from.screen.x + 120, from.screen.y + 120], [to.screen.x + 60, to.screen.y + 120]);
+  await app.until(`__kest.view().nodes.some(({ drawing }) => drawing)`);
+  const [arrow] = await nodes('drawing');
+  assert.deepEqual([arrow!.drawing!.start?.node, arrow!.drawing!.end?.node], [from.id, to.id]);
+  await drag([to.screen.x + 40, to.screen.y + 15], [to.screen.x + 40, to.screen.y + 215]);
+  await app.until(`__kest.view().nodes.find(({ drawing }) => drawing).frame.h > ${arrow!.frame.h + 100}`);
+
+  await app.run(`__kest.select(['${arrow!.id}'])`);
+  const end = (await app.page.locator('.selected .arrow-end').last().boundingBox())!;
+  const picture = await app.card('ponto.svg');
+  await drag([end.x + 5, end.y + 5], [picture.screen.x + 80, picture.screen.y + 100]);
+  await app.until(`__kest.view().nodes.find(({ drawing }) => drawing).drawing.end?.node === '${picture.id}'`);
+});
+
+test('a shape takes a text and a colour; a written text keeps its size, an empty one goes again', async () => {
+  const { keyboard, mouse } = app.page;
+  await app.page.locator('#tool-rectangle').click();
+  await drag([620, 420], [780, 500]);
+  await app.until(`__kest.view().nodes.some(({ drawing }) => drawing?.shape === 'rectangle')`);
+  await mouse.dblclick(700, 460);
+  await keyboard.type('API');
+  await keyboard.press('Escape');
+  await app.page.locator('#boardbar [name=color]').click();
+  await app.page.getByRole('menuitem', { name: 'Azul' }).click();
+  await app.until(`__kest.view().nodes.some(({ drawing }) => drawing?.text === 'API' && drawing.color === 'blue')`);
+
+  for (const text of ['Pedidos', '']) {
+    await app.page.locator('#tool-text').click();
+    await mouse.click(900, 620);
+    await app.page.locator('.board-editor').waitFor();
+    await keyboard.type(text);
+    await keyboard.press('Escape');
+    await app.page.locator('.board-editor').waitFor({ state: 'detached' });
+    await app.until(`__kest.view().nodes.filter(({ text }) => text).every(({ text }) => text.text === 'Pedidos')`);
+  }
+  const [text] = await nodes('text');
+  assert.ok(text!.frame.w > 60 && text!.frame.h > 20);
+
+  const shapes = [...(await nodes('text')), ...(await nodes('drawing'))].map(({ id }) => id);
+  await app.run(`__kest.select(${JSON.stringify(shapes)})`);
+  await app.page.locator('#viewport').focus();
+  await keyboard.press('Delete');
+  await app.until(`__kest.view().nodes.every(({ text, drawing }) => !text && !drawing)`);
+});

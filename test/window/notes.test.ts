@@ -1,0 +1,137 @@
+import assert from 'node:assert/strict';
+import { kill } from 'node:process';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, test } from 'vitest';
+import { WholeApp } from './whole-app.ts';
+
+// Writing notes, in the real window and with the real engine.
+
+let app: WholeApp;
+let workspace: string;
+beforeAll(async () => {
+  app = await WholeApp.start();
+  workspace = await app.firstWorkspace('Loja');
+});
+afterAll(() => app?.stop());
+
+interface Shown {
+  text: string;
+  selection: { from: number; to: number };
+  focused: boolean;
+}
+const note = (id: string) => app.run<Shown>(`__kest.note('${id}')`);
+
+const stored = async (id: string) => {
+  const opened = await app.ask<{ workspace: { nodes: { id: string; note?: { text: string } }[] } }>('workspace.open', {
+    id: workspace,
+  });
+  return opened.workspace.nodes.find((node) => node.id === id)?.note?.text;
+};
+
+async function newNote(): Promise<string> {
+  const before = (await app.cards()).map(({ id }) => id);
+  await app.page.keyboard.press('Control+Shift+Space');
+  await app.page.keyboard.press('KeyD');
+  await app.until(
+    `__kest.cards().length > ${before.length} && __kest.cards().some(({ id }) => __kest.note(id)?.focused)`,
+  );
+  return (await app.cards()).find(({ id }) => !before.includes(id))!.id;
+}
+
+async function until(what: string, holds: () => Promise<boolean>): Promise<void> {
+  for (let tries = 0; !(await holds()); tries++) {
+    if (tries === 200) throw new Error(`it did not come true: ${what}`);
+    await pause(25);
+  }
+}
+
+test('what is typed fast arrives whole, however late the engine answers', async () => {
+  const id = await newNote();
+  const text = 'A reunião ficou para sexta, às dez. Levar os números de maio e a lista dos clientes que saíram.';
+  await app.page.keyboard.type(text.slice(0, 30), { delay: 20 });
+  kill(app.enginePid, 'SIGSTOP');
+  try {
+    await app.page.keyboard.type(text.slice(30, 70), { delay: 20 });
+    await pause(500);
+  } finally {
+    kill(app.enginePid, 'SIGCONT');
+  }
+  await app.page.keyboard.type(text.slice(70), { delay: 20 });
+  await until('the engine has the text', async () => (await stored(id)) === text);
+  assert.deepEqual([(await note(id)).text, (await note(id)).focused], [text, true]);
+  assert.deepEqual(await app.run('__kest.cspViolations()'), []);
+});
+
+test('what is typed while there is no engine reaches the next one', async () => {
+  const id = await newNote();
+  const { enginePid } = app;
+  kill(enginePid, 'SIGKILL');
+  await app.until(`__kest.status !== 'ready'`);
+  await app.page.keyboard.type('sem motor', { delay: 60 });
+  await app.until(`__kest.status === 'ready'`, 20);
+  await until('the engine has the text', async () => (await stored(id)) === 'sem motor');
+  assert.equal((await note(id)).text, 'sem motor');
+});
+
+test('a text typed right before quitting is there again', async () => {
+  const id = await newNote();
+  await app.page.keyboard.type('último');
+  await app.quit();
+  await app.again();
+  await app.until(`__kest.note('${id}') !== null`);
+  assert.equal((await note(id)).text, 'último');
+});
+
+test('undo belongs to the note while it has the keyboard, then to the canvas', async () => {
+  const id = await newNote();
+  await app.page.keyboard.type('um');
+  await app.page.keyboard.press('Control+KeyZ');
+  assert.equal((await note(id)).text, '');
+  await app.page.locator('#viewport').focus();
+  await until('the engine has the empty text', async () => (await stored(id)) === '');
+  await app.page.keyboard.press('Control+KeyZ');
+  await app.page.keyboard.press('Control+KeyZ');
+  await app.until(`__kest.note('${id}') === null`);
+});
+
+test('the bar formats, colours and deletes the selected note', async () => {
+  const id = await newNote();
+  await app.page.keyboard.type('tarefa');
+  await app.page.keyboard.press('Shift+Home');
+  const bar = app.page.locator('#notebar');
+  await bar.getByRole('button', { name: 'Negrito' }).click();
+  await bar.getByRole('button', { name: 'Lista de tarefas' }).click();
+  await bar.getByRole('button', { name: 'Aumentar a letra' }).click();
+  await bar.getByRole('button', { name: 'Cor da nota' }).click();
+  await app.page.getByRole('menuitem', { name: 'Azul' }).click();
+  await app.until(`__kest.note('${id}').color === 'blue' && __kest.note('${id}').fontSize === 15`);
+  assert.equal((await note(id)).text, '- [ ] **tarefa**');
+  await bar.getByRole('button', { name: 'Excluir' }).click();
+  await app.page.locator('.sheet').getByRole('button', { name: 'Excluir' }).click();
+  await app.until(`__kest.note('${id}') === null`);
+});
+
+test.each([0.5, 1, 2])('at zoom %s the mouse selects the letters that it is dragged over', async (zoom) => {
+  const text = '# Plano\n\numa **palavra** e outras coisas';
+  const frame = { x: 2000, y: 2000, w: 340, h: 300 };
+  const [id] = await app.send(workspace, [{ kind: 'createNote', frame, text }]);
+  await app.run(`__kest.centerOn(2170, 2150, ${zoom})`);
+  await app.until(`__kest.note('${id}')?.shown.length === 3`);
+  const ends = await app.run<{ left: number; right: number; y: number }>(`(() => {
+    const line = document.querySelectorAll('.card[data-id="${id}"] .cm-line')[2];
+    const text = line.lastChild;
+    const range = document.createRange();
+    range.setStart(text, text.data.indexOf('outras'));
+    range.setEnd(text, text.data.indexOf(' coisas'));
+    const { left, right, top, bottom } = range.getBoundingClientRect();
+    return { left, right, y: (top + bottom) / 2 };
+  })()`);
+  await app.page.mouse.move(ends.left + zoom, ends.y); // a mouse stands on whole pixels
+  await app.page.mouse.down();
+  await app.page.mouse.move(ends.right - zoom, ends.y, { steps: 5 });
+  await app.page.mouse.up();
+  const { selection } = await note(id!);
+  assert.equal(text.slice(selection.from, selection.to), 'outras');
+  await app.run(`__kest.select([])`);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id!] }]);
+});
