@@ -169,7 +169,7 @@ export class WholeApp {
 
   /** Leaves the app by its own key. */
   async quit(): Promise<void> {
-    await this.page.keyboard.press('Control+Shift+KeyQ');
+    await this.page.keyboard.press('Control+Shift+KeyQ').catch(() => {}); // the page may be gone before it answers
     await this.app.ended;
   }
 

@@ -1,7 +1,6 @@
 // Copies between any two machines. Each is built in a hidden folder beside its goal and takes its place only when it is
 // whole: what stops half-way leaves nothing behind, and what was there before stays.
 import { randomUUID } from 'node:crypto';
-import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { FileRef } from '../../shared/files.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
@@ -12,6 +11,7 @@ import { mustBeAbsolute, type Disks } from './disks.ts';
 import { checkedName, realGoal } from './operations.ts';
 import { refused, taken } from './problems.ts';
 import { CopyProgress } from './copy-progress.ts';
+import { toUnpacker } from './flows.ts';
 
 export interface CopyRequest {
   readonly item: FileRef;
@@ -135,19 +135,15 @@ async function send({ from, path, to }: Ends, stage: string, staged: string, wat
   watch.signal.throwIfAborted();
   const source = await from.source(path);
   await to.makeFolder(staged);
-  const reading = await from.pour(path, source, stage);
-  const writing = await to.fill(staged).catch((error: unknown) => {
-    reading.stop();
+  const writing = await to.fill(staged);
+  // Last, right before it is read: what a program has printed when it ends is thrown away if nobody reads it by then.
+  const reading = await from.pour(path, source, stage).catch((error: unknown) => {
+    writing.stop();
     throw error;
   });
-  const counter = new Transform({
-    transform(piece: Buffer, _, done) {
-      watch.copied(piece.length);
-      done(null, piece);
-    },
-  });
+  writing.done.catch(reading.stop);
   try {
-    await pipeline(reading.stream, counter, writing.stream, { signal: watch.signal });
+    await pipeline(reading.stream, toUnpacker(writing.stream, watch.copied), { signal: watch.signal });
     await Promise.all([reading.done, writing.done]);
   } catch (error) {
     reading.stop();

@@ -1,7 +1,7 @@
 // The two ends of a copy between machines. Everything travels as an archive, a single file too: who unpacks it then notices
 // by itself when the end is missing.
 import type { ChildProcess } from 'node:child_process';
-import type { Readable, Writable } from 'node:stream';
+import { Writable, type Readable } from 'node:stream';
 import { EngineError } from '../method.ts';
 import type { Flow } from './disk.ts';
 
@@ -23,6 +23,35 @@ export function packCommand({ path, isFolder, stage }: PackOptions): string[] {
 
 /** What is unpacked belongs to the person, whoever owned it there. */
 export const unpackCommand = (folder: string): string[] => ['tar', '-xof', '-', '-C', folder];
+
+/**
+ * Takes an archive to the program that unpacks it. That one may end as soon as it has read the last item, before the archive's
+ * padding: the rest then goes nowhere. Whether everything arrived is for its exit to tell.
+ */
+export function toUnpacker(input: Writable, copied: (bytes: number) => void): Writable {
+  let isOpen = true;
+  let waiting: (() => void) | null = null;
+  const goOn = (): void => {
+    waiting?.();
+    waiting = null;
+  };
+  const over = (): void => {
+    isOpen = false;
+    goOn();
+  };
+  input.on('drain', goOn).once('close', over).on('error', over);
+  return new Writable({
+    write(piece: Buffer, _, done) {
+      copied(piece.length);
+      if (!isOpen || input.write(piece)) done();
+      else waiting = done;
+    },
+    final(done) {
+      input.end();
+      done();
+    },
+  });
+}
 
 export function flow<S extends Readable | Writable>(child: ChildProcess, stream: S, stop: () => void): Flow<S> {
   let printed = '';
