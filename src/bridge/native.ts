@@ -65,6 +65,10 @@ export function makeNative(keymap: PageKeymap): KestNative {
     savePasted: asks('attachments:save'),
     canvasClipboard: asks('attachments:clipboard'),
 
+    awakeStatus: asks('awake:status'),
+    onAwake: hears('awake:status'),
+    testAwake: asks('awake:test'),
+
     beep: tells('app:beep'),
     onCloseNotice: hears('app:closeNotice'),
     closeNoticeAnswer: tells('app:closeNoticeAnswer'),

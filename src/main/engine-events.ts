@@ -1,14 +1,16 @@
 // What the main process itself does with events of the engine, because it must also work while the window is hidden.
 // Every event goes on to the window afterwards, whatever happens here.
 import { localizedBody } from '../shared/alert-reasons.ts';
-import { parseAttention, parseEffect } from '../shared/attention.ts';
+import { parseAttention, parseEffect, parseWork } from '../shared/attention.ts';
 import type { Settings } from '../shared/settings.ts';
 import type { Log } from './desktop.ts';
 import type { Notifier } from './notifier.ts';
+import type { KeepAwakeMain } from './power/keep-awake.ts';
 import type { Translate } from './translate.ts';
 
 export interface EventServices {
   notifier: Notifier;
+  keepAwake: Pick<KeepAwakeMain, 'setWork' | 'setAttention'>;
   settings: { readonly value: Settings };
   t: Translate;
   log: Log;
@@ -18,8 +20,10 @@ export function engineEvent(name: string, payload: unknown, services: EventServi
   try {
     if (name === 'effect') showEffect(payload, services);
     else if (name === 'attention.changed') {
-      services.notifier.keepOnly(new Set(parseAttention(payload).map((item) => item.node)));
-    }
+      const items = parseAttention(payload);
+      services.notifier.keepOnly(new Set(items.map((item) => item.node)));
+      services.keepAwake.setAttention(items);
+    } else if (name === 'work.changed') services.keepAwake.setWork(parseWork(payload).cards);
   } catch (error) {
     services.log(`[motor] ${name} inválido:`, error);
   }

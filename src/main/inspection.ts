@@ -6,6 +6,7 @@ import type { WindowDialogs } from './file-dialogs.ts';
 import type { IpcGuard } from './ipc-guard.ts';
 import type { Notifier } from './notifier.ts';
 import { isExternalURL } from './open-guard.ts';
+import type { KeepAwakeMain } from './power/keep-awake.ts';
 import type { Quit } from './quit.ts';
 import type { Recent } from './recent.ts';
 import type { Services } from './services.ts';
@@ -17,6 +18,7 @@ export interface Inspected {
   handover: EngineHandover;
   windows: Windows;
   notifier: Notifier;
+  keepAwake: KeepAwakeMain;
   badges: Recent<object>;
   dialogs: WindowDialogs;
   guard: IpcGuard;
@@ -30,7 +32,21 @@ export interface Inspected {
 }
 
 export function inspection(app: Inspected) {
-  const { badges, clipboard, copy, dialogs, guard, handover, link, notifier, quit, services, settings, windows } = app;
+  const {
+    badges,
+    clipboard,
+    copy,
+    dialogs,
+    guard,
+    handover,
+    keepAwake,
+    link,
+    notifier,
+    quit,
+    services,
+    settings,
+    windows,
+  } = app;
   const opens = (external: boolean) =>
     services.guard.attempts.entries.filter(({ target }) => isExternalURL(target) === external);
   return {
@@ -52,13 +68,28 @@ export function inspection(app: Inspected) {
     ipcRefusals: () => [...guard.refusals.entries],
     clipboardText: () => clipboard.readText(),
 
+    awake: () => ({ ...keepAwake.status(), blocking: keepAwake.blocking, notices: [...keepAwake.notices.entries] }),
+    awakeWork: (cards: string[], asking: string[]) => {
+      keepAwake.setWork(cards);
+      keepAwake.setAttention(asking.map((node) => ({ kind: 'asking', node })));
+      return keepAwake.status();
+    },
+    /** As if the last work had been so many milliseconds earlier. */
+    awakeClock: (offset: number) => {
+      keepAwake.age(offset);
+      return keepAwake.status();
+    },
+
     frontmost: () => windows.state.frontmost,
     /** Null brings the window's own state back. */
     setFrontmost: (frontmost: boolean | null) => {
       windows.pretend(frontmost);
       return windows.state.frontmost;
     },
-    setTrayHost: (there: boolean) => void (windows.trayHost = there),
+    setTrayHost: (there: boolean) => {
+      windows.trayHost = there;
+      keepAwake.update();
+    },
     showWindow: () => windows.bringToFront(),
     closeWindow: () => windows.app?.close(),
     settingsWindow: () => windows.settings !== null,

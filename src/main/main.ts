@@ -10,7 +10,7 @@ import { setReporter } from '../shared/report.ts';
 import type { Settings } from '../shared/settings.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import { variantNames } from '../shared/variants.ts';
-import { claimInstance, Desktop, Shell } from '../shell/index.ts';
+import { claimInstance, Desktop, Shell, type Tray } from '../shell/index.ts';
 import { EngineHandover } from './engine-bundle.ts';
 import { engineEvent } from './engine-events.ts';
 import { EngineLink } from './engine-link.ts';
@@ -20,13 +20,14 @@ import { IpcGuard } from './ipc-guard.ts';
 import { openLog } from './log.ts';
 import { Notifier } from './notifier.ts';
 import { PageScheme } from './page-scheme.ts';
+import { openKeepAwake } from './power/open.ts';
 import { Quit } from './quit.ts';
 import { Recent } from './recent.ts';
 import { openServices } from './services.ts';
 import { appearanceInForce, languageInForce, SettingsStore } from './settings.ts';
 import { browserSwitches, installKind } from './start.ts';
 import { translator, type TextTables } from './translate.ts';
-import { trayContent } from './tray.ts';
+import { trayContent, type TrayHost, trayLook } from './tray.ts';
 import { appVariant, userDataFolder } from './variant.ts';
 import { Windows } from './windows.ts';
 import { savePicture } from './without-display.ts';
@@ -65,6 +66,8 @@ const inForce = (): SettingsChange => ({ settings: settings.value, appearance: a
 function setSettings(patch: unknown): Settings {
   const changed = settings.update(patch);
   windows.send('settings:changed', inForce());
+  keepAwake.update();
+  refreshTray(); // also in another language
   return changed;
 }
 
@@ -109,6 +112,17 @@ const services = openServices(guard, {
   send: (channel) => windows.send(channel),
 });
 
+const keepAwake = openKeepAwake(guard, {
+  settings,
+  stayAwake: (why) => desktop.stayAwake(why),
+  notices,
+  bringToFront: () => windows.bringToFront(),
+  hasTray: () => windows.trayHost,
+  inhibitor: env.KEST_SYSTEMD_INHIBIT,
+  t,
+  log,
+});
+
 const icon = folder('icon.png');
 const pages = new PageScheme(
   { app: folder('renderer'), chat: folder('chat'), viewer: folder('viewer'), draw: folder('draw') },
@@ -131,6 +145,7 @@ const shell = new Shell({
 const quit: Quit = new Quit({
   run: (expression) => windows.app?.run(expression) ?? Promise.resolve(),
   bringToFront: () => windows.bringToFront(),
+  releaseAwake: () => keepAwake.shutdown(),
   settleClipboard: async () => {
     await services.secretClipboard.clearIfOurs();
     await desktop.clipboard.handOver();
@@ -168,10 +183,17 @@ const windows = new Windows({
 
 // ---- what pages may ask and hear
 
-link.onStatus = (status) => windows.send('engine:status', status);
+link.onStatus = (status) => {
+  windows.send('engine:status', status);
+  if (status.state !== 'ready') keepAwake.clearWork();
+};
 link.onEvent = (name, payload) => {
-  engineEvent(name, payload, { notifier, settings, t, log });
+  engineEvent(name, payload, { notifier, keepAwake, settings, t, log });
   windows.send('engine:event', { name, payload });
+};
+keepAwake.onStatus = (status) => {
+  windows.send('awake:status', status);
+  refreshTray();
 };
 notifier.onClick = ({ node, workspace }) => {
   windows.bringToFront();
@@ -205,6 +227,21 @@ function setBadge(badge: unknown): void {
   desktop.setBadge(count).catch((error: unknown) => log('[selo] não deu para pôr o selo:', error));
 }
 
+const trayHost: TrayHost = {
+  product,
+  icon,
+  open: () => windows.bringToFront(),
+  quit: () => void quit.request(),
+  status: () => keepAwake.status(),
+  change: (patch) => void setSettings({ keepAwake: patch }),
+  t,
+};
+let tray: Tray | null = null;
+
+function refreshTray(): void {
+  tray?.show(trayLook(trayHost));
+}
+
 // ---- start
 
 async function start(): Promise<void> {
@@ -220,7 +257,7 @@ async function start(): Promise<void> {
   await joinDesktop();
   const copy = { variant, product, version, packaged, userData, socket: socketPath };
   const { clipboard } = desktop;
-  const outward = { notifier, badges, dialogs, clipboard };
+  const outward = { notifier, keepAwake, badges, dialogs, clipboard };
   const parts = { link, handover, windows, guard, services, settings, setSettings, quit, copy, ...outward };
   Object.assign(globalThis, { kestMain: inspection(parts) });
 }
@@ -233,6 +270,7 @@ async function showPicture(): Promise<void> {
 
 /** What the first picture does not wait for. */
 async function joinDesktop(): Promise<void> {
+  keepAwake.start();
   const awake = () => void link.mainRequest('network.changed', { woke: true });
   const revoke = () => void services.secrets.revoke();
   await desktop.watchPower({
@@ -242,12 +280,12 @@ async function joinDesktop(): Promise<void> {
     unlocked: awake,
     shuttingDown: () => void quit.now(),
   });
-  const open = () => windows.bringToFront();
-  windows.trayHost = await desktop.showTray(() =>
-    trayContent({ product, icon, open, quit: () => void quit.request(), t }),
-  );
+  tray = await desktop.showTray(() => trayContent(trayHost));
+  windows.trayHost = tray !== null;
+  keepAwake.update();
 }
 
+process.on('exit', () => keepAwake.stopForQuit());
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit.now());
 
 start().catch((error: unknown) => {

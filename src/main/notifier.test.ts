@@ -13,6 +13,7 @@ let shown: Shown[];
 let notifier: Notifier;
 const log = vi.fn();
 const settings = { value: DEFAULTS };
+const keepAwake = { setWork: vi.fn(), setAttention: vi.fn() };
 const t = translator(
   () => ({ en: { Terminou: 'Finished', '%@ de %@': '%2$@ of %1$@' }, es: {} }),
   () => 'en',
@@ -31,7 +32,7 @@ beforeEach(() => {
 });
 
 const send = async (name: string, payload: unknown): Promise<void> => {
-  engineEvent(name, payload, { notifier, settings, t, log });
+  engineEvent(name, payload, { notifier, keepAwake, settings, t, log });
   await new Promise((done) => setImmediate(done));
 };
 const notify = (node: string | null, body: string) =>

@@ -15,6 +15,7 @@ function start(page: Record<string, unknown>): { quit: Quit; log: string[] } {
       return answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer);
     },
     bringToFront: () => log.push('front'),
+    releaseAwake: () => Promise.resolve(void log.push('awake')),
     settleClipboard: () => Promise.resolve(void log.push('clipboard')),
     end: () => log.push('end'),
   });
@@ -27,7 +28,7 @@ afterEach(() => void vi.useRealTimers());
 test('with nothing unsaved it saves the drawings and ends', async () => {
   const { quit, log } = start({ __kestUnsaved: 0 });
   await quit.request();
-  assert.deepEqual(log, ['__kestUnsaved', '__kestFlushDraws', 'clipboard', 'end']);
+  assert.deepEqual(log, ['__kestUnsaved', '__kestFlushDraws', 'awake', 'clipboard', 'end']);
 });
 
 test('the person may refuse, and is asked again the next time', async () => {
@@ -53,7 +54,7 @@ test('a machine that shuts down does not wait for the question', async () => {
   void quit.request();
   await vi.advanceTimersByTimeAsync(10);
   await quit.now();
-  assert.deepEqual(log.slice(-3), ['__kestFlushDraws', 'clipboard', 'end']);
+  assert.deepEqual(log.slice(-4), ['__kestFlushDraws', 'awake', 'clipboard', 'end']);
 });
 
 test('a page that hangs or fails cannot keep the program alive', async () => {

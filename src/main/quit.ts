@@ -5,11 +5,15 @@ import { report } from '../shared/report.ts';
 /** How long the page may take to count its unsaved files, and to save its drawings. */
 const PAGE_LIMIT = 1500;
 const CLIPBOARD_LIMIT = 500;
+/** A little more than keep-awake itself waits for the lid. */
+const AWAKE_LIMIT = 6500;
 
 export interface QuitHost {
   /** Runs a script in the app page as the person's own gesture; without a window it gives nothing. */
   run(expression: string): Promise<unknown>;
   bringToFront(): void;
+  /** The computer may sleep again, and its lid does what the person set. */
+  releaseAwake(): Promise<void>;
   /** A copied secret goes; what else was copied stays for other programs. */
   settleClipboard(): Promise<void>;
   /** Ends the services and the process. */
@@ -54,6 +58,7 @@ export class Quit {
     if (this.quitting) return;
     this.quitting = true;
     await within(this.host.run('globalThis.__kestFlushDraws?.()'), PAGE_LIMIT);
+    await within(this.host.releaseAwake(), AWAKE_LIMIT);
     await within(this.host.settleClipboard(), CLIPBOARD_LIMIT);
     this.host.end();
   }

@@ -1,5 +1,7 @@
-// The tray icon, by which the hidden window comes back.
-import type { TrayContent } from '../shell/index.ts';
+// The tray icon, by which the hidden window comes back. Its menu also tells what keeps the computer awake.
+import { type KeepAwakeStatus, statusText } from '../shared/keep-awake.ts';
+import type { KeepAwakeSettings } from '../shared/settings.ts';
+import type { TrayContent, TrayEntry, TrayLook } from '../shell/index.ts';
 import type { Translate } from './translate.ts';
 
 export interface TrayHost {
@@ -8,17 +10,56 @@ export interface TrayHost {
   icon: string;
   open(): void;
   quit(): void;
+  status(): KeepAwakeStatus;
+  change(patch: Partial<KeepAwakeSettings>): void;
   t: Translate;
 }
 
 const ICON_SIZE = 48;
 
-export async function trayContent({ product, icon, open, quit, t }: TrayHost): Promise<TrayContent> {
-  const entries = [
-    { label: t('Abrir o %@', product), click: open },
-    { label: t('Sair do %@', product), click: quit },
+export async function trayContent(host: TrayHost): Promise<TrayContent> {
+  const icon = await pixels(host.icon).catch(() => null);
+  return { title: host.product, icon, click: host.open, ...trayLook(host) };
+}
+
+export function trayLook({ product, open, quit, status: read, change, t }: TrayHost): TrayLook {
+  const status = read();
+  const text = statusText(status, t);
+  return {
+    tip: `${product} · ${text}`,
+    entries: [
+      { label: t('Abrir o %@', product), click: open },
+      {},
+      { label: text },
+      { label: t('Manter acordado'), entries: awakeEntries(status, change, t) },
+      {},
+      { label: t('Sair do %@', product), click: quit },
+    ],
+  };
+}
+
+function awakeEntries({ settings, lid }: KeepAwakeStatus, change: TrayHost['change'], t: Translate): TrayEntry[] {
+  const { mode: current, lidClosed } = settings;
+  const choice = (mode: KeepAwakeSettings['mode'], label: string): TrayEntry => ({
+    label,
+    mark: 'radio',
+    checked: mode === current,
+    click: () => change({ mode }),
+  });
+  const modes = [
+    choice('off', t('Desligado')),
+    choice('working', t('Enquanto agentes trabalham')),
+    choice('always', t('Sempre')),
   ];
-  return { title: product, icon: await pixels(icon).catch(() => null), entries, click: open };
+  if (!lid.supported) return modes;
+  const closed: TrayEntry = {
+    label: t('Também com a tampa fechada'),
+    mark: 'checkmark',
+    checked: lidClosed,
+    disabled: current === 'off',
+    click: () => change({ lidClosed: !lidClosed }),
+  };
+  return [...modes, {}, closed];
 }
 
 async function pixels(file: string): Promise<TrayContent['icon']> {

@@ -1,6 +1,7 @@
 // Everything of the window that its first workspace does not need. It is a file of its own for the browser (see the build
 // script) and loads as soon as that workspace is on screen, so what is built here costs the start nothing.
 import type { App } from './app.ts';
+import { Energy } from './app/energy-host.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { Attachments } from './app/attachments-host.ts';
 import { BoardItems } from './app/board-host.ts';
@@ -26,6 +27,7 @@ export class Extras {
   readonly serverPalette: ServerPalette;
   readonly trees: TreeHub;
   readonly tabs: TabsMode;
+  readonly energy: Energy;
 
   constructor(app: App) {
     this.approvals = new Approvals(app);
@@ -37,5 +39,6 @@ export class Extras {
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.trees = fileTrees(app);
     this.tabs = new TabsMode(app);
+    this.energy = new Energy(app);
   }
 }

@@ -1,5 +1,6 @@
 // What crosses between the app window's page and the main process: plain records, and the functions of `kestNative`
 // that carry them. The bridge script installs that object before the page's own script runs.
+import type { KeepAwakeStatus, LidTest } from './keep-awake.ts';
 import type { KeyAction } from './keymap.ts';
 import type { EngineReply, TerminalExit } from './protocol.ts';
 import type { Settings } from './settings.ts';
@@ -233,6 +234,11 @@ export interface KestNative {
   pickAttachments(options?: PickOptions): Promise<string[]>;
   savePasted(name: string, data: string): Promise<string | null>;
   canvasClipboard(): Promise<{ paths: string[] }>;
+
+  awakeStatus(): Promise<KeepAwakeStatus>;
+  onAwake(listener: (status: KeepAwakeStatus) => void): Unsubscribe;
+  /** Null where there is nothing to test. */
+  testAwake(): Promise<LidTest | null>;
 
   beep(): void;
   onCloseNotice(listener: () => void): Unsubscribe;

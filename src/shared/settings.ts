@@ -15,8 +15,8 @@ const INTENSITIES = ['light', 'normal', 'rewrite'] as const;
 const SILENCE_STOPS = [0, 3, 5, 10] as const;
 const MINI_IDLES = [0, 5, 10, 20, 30] as const;
 const AWAKE_MODES = ['off', 'working', 'always'] as const;
-const BATTERY_MINIMUMS = [0, 10, 20, 30, 50] as const;
-const LIMIT_HOURS = [0, 1, 2, 4, 8, 12] as const;
+export const BATTERY_OPTIONS = [0, 10, 20, 30, 50] as const;
+export const LIMIT_OPTIONS = [0, 1, 2, 4, 8, 12] as const;
 const MODEL_NAME = /^[\w./-]{0,120}$/;
 const MODEL_NAMES = /^[\w.,\- ]{0,400}$/;
 
@@ -70,10 +70,10 @@ export interface VoiceSettings {
 export interface KeepAwakeSettings {
   mode: (typeof AWAKE_MODES)[number];
   lidClosed: boolean;
-  batteryMinimum: (typeof BATTERY_MINIMUMS)[number];
+  batteryMinimum: (typeof BATTERY_OPTIONS)[number];
   acOnly: boolean;
   thermalGuard: boolean;
-  limitHours: (typeof LIMIT_HOURS)[number];
+  limitHours: (typeof LIMIT_OPTIONS)[number];
 }
 
 export interface WhatsAppLimits {
@@ -236,10 +236,10 @@ export function sanitizeKeepAwake(value: unknown, base: KeepAwakeSettings = KEEP
   return {
     mode: oneOf(AWAKE_MODES, raw.mode, base.mode),
     lidClosed: flag(raw.lidClosed, base.lidClosed),
-    batteryMinimum: oneOf(BATTERY_MINIMUMS, raw.batteryMinimum, base.batteryMinimum),
+    batteryMinimum: oneOf(BATTERY_OPTIONS, raw.batteryMinimum, base.batteryMinimum),
     acOnly: flag(raw.acOnly, base.acOnly),
     thermalGuard: flag(raw.thermalGuard, base.thermalGuard),
-    limitHours: oneOf(LIMIT_HOURS, raw.limitHours, base.limitHours),
+    limitHours: oneOf(LIMIT_OPTIONS, raw.limitHours, base.limitHours),
   };
 }
 

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, describe, test } from 'vitest';
 import { Bus, type Served } from './bus.ts';
 import { Notifications } from './notifications.ts';
 import { watchPower } from './power.ts';
+import { SleepBlocker } from './sleep-blocker.ts';
 import { showTray } from './tray.ts';
 
 const hasDaemon = spawnSync('dbus-daemon', ['--version']).status === 0;
@@ -61,6 +62,19 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     await closed.called;
   });
 
+  test('the desktop is asked once not to suspend, and told when it may again', async () => {
+    const path = '/org/freedesktop/PowerManagement/Inhibit';
+    const told: unknown[] = [];
+    await offer('org.freedesktop.PowerManagement', '/', {});
+    await offer('org.freedesktop.PowerManagement.Inhibit', path, {
+      Inhibit: (...request: unknown[]) => ['u', told.push(request)],
+      UnInhibit: (cookie: number) => void told.push(cookie),
+    });
+    const blocker = new SleepBlocker(bus, 'Kestrun');
+    await Promise.all([blocker.set('agentes'), blocker.set('agentes'), blocker.set(null), blocker.set(null)]);
+    assert.deepEqual(told, [['Kestrun', 'agentes'], 1]);
+  });
+
   test('the tray finds the icon, its menu, and the click on an entry', async () => {
     const items: string[] = [];
     await offer('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher', {
@@ -69,10 +83,12 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     const [opened, left] = [next(), next()];
     const icon = { width: 1, height: 1, pixels: Uint8Array.of(255, 1, 2, 3) };
     const entries = [
-      { label: 'Abrir', click: () => {} },
+      { label: 'Acordado' },
+      { label: 'Manter', entries: [{ label: 'Sempre', mark: 'radio', checked: true, click: () => {} }] },
+      {},
       { label: 'Sair', click: left.call },
-    ];
-    await showTray(bus, { title: 'Kestrun', icon, entries, click: opened.call });
+    ] as const;
+    const tray = await showTray(bus, { title: 'Kestrun', tip: 'um', icon, entries, click: opened.call });
 
     const item = { name: items[0]!, path: '/StatusNotifierItem', interface: 'org.kde.StatusNotifierItem' };
     const properties = { ...item, interface: 'org.freedesktop.DBus.Properties' };
@@ -82,11 +98,29 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     await opened.called;
 
     const menu = { name: items[0]!, path: '/Menu', interface: 'com.canonical.dbusmenu' };
-    const [, [, , rows]] = (await desktop.call(menu, 'GetLayout', 'iias', 0, -1, [])) as [number, [0, 0, Variant[]]];
-    const labels = rows.map((row) => (row.value as [number, Record<string, Variant>])[1].label?.value);
-    assert.deepEqual(labels, ['Abrir', 'Sair']);
-    await desktop.call(menu, 'Event', 'isvu', 2, 'clicked', new desktop.library.Variant('i', 0), 0);
+    type Row = [id: number, look: Record<string, Variant>, rows: Variant[]];
+    const read = async () => {
+      const [revision, whole] = (await desktop.call(menu, 'GetLayout', 'iias', 0, -1, [])) as [number, Row];
+      const look = ([, { label, type, enabled, 'toggle-state': on }, rows]: Row): unknown[] => [
+        label?.value ?? type?.value,
+        ...(enabled ? ['off'] : []),
+        ...(on ? [on.value] : []),
+        ...rows.map((row) => look(row.value as Row)),
+      ];
+      return [revision, ...look(whole).slice(1)];
+    };
+    assert.deepEqual(await read(), [1, ['Acordado', 'off'], ['Manter', ['Sempre', 1]], ['separator'], ['Sair']]);
+    await desktop.call(menu, 'Event', 'isvu', 5, 'clicked', new desktop.library.Variant('i', 0), 0);
     await left.called;
+
+    const changed = next();
+    await desktop.onSignal({ interface: menu.interface, member: 'LayoutUpdated' }, changed.call);
+    tray.show({ tip: 'dois', entries });
+    tray.show({ tip: 'dois', entries: entries.slice(3) });
+    await changed.called;
+    assert.deepEqual(await read(), [2, ['Sair']]);
+    const [tip] = (await desktop.call(properties, 'Get', 'ss', item.interface, 'ToolTip')) as [Variant];
+    assert.equal((tip.value as unknown[])[2], 'dois');
   });
 
   test('locking the screen is heard', async () => {

@@ -5,7 +5,8 @@ import { Clipboard } from './clipboard.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
 import { watchPower, type PowerEvents } from './power.ts';
-import { showTray, type TrayContent } from './tray.ts';
+import { SleepBlocker } from './sleep-blocker.ts';
+import { showTray, type Tray, type TrayContent } from './tray.ts';
 import type { ShellWindow } from './window.ts';
 import { XDisplay } from './x-display.ts';
 import { dressWindows } from './x-frame.ts';
@@ -66,14 +67,22 @@ export class Desktop {
     bus.emit(LAUNCHER, 'Update', 'sa{sv}', 'application://kestrun.desktop', look);
   }
 
-  /** Tells whether the desktop has a tray that now shows the icon. */
-  async showTray(content: () => Promise<TrayContent>): Promise<boolean> {
-    const shown = await this.part('tray', async () => {
+  /** Null when the desktop has no tray that could show the icon. */
+  showTray(content: () => Promise<TrayContent>): Promise<Tray | null> {
+    return this.part('tray', async () => {
       const bus = await this.session();
-      if (bus) await showTray(bus, await content());
-      return bus !== null;
+      return bus && showTray(bus, await content());
     });
-    return shown === true;
+  }
+
+  /** As long as there is a reason, the computer does not suspend by itself. Tells whether the desktop sees to that. */
+  async stayAwake(why: string | null): Promise<boolean> {
+    const blocker = await this.part('sleep blocker', async () => {
+      const bus = await this.session();
+      return bus && new SleepBlocker(bus, this.options.product);
+    });
+    await blocker?.set(why);
+    return blocker !== null && why !== null;
   }
 
   async watchPower(events: PowerEvents): Promise<void> {

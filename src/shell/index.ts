@@ -7,5 +7,6 @@ export type { SystemNotice } from './notifications.ts';
 export type { PageRequest, PageResponse } from './page-requests.ts';
 export type { PagePort } from './ports.ts';
 export { Shell } from './shell.ts';
-export type { TrayContent } from './tray.ts';
+export type { Tray, TrayContent, TrayLook } from './tray.ts';
+export type { TrayEntry } from './tray-menu.ts';
 export type { Sender, ShellWindow, WindowHost } from './window.ts';

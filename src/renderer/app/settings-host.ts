@@ -30,5 +30,10 @@ export function settingsHost(app: App): SettingsHost {
             watchesAll: has('backgroundWatch'),
           }
         : undefined,
+    energy: () => {
+      const page = app.extras.now?.energy.page;
+      if (!page) app.extras.use(() => app.settings.refresh());
+      return page;
+    },
   };
 }

@@ -12,7 +12,8 @@ import { markup } from '../ui/markup.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { alertsPage, type AlertsPageHost } from './alerts-page.ts';
 import { generalPage, type GeneralPageHost } from './general-page.ts';
-import { settingsParts } from './parts.ts';
+import type { LockTest } from './lid-rows.ts';
+import { type SettingsParts, settingsParts } from './parts.ts';
 
 export interface SettingsHost extends GeneralPageHost {
   info(): { product: string; version: string };
@@ -20,9 +21,11 @@ export interface SettingsHost extends GeneralPageHost {
   accounts(): AgentsPageHost | undefined;
   /** Nothing while the engine watches no agents. */
   alerts(): AlertsPageHost | undefined;
+  /** Draws the page about energy. Nothing until that part of the window has loaded. */
+  energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
 }
 
-export const PAGES = ['general', 'agents', 'alerts'] as const;
+export const PAGES = ['general', 'agents', 'alerts', 'energy'] as const;
 export type SettingsPage = (typeof PAGES)[number];
 
 const PAGE_KEY = 'settingsPage';
@@ -33,6 +36,7 @@ const ICONS: Readonly<Record<SettingsPage, string>> = {
   general: icon('sun', 15),
   agents: accountsIcon(15),
   alerts: icon('bell', 15),
+  energy: icon('sleep', 15),
 };
 
 export class SettingsPanel {
@@ -41,11 +45,14 @@ export class SettingsPanel {
   private readonly pages = h('div', 'settings-pages');
   private readonly title = h('h1', 'settings-title');
   private readonly content = h('div', 'settings-content');
-  private page: SettingsPage;
+  private readonly lockTest: LockTest = { running: false, result: null };
+  /** What the person chose last: another page stands in for it while it is not offered. */
+  private chosen: SettingsPage;
+  private page: SettingsPage = 'general';
 
   constructor(host: SettingsHost, page: SettingsPage = asPage(remembered(PAGE_KEY))) {
     this.host = host;
-    this.page = page;
+    this.chosen = page;
     this.el.tabIndex = -1;
     this.el.dataset.sheet = 'settings';
     const { product, version } = host.info();
@@ -57,7 +64,7 @@ export class SettingsPanel {
   }
 
   static titleOf(page: SettingsPage): string {
-    return { general: t('Geral'), agents: t('Agentes'), alerts: t('Alertas') }[page];
+    return { general: t('Geral'), agents: t('Agentes'), alerts: t('Alertas'), energy: t('Energia') }[page];
   }
 
   get currentPage(): SettingsPage {
@@ -71,7 +78,7 @@ export class SettingsPanel {
   }
 
   go(page: SettingsPage): void {
-    this.page = page;
+    this.chosen = page;
     remember(PAGE_KEY, page);
     this.render();
     this.content.scrollTop = 0;
@@ -85,7 +92,7 @@ export class SettingsPanel {
     const { content } = this;
     const place = this.placeOfFocus();
     const offered = this.offered();
-    if (!offered[this.page]) this.page = 'general';
+    this.page = offered[this.chosen] ? this.chosen : 'general';
     this.pages.replaceChildren(...PAGES.filter((page) => offered[page]).map((page) => this.pageButton(page)));
     this.title.textContent = SettingsPanel.titleOf(this.page);
     content.dataset.page = this.page;
@@ -103,11 +110,12 @@ export class SettingsPanel {
   /** The pages that there are now, each with what draws it. */
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
-    const [accounts, alerts] = [host.accounts(), host.alerts()];
+    const [accounts, alerts, energy] = [host.accounts(), host.alerts(), host.energy()];
     return {
       general: () => generalPage(host, settingsParts),
       ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
       ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
+      ...(energy && { energy: () => energy(settingsParts, this.lockTest) }),
     };
   }
 

@@ -37,6 +37,7 @@ const PATHS = iconTable({
   chevronRight: lucide['chevron-right'],
   gear: lucide.settings,
   moon: lucide.moon,
+  sleep: '<path d="M18.4 14.2A7.5 7.5 0 1 1 9.8 5.6a6.3 6.3 0 0 0 8.6 8.6ZM15.5 3H21l-5.5 5.5H21"/>',
   sun: lucide.sun,
   contrast: '<circle cx="12" cy="12" r="9"/><path fill="currentColor" stroke="none" d="M12 3a9 9 0 0 0 0 18Z"/>',
   globe: lucide.globe,

@@ -1,0 +1,14 @@
+import { h } from '../ui/element.ts';
+
+export type StatusKind = 'on' | 'error' | 'idle';
+
+const DOTS: Readonly<Record<StatusKind, string>> = { on: 'dot running', error: 'dot failed', idle: 'dot' };
+
+/** How something stands now. */
+export function statusLine(name: string, kind: StatusKind, text: string): HTMLElement {
+  const el = h('div', 'settings-status');
+  el.dataset.name = name;
+  el.dataset.state = kind;
+  el.append(h('span', DOTS[kind]), h('span', '', text));
+  return el;
+}
