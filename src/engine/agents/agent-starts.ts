@@ -27,6 +27,14 @@ export interface AgentStartsOptions {
   moved(card: string, directory: string): void;
 }
 
+/** An agent that speaks with this program in place of a person. */
+export interface ChatStart {
+  readonly start: Start;
+  readonly conversation: string | null;
+  /** null: the main one. */
+  readonly account: string | null;
+}
+
 interface TakenUp {
   readonly conversation: string | null;
   readonly directory: string | null;
@@ -47,18 +55,49 @@ export class AgentStarts {
     return isOwn ? this.startAgent(card, agent, spec, place) : null;
   }
 
+  /** The conversation that the card's agent goes on with when it starts. */
+  async conversationOf(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<string | null> {
+    return (await this.takenUp(card, agent, this.accountOf(agent, spec), spec, place)).conversation;
+  }
+
+  /** `named`: the conversation stands in the command line. `args` come behind it. */
+  async chat(
+    card: string,
+    agent: CodingAgent,
+    spec: TerminalSpec,
+    place: Place,
+    { named, args }: { named: boolean; args: (conversation: string | null) => readonly string[] },
+  ): Promise<ChatStart> {
+    const account = this.accountOf(agent, spec);
+    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    const command = [...commandIn(account, agent, named ? conversation : null), ...args(conversation)];
+    const start = { directory, argv: await this.inShell(command, account, place), env: place.env };
+    return { start, conversation, account: account?.id ?? null };
+  }
+
+  private accountOf(agent: CodingAgent, spec: TerminalSpec): StoredAccount | undefined {
+    const found = this.options.accounts.find(spec.account);
+    return found?.agent === agent ? found : undefined;
+  }
+
   private async startAgent(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<Start> {
-    const { accounts, vault, conversations } = this.options;
-    const found = accounts.find(spec.account);
-    const account = found?.agent === agent ? found : undefined;
-    const { env, machine, shell } = place;
+    const { conversations } = this.options;
+    const account = this.accountOf(agent, spec);
+    const { env, shell } = place;
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
     if (conversation === null && this.continues(card) && !conversations.canRead(agent)) {
       return { directory, argv: startCommand(shell, continueLast(agent)), env };
     }
-    const command = commandIn(account, agent, conversation);
-    const key = account?.kind === 'apiKey' ? await vault.get(ownerOf(account), API_KEY) : null;
-    return { directory, argv: startCommand(shell, key === null ? command : await withKey(machine, key, command)), env };
+    return { directory, argv: await this.inShell(commandIn(account, agent, conversation), account, place), env };
+  }
+
+  private async inShell(
+    command: readonly string[],
+    account: StoredAccount | undefined,
+    { machine, shell }: Place,
+  ): Promise<string[]> {
+    const key = account?.kind === 'apiKey' ? await this.options.vault.get(ownerOf(account), API_KEY) : null;
+    return startCommand(shell, key === null ? command : await withKey(machine, key, command));
   }
 
   /** Its own conversation when it has had one, else what the person chose for the new card. */

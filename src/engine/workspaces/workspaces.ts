@@ -26,6 +26,8 @@ export class Workspaces {
   adoption: Sources['adoption'] = () => {
     throw new EngineError('unsupported', 'Este motor não traz sessões para o canvas.');
   };
+  /** Whether a wish that is sound must wait. Nothing changes then: who asked for it is told so otherwise. */
+  holds: (intent: Intent) => boolean = () => false;
   /** A workspace has left the list, or come back to it. */
   readonly listed = new Signal<void>();
   private readonly ledger: Ledger;
@@ -103,6 +105,7 @@ export class Workspaces {
     const held = this.ledger.get(id);
     if (rev !== held.rev) throw new EngineError('stale', 'O workspace mudou desde então.', this.open(id));
     if (intent.kind === 'undo' || intent.kind === 'redo') return this.takeStep(id, intent);
+    if (this.holds(intent)) return { rev };
 
     const { storage } = this.ledger;
     const before = held.workspace;

@@ -28,6 +28,11 @@ export function actionBarHost(app: App): ActionBarHost {
     nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
     editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
     convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
+    chatMode: (id, on) => {
+      const board = canvas.current;
+      const card = board?.cards.get(id);
+      if (card instanceof TerminalCard) app.extras.use(({ chat }) => chat.setMode(board!, card, on));
+    },
     duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
     shellBeside: (id) => void terminalCommands.shellBeside(id).catch(report),
     reconnect: (ids) => {

@@ -29,6 +29,7 @@ export function canvasHost(app: App): CanvasHost {
         .then((text) => terminal.paste(text))
         .catch(report);
     },
+    clickThrough: (x, y) => void native().portalClick(x, y).catch(report),
     undo: () => app.undo.undo(),
     redo: () => app.undo.redo(),
   };

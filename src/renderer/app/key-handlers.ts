@@ -14,6 +14,7 @@ export function keyHandlers(app: App): KeyHandlers {
     duplicate: () => void terminalCommands.duplicate().catch(report),
     shellBeside: () => void terminalCommands.shellBeside().catch(report),
     find: () => terminalCommands.find(),
+    chatToggle: () => app.extras.use(({ chat }) => chat.toggle()),
     clearTerminal: () => terminalCommands.clear(),
     terminalFont: ({ delta }) => void terminalCommands.changeFont(delta).catch(report),
     group: () => grouping.group(),

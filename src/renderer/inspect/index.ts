@@ -6,6 +6,7 @@ import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
 import { canvasReaders } from './canvas.ts';
+import { chatReaders } from './chat.ts';
 import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
@@ -22,6 +23,7 @@ export function installInspection(app: App): void {
     ...attentionReaders(app),
     ...historyReaders(app),
     ...terminalReaders(app),
+    ...chatReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };
