@@ -139,12 +139,15 @@ export class TestTerminal {
 export class TestClient {
   readonly link: EngineClient;
   readonly events: { name: string; payload: unknown }[] = [];
+  /** Others who want to hear every event. */
+  readonly listeners: ((name: string, payload: unknown) => void)[] = [];
   readonly terminals = new Map<number, TestTerminal>();
 
   constructor(link: EngineClient) {
     this.link = link;
     link.onEvent = (name, payload) => {
       this.events.push({ name, payload });
+      for (const listener of this.listeners) listener(name, payload);
       if (name !== 'terminal.exit') return;
       const exit = parseTerminalExit(payload);
       this.terminal(exit.channel).exit = exit;

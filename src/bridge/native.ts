@@ -58,6 +58,7 @@ export function makeNative(keymap: PageKeymap): KestNative {
     windowAction: tells('window:action'),
     setTabsMode: (on) => keymap.setTabs(on === true),
     editInPage: asks('clipboard:inPage'),
+    portalClick: asks('portal:click'),
 
     openAttachment: asks('attachments:open'),
     revealAttachment: asks('attachments:reveal'),

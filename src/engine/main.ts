@@ -99,10 +99,19 @@ async function main(): Promise<void> {
   server.add(sessionArea({ sessions, workspaces }));
   for (const area of agents.areas({ places, terminals, cards, sessions, events: server, env, folder }))
     server.add(area);
-  const { remember, known, search } = agents;
+  const { remember, known, search, chats } = agents;
+  terminals.mayStart = chats.terminalMayStart.bind(chats);
+  workspaces.holds = chats.holds.bind(chats);
   const servers = (): string[] => machines.book.servers.map(({ alias }) => alias);
   const kept = { left, remember, known, search, servers };
-  const history = new History({ db, workspaces, events: server, terminals, folder, ...kept });
+  const history = new History({
+    db,
+    workspaces,
+    events: server,
+    terminals: chats.sessions(terminals),
+    folder,
+    ...kept,
+  });
   sessions.closedTitle = history.titleOf.bind(history);
   server.add(historyArea(history));
   const savedGroups = new SavedGroups({ db, workspaces, events: server, folder, terminals, agents });

@@ -2,23 +2,9 @@
 import type { ChatImage } from '../shared/bridge.ts';
 import { fieldsOf } from '../shared/validate.ts';
 
-export const CHAT_IMAGE_READ_BYTES = 50 * 1024 * 1024;
-export const CHAT_IMAGE_BYTES = 5_000_000;
 const MAX_SIDE = 2000;
 const MAX_BYTES = 1_000_000;
 const JPEG_QUALITIES = [85, 70, 55];
-
-const TYPES: ReadonlyMap<string, string> = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-]);
-
-export function chatImageType(name: string): string | undefined {
-  return TYPES.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase());
-}
 
 export function fittedSize(width: number, height: number): { width: number; height: number } {
   const scale = Math.min(1, MAX_SIDE / (Math.max(width, height) || 1));

@@ -3,9 +3,9 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { ClipboardFile, ClipboardPayload, CopiedFiles, FileData } from '../shared/bridge.ts';
+import { CHAT_IMAGE_READ_BYTES, chatImageType } from '../shared/chat-files.ts';
 import { MAX_UPLOAD_BYTES } from '../shared/protocol.ts';
 import type { Attachments } from './attachments.ts';
-import { CHAT_IMAGE_READ_BYTES, chatImageType } from './chat-image.ts';
 import { clipboardPaths, fileClipboardTypes } from './clipboard-paths.ts';
 import type { ClipboardAccess, Log } from './desktop.ts';
 

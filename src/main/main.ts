@@ -210,6 +210,9 @@ guard.handle('app:reload', () => windows.reload());
 guard.handle('clipboard:inPage', (command: unknown) => {
   return command === 'copy' || command === 'paste' ? windows.app?.edit(command) : undefined;
 });
+guard.handle('portal:click', (x: unknown, y: unknown) => {
+  return Number.isFinite(x) && Number.isFinite(y) ? windows.app?.click(x as number, y as number) : undefined;
+});
 guard.handle('settings:get', (): SettingsInfo => ({ ...inForce(), userData, version, product }));
 guard.handle('settings:set', setSettings);
 guard.handle('settings:focus', () => windows.focusSettings());

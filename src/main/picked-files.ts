@@ -2,8 +2,9 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { PickedFile, PickedFiles } from '../shared/bridge.ts';
+import { CHAT_IMAGE_BYTES, CHAT_IMAGE_READ_BYTES, chatImageType } from '../shared/chat-files.ts';
 import { MAX_UPLOAD_BYTES } from '../shared/protocol.ts';
-import { CHAT_IMAGE_BYTES, CHAT_IMAGE_READ_BYTES, chatImageType, fitChatImage, toChatImage } from './chat-image.ts';
+import { fitChatImage, toChatImage } from './chat-image.ts';
 
 async function pickedImage(path: string, size: number): Promise<PickedFile | null> {
   const mediaType = chatImageType(path);

@@ -188,6 +188,7 @@ export class App {
     toast: this.toasts.show,
     platform: () => this.engine.platform,
     focus: (terminal) => this.canvas.current?.cards.get(terminal.id) === terminal && this.canvas.focusCard(terminal),
+    inChat: (run) => this.extras.use(({ chat }) => void run(chat.files).catch(report)),
   });
   readonly clipboard = new Clipboard(this.canvas, this.copies, {
     intoTerminal: (terminal) => this.uploads.paste(terminal),

@@ -6,6 +6,7 @@ import { fileTrees } from './app/file-tree-host.ts';
 import { Attachments } from './app/attachments-host.ts';
 import { BoardItems } from './app/board-host.ts';
 import { Notes } from './app/notes-host.ts';
+import { ChatHost } from './app/chat-host.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
 import type { TreeHub } from './filetree/hub.ts';
 import { Approvals } from './app/approvals-host.ts';
@@ -24,6 +25,7 @@ export class Extras {
   readonly attachments: Attachments;
   readonly boardItems: BoardItems;
   readonly notes: Notes;
+  readonly chat: ChatHost;
   readonly serverPalette: ServerPalette;
   readonly trees: TreeHub;
   readonly tabs: TabsMode;
@@ -36,6 +38,7 @@ export class Extras {
     this.attachments = new Attachments(app);
     this.boardItems = new BoardItems(app);
     this.notes = new Notes(app);
+    this.chat = new ChatHost(app);
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.trees = fileTrees(app);
     this.tabs = new TabsMode(app);

@@ -37,7 +37,7 @@ export function readPageAddress(address: string): PageAddress | null {
 }
 
 const CARD_PAGES: Readonly<Record<string, string>> = {
-  chat: '/chat.html',
+  chat: '/index.html',
   viewer: '/viewer.html',
   draw: '/index.html',
 };

@@ -44,13 +44,6 @@ export type Effect =
   | { readonly kind: 'badge'; readonly count: number }
   | { readonly kind: 'unknown'; readonly name: string };
 
-/** A call of the engine into a card's chat page. */
-export interface ChatCall {
-  readonly node: string;
-  readonly fn: string;
-  readonly arg: unknown;
-}
-
 export function parseAttentionItem(value: unknown, path = 'item'): AttentionItem {
   const { kind, node, workspace, reason, text, since } = obj(value, path);
   return {
@@ -116,9 +109,4 @@ export function parseEffect(value: unknown, path = 'effect'): Effect {
     return { kind, count: Math.trunc(count) };
   }
   return { kind: 'unknown', name: kind };
-}
-
-export function parseChatCall(value: unknown, path = 'chat.call'): ChatCall {
-  const { node, fn, arg } = obj(value, path);
-  return { node: str(node, `${path}.node`), fn: str(fn, `${path}.fn`), arg: arg ?? null };
 }

@@ -228,6 +228,8 @@ export interface KestNative {
   setTabsMode(on: boolean): void;
   /** The page's own copy or paste on what has the focus. */
   editInPage(command: 'copy' | 'paste'): Promise<void>;
+  /** A real click at that point of the window, also where it shows a framed page. */
+  portalClick(x: number, y: number): Promise<void>;
 
   openAttachment(workspace: string, node: string, confirmed?: boolean): Promise<OpenAnswer>;
   revealAttachment(workspace: string, node: string): Promise<RevealAnswer>;

@@ -52,6 +52,11 @@ export const SENTENCES = [
   'Não há mais um agente aberto à mão neste terminal.',
   'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
 
+  // chats
+  'Este cartão não existe mais.',
+  'Este agente não tem chat.',
+  'O terminal abre quando o agente terminar.',
+
   // accounts
   'Esta conta não existe mais.',
   'Esta conta é de outro agente.',

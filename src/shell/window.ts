@@ -156,6 +156,13 @@ export class ShellWindow {
     await this.session.send('Input.dispatchKeyEvent', { ...key, type: 'keyUp' });
   }
 
+  /** A click with the main button, which the page and its frames take for the person's own. */
+  async click(x: number, y: number): Promise<void> {
+    const place = { x, y, button: 'left' as const, clickCount: 1 };
+    await this.session.send('Input.dispatchMouseEvent', { ...place, type: 'mousePressed' });
+    await this.session.send('Input.dispatchMouseEvent', { ...place, type: 'mouseReleased' });
+  }
+
   /** The system's dialog; an empty list when the person cancels. */
   async pickFiles({ multiple }: { multiple: boolean }): Promise<string[]> {
     const expression = CHOOSE_FILES.replace('MULTIPLE', String(multiple));

@@ -10,18 +10,18 @@ const frame = (page: string) => `<iframe src="https://chat.kest.localhost/${page
 let app: TinyApp;
 beforeAll(async () => {
   app = await TinyApp.start({
-    'renderer/index.html': `<!doctype html><input>${frame('chat.html')}${frame('other.html')}<script src="tiny.js"></script>`,
+    'renderer/index.html': `<!doctype html><input>${frame('index.html')}${frame('other.html')}<script src="tiny.js"></script>`,
     'renderer/tiny.js': `
       var actions = [], asked = new Promise((resolve) => kestNative.onCloseNotice(resolve));
       kestNative.onAction((action) => actions.push(action));`,
-    'chat/chat.html': '<!doctype html><input>',
+    'chat/index.html': '<!doctype html><input>',
     'chat/other.html': '<!doctype html>not for frames',
   });
 });
 afterAll(() => app?.stop());
 
 const run = (expression: string) => app.page.evaluate(expression);
-const framed = () => app.page.frames().find((one) => one.url().endsWith('/chat.html'))!;
+const framed = () => app.page.frames().find((one) => one.url().startsWith('https://chat.'))!;
 
 async function soon(expression: string): Promise<void> {
   for (let tries = 0; !(await run(expression)); tries++) {

@@ -27,6 +27,14 @@ export interface AgentStartsOptions {
   moved(card: string, directory: string): void;
 }
 
+/** An agent that speaks with this program in place of a person. */
+export interface ChatStart {
+  readonly start: Start;
+  readonly conversation: string | null;
+  /** null: the main one. */
+  readonly account: string | null;
+}
+
 interface TakenUp {
   readonly conversation: string | null;
   readonly directory: string | null;
@@ -55,22 +63,51 @@ export class AgentStarts {
     return isOwn ? this.startAgent(card, agent, spec, place) : null;
   }
 
-  private async startAgent(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<Start> {
-    const { accounts, vault, conversations } = this.options;
-    const found = accounts.find(spec.account);
-    const account = found?.agent === agent ? found : undefined;
-    const { env, machine, shell } = place;
+  /** The conversation that the card's agent goes on with when it starts. */
+  async conversationOf(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<string | null> {
+    return (await this.takenUp(card, agent, this.accountOf(agent, spec), spec, place)).conversation;
+  }
+
+  /** `named`: the conversation stands in the command line. `args` come behind it. */
+  async chat(
+    card: string,
+    agent: CodingAgent,
+    spec: TerminalSpec,
+    place: Place,
+    { named, args }: { named: boolean; args: (conversation: string | null) => readonly string[] },
+  ): Promise<ChatStart> {
+    const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
-    const inShell = (run: readonly string[]): Start => {
-      const { command, env: more } = spec.target.kind === 'local' ? this.tools(card, run) : { command: run, env: {} };
-      return { directory, argv: startCommand(shell, command), env: { ...env, ...more } };
-    };
-    if (conversation === null && this.continues(card) && !conversations.canRead(agent)) {
-      return inShell(continueLast(agent));
-    }
-    const command = commandIn(account, agent, conversation);
-    const key = account?.kind === 'apiKey' ? await vault.get(ownerOf(account), API_KEY) : null;
-    return inShell(key === null ? command : await withKey(machine, key, command));
+    const command = [...commandIn(account, agent, named ? conversation : null), ...args(conversation)];
+    const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
+    return { start, conversation, account: account?.id ?? null };
+  }
+
+  private accountOf(agent: CodingAgent, spec: TerminalSpec): StoredAccount | undefined {
+    const found = this.options.accounts.find(spec.account);
+    return found?.agent === agent ? found : undefined;
+  }
+
+  private async startAgent(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<Start> {
+    const { conversations } = this.options;
+    const account = this.accountOf(agent, spec);
+    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
+    const command = goesOn ? continueLast(agent) : commandIn(account, agent, conversation);
+    return { directory, ...(await this.inShell(card, command, { account, spec, place })) };
+  }
+
+  /** With the account's key and the tools that agents have on this computer. */
+  private async inShell(
+    card: string,
+    command: readonly string[],
+    { account, spec, place }: { account: StoredAccount | undefined; spec: TerminalSpec; place: Place },
+  ): Promise<Pick<Start, 'argv' | 'env'>> {
+    const { env, machine, shell } = place;
+    const key = account?.kind === 'apiKey' ? await this.options.vault.get(ownerOf(account), API_KEY) : null;
+    const keyed = key === null ? command : await withKey(machine, key, command);
+    const tools = spec.target.kind === 'local' ? this.tools(card, keyed) : { command: keyed, env: {} };
+    return { argv: startCommand(shell, tools.command), env: { ...env, ...tools.env } };
   }
 
   /** Its own conversation when it has had one, else what the person chose for the new card. */

@@ -8,9 +8,10 @@ import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
+import { Chats } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
-import type { TerminalCards } from '../sessions/terminal-cards.ts';
+import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { terminalEnvironment } from '../terminals/environment.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Place, Places } from '../terminals/places.ts';
@@ -38,7 +39,7 @@ export interface AgentsOptions {
 /** What is there only once the terminals are. */
 export interface AgentSurroundings {
   readonly places: Places;
-  readonly terminals: Pick<Terminals, 'takeStir' | 'typedIn' | 'wasOpened'>;
+  readonly terminals: Terminals;
   readonly cards: TerminalCards;
   readonly sessions: Sessions;
   readonly events: Events;
@@ -53,6 +54,8 @@ export class Agents {
   remember: RunningAgents['remember'] = () => Promise.resolve();
   readonly known: CardConversations;
   readonly search: ConversationSearch;
+  /** Once the areas are there. */
+  chats!: Chats;
   private readonly options: AgentsOptions;
   private readonly accounts: Accounts;
   private readonly conversations = new Conversations();
@@ -82,7 +85,8 @@ export class Agents {
     const shared = { workspaces, places, terminals, cards, accounts, known, conversations, starts, events };
     const running = new RunningAgents({ ...shared, sessions });
     this.remember = running.remember.bind(running);
-    const restarts = new Restarts({ ...shared, running });
+    const inChat = (card: string): void => this.chats.restart(card);
+    const restarts = new Restarts({ ...shared, running, inChat });
     const attention = new Attention({
       ...{
         cards,
@@ -96,13 +100,10 @@ export class Agents {
       isConnected: places.isConnected.bind(places),
     });
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
-    const watch: AgentWatch = new AgentWatch({
-      ...shared,
-      running,
-      attention,
-      converting: conversions.phases,
-      inConversation: (card) => void agents.nameByItself(card).catch(report),
-    });
+    const inConversation = (card: TerminalCard): void => void agents.nameByItself(card).catch(report);
+    const converting = conversions.phases;
+    const watch: AgentWatch = new AgentWatch({ ...shared, running, attention, converting, inConversation });
+    this.chats = new Chats({ ...shared, db: this.options.db, running, attention, inConversation });
     const title = async (prompts: readonly string[]): Promise<string> => {
       const { shell } = await places.of(LOCAL);
       return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });
@@ -117,7 +118,8 @@ export class Agents {
       follow(change, agents, restarts);
     });
     workspaces.listed.on(countCards);
-    return [agents.area, accountArea.area, attentionArea(attention, running.conversationIn.bind(running))];
+    const session = running.conversationIn.bind(running);
+    return [agents.area, accountArea.area, attentionArea(attention, session), this.chats.area];
   }
 }
 

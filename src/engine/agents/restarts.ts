@@ -21,6 +21,8 @@ export interface RestartsOptions {
   readonly running: RunningAgents;
   readonly conversations: Conversations;
   readonly known: CardConversations;
+  /** Starts the agent of a card's chat again, if there is one. */
+  inChat(card: string): void;
 }
 
 /** With what belongs to the conversation beside its file. */
@@ -79,7 +81,7 @@ export class Restarts {
   private async restart({ id, terminal }: TerminalCard, place: Place): Promise<void> {
     const { starts, running } = this.options;
     const agent = (await running.on(terminal.target)).find(({ card }) => card.id === id);
-    if (!agent) return; // it starts in its new account when somebody opens it
+    if (!agent) return this.options.inChat(id); // without one, it starts in its new account when somebody opens it
     const start = await starts.start(id, terminal, place);
     if (start) await new Pane(place, agent.session.server, agent.running.pane).restart(start);
   }

@@ -6,11 +6,11 @@ import { machineKey, type Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import type { AgentInCard } from '../agents/running-agents.ts';
 import type { Events } from '../method.ts';
-import type { TerminalCards } from '../sessions/terminal-cards.ts';
+import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { StateEvent } from '../state-event.ts';
 import type { ViewState } from '../workspaces/view-state.ts';
 import type { Reach } from './reach.ts';
-import type { AgentSigns, Sign } from './signs.ts';
+import type { AgentSigns, Ending, Sign } from './signs.ts';
 import { stepBetween } from './step.ts';
 
 export interface AlertSettings {
@@ -36,8 +36,16 @@ export interface AttentionOptions {
 
 type Alert = Pick<AttentionItem, 'kind' | 'reason' | 'text' | 'since'>;
 
+/** An agent, wherever it runs. */
+interface Watched {
+  readonly card: Pick<TerminalCard, 'id' | 'terminal'>;
+  /** It tells by itself what it does; the others are looked at. */
+  readonly tells: boolean;
+  ending(): Promise<Ending | null>;
+}
+
 interface Followed {
-  readonly agent: AgentInCard;
+  readonly agent: Watched;
   readonly sign: Sign;
   /** Since when it has been doing this. */
   readonly since: string;
@@ -91,9 +99,21 @@ export class Attention {
     const running = new Map(agents.map((agent) => [agent.card.id, agent]));
     for (const [card, { agent }] of this.followed) {
       const isHere = machineKey(agent.card.terminal.target) === machineKey(target);
-      if (isHere && !running.has(card)) this.left(card);
+      if (isHere && !agent.tells && !running.has(card)) this.left(card);
     }
-    for (const [card, agent] of running) this.see(card, agent, signs.get(card)!);
+    for (const [card, agent] of running) {
+      if (this.followed.get(card)?.agent.tells) continue; // it is about to leave the terminal
+      const ending = (): Promise<Ending | null> => this.options.signs.ending(agent);
+      this.see({ card: agent.card, tells: false, ending }, signs.get(card)!);
+    }
+    this.tell();
+  }
+
+  /** An agent that speaks with this program tells what it does. `sign`: null when it has ended. */
+  followChat(card: TerminalCard, sign: Sign | null, ending: () => Ending | null): void {
+    const followed = this.followed.get(card.id);
+    if (sign) this.see({ card, tells: true, ending: () => Promise.resolve(ending()) }, sign);
+    else if (followed?.agent.tells) this.left(card.id);
     this.tell();
   }
 
@@ -133,7 +153,8 @@ export class Attention {
     for (const { timer } of this.coming.values()) clearTimeout(timer);
   }
 
-  private see(card: string, agent: AgentInCard, sign: Sign): void {
+  private see(agent: Watched, sign: Sign): void {
+    const card = agent.card.id;
     const before = this.followed.get(card);
     const step = stepBetween(before?.sign, sign);
     const since = before?.sign.doing === sign.doing ? before.since : new Date().toISOString();
@@ -158,18 +179,18 @@ export class Attention {
     this.alerts.delete(card);
   }
 
-  private announce(agent: AgentInCard, kind: Alert['kind'], after: number): void {
+  private announce(agent: Watched, kind: Alert['kind'], after: number): void {
     const coming = { timer: setTimeout(() => this.raise(agent, kind, coming).catch(report), after).unref() };
     this.coming.set(agent.card.id, coming);
   }
 
-  private async raise(agent: AgentInCard, kind: Alert['kind'], coming: object): Promise<void> {
+  private async raise(agent: Watched, kind: Alert['kind'], coming: object): Promise<void> {
     const { id: card } = agent.card;
     if (this.isSeen(card)) {
       this.coming.delete(card);
       return this.note(card, 'seen');
     }
-    const ending = await this.options.signs.ending(agent).catch((error: unknown) => {
+    const ending = await agent.ending().catch((error: unknown) => {
       report(error); // its machine is out of reach: what the agent said is not known, but it has stopped
       return { reason: 'Terminou', text: '' };
     });

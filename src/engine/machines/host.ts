@@ -1,5 +1,5 @@
 // One server, as a machine on which sessions run. Everything goes over one shared connection, which the first need opens.
-import { spawn, type ChildProcess } from 'node:child_process';
+import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -128,6 +128,11 @@ export class Host implements RemoteMachine {
   open(argv: readonly string[], size: Size, events: PtyEvents): Pty {
     const program = ['ssh', '-tt', ...SHARED, DESTINATION, remoteCommand(argv, this.shell)];
     return new Pty({ argv: program, cwd: this.services.folder, env: clientEnvironment() }, size, events);
+  }
+
+  pipe(argv: readonly string[]): ChildProcessWithoutNullStreams {
+    const args = [...SHARED, DESTINATION, remoteCommand(argv, this.shell)];
+    return spawn('ssh', args, { cwd: this.services.folder, env: clientEnvironment(), detached: true });
   }
 
   async run(argv: readonly string[], input?: Uint8Array): Promise<Result> {

@@ -88,6 +88,8 @@ export interface TerminalOptions {
 }
 
 export class Terminals implements TerminalStream {
+  /** Resolves when nothing else runs the card's agent. */
+  mayStart: (card: string) => Promise<void> = () => Promise.resolve();
   readonly area: EngineArea;
   readonly places: Places;
   private readonly cards: CardSource;
@@ -226,6 +228,7 @@ export class Terminals implements TerminalStream {
 
   private async attach(card: CardPlace, size: Size, retry: boolean): Promise<{ channel: number }> {
     const { node: id } = card;
+    await this.mayStart(id);
     await this.ending.get(id);
     this.ended.delete(id);
     const place = await this.places.of(this.specOf(card).target, retry);

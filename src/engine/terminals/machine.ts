@@ -1,3 +1,4 @@
+import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { homedir } from 'node:os';
 import { runProgram, type Result } from '../run-program.ts';
 import { Pty, type PtyEvents } from './pty.ts';
@@ -7,6 +8,8 @@ import type { Size } from './session.ts';
 export interface Machine {
   /** Starts a program with a terminal of its own. */
   open(argv: readonly string[], size: Size, events: PtyEvents): Pty;
+  /** Starts a program without a terminal; what it reads and prints goes through pipes. It leads a process group. */
+  pipe(argv: readonly string[]): ChildProcessWithoutNullStreams;
   /** Runs a program to its end. Any exit code is an answer; only a program that cannot be started is an error. */
   run(argv: readonly string[], input?: Uint8Array): Promise<Result>;
   /** Whether the machine can be reached now; left out for one that always can. */
@@ -22,6 +25,10 @@ export class LocalMachine implements Machine {
 
   open(argv: readonly string[], size: Size, events: PtyEvents): Pty {
     return new Pty({ argv, cwd: homedir(), env: this.env }, size, events);
+  }
+
+  pipe([file = '', ...args]: readonly string[]): ChildProcessWithoutNullStreams {
+    return spawn(file, args, { cwd: homedir(), env: this.env, detached: true });
   }
 
   run(argv: readonly string[], input?: Uint8Array): Promise<Result> {

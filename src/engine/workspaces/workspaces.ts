@@ -34,6 +34,8 @@ export class Workspaces {
   addFiles: (workspace: string, intent: IntentOf<'addFiles'>) => Promise<IntentResult> = () => {
     throw new EngineError('unsupported', 'Este motor não põe arquivos no canvas.');
   };
+  /** Whether a wish that is sound must wait. Nothing changes then: who asked for it is told so otherwise. */
+  holds: (intent: Intent) => boolean = () => false;
   /** A workspace has left the list, or come back to it. */
   readonly listed = new Signal<void>();
   private readonly ledger: Ledger;
@@ -111,6 +113,7 @@ export class Workspaces {
     const held = this.ledger.get(id);
     if (rev !== held.rev) throw new EngineError('stale', 'O workspace mudou desde então.', this.open(id));
     if (intent.kind === 'undo' || intent.kind === 'redo') return this.takeStep(id, intent);
+    if (this.holds(intent)) return { rev };
 
     const { storage } = this.ledger;
     const before = held.workspace;

@@ -33,6 +33,11 @@ export function actionBarHost(app: App): ActionBarHost {
     editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
     reveal: onCard((card) => card instanceof FileCard && void app.cardActions.reveal(card).catch(report)),
     convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
+    chatMode: (id, on) => {
+      const board = canvas.current;
+      const card = board?.cards.get(id);
+      if (card instanceof TerminalCard) app.extras.use(({ chat }) => chat.setMode(board!, card, on));
+    },
     duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
     fileTree: onTerminal((card) => treeBeside(app, card)),
     shellBeside: (id) => void terminalCommands.shellBeside(id).catch(report),

@@ -107,7 +107,7 @@ export async function cardItems(
   const editorEntries = terminal && has('editors') ? await editors.menuEntries(terminal) : null;
   const entries: MenuEntry[] = [];
   if (one) entries.push(item('rename', t('Renomear…'), () => canvas.rename(card)));
-  if (terminal) entries.push(...terminalItems(app, terminal));
+  if (terminal) entries.push(...terminalItems(app, board, terminal));
   if (editorEntries) entries.push(submenu('editor', t('Abrir no editor'), 'editors', () => editorEntries));
   if (terminal) entries.push(...pinItem(app, board, terminal));
   if (terminals.length > 0) {
@@ -145,7 +145,7 @@ export async function cardItems(
   return entries;
 }
 
-function terminalItems(app: App, card: TerminalCard): MenuEntry[] {
+function terminalItems(app: App, board: Board, card: TerminalCard): MenuEntry[] {
   const { cardActions, outside, terminalCommands } = app;
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
@@ -154,7 +154,12 @@ function terminalItems(app: App, card: TerminalCard): MenuEntry[] {
     const more = { name: 'name-ai', disabled: card.naming, title };
     entries.push(item('nameByAI', t('Renomear com IA'), () => cardActions.nameByAI(card), more));
   }
-  if (has('convert') && outside.canConvert(card.id)) {
+  if (has('chat') && card.canChat) {
+    const shows = card.showsChat;
+    const run = () => app.extras.use(({ chat }) => chat.setMode(board, card, !shows));
+    const label = shows ? t('Ver como terminal') : t('Ver como chat');
+    entries.push(item(shows ? 'terminal' : 'chat', label, run, { hint: 'Ctrl⇧J' }));
+  } else if (has('convert') && outside.canConvert(card.id)) {
     entries.push(item('convert', t('Converter…'), () => outside.confirm(card.workspaceId, card.id, card.node.title)));
   }
   entries.push(item('duplicate', t('Duplicar'), () => terminalCommands.duplicate(card.id), { hint: 'Ctrl⇧D' }));

@@ -88,7 +88,7 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
     cables: has('cables'),
     links:
       view && ids.length === 1 ? view.connections.filter(({ from, to }) => from === ids[0] || to === ids[0]).length : 0,
-    chat: null,
+    chat: terminal && has('chat') && one.canChat ? { shows: one.showsChat } : null,
     fileFace: null,
     terminal,
     tree: terminal && has('files'),

@@ -88,7 +88,8 @@ export class Clipboard {
     const field = focusedField();
     if (field) return insertText(field, await native().readClipboard());
     if (currentSheet()) return;
-    const terminal = this.canvas.current?.terminals.find((card) => card.keyboardInside && !card.showsChat);
+    const hasKeyboard = (card: TerminalCard) => (card.showsChat ? card.chat?.hasFocus : card.keyboardInside);
+    const terminal = this.canvas.current?.terminals.find(hasKeyboard);
     if (terminal) return this.paster.intoTerminal(terminal);
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('paste');
     const board = this.canvas.current;

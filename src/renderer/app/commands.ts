@@ -130,6 +130,13 @@ function fixed(app: App): Command[] {
     { id: 'focusMode', label: t('Modo foco'), keys: 'Ctrl⇧↵', run: { kind: 'focusMode' } },
     { id: 'standardMode', label: t('Modo padrão'), keys: 'leader ↵', run: { kind: 'standardMode' } },
     {
+      id: 'chatToggle',
+      label: t('Alternar Chat e Terminal'),
+      keys: 'Ctrl⇧J',
+      run: { kind: 'chatToggle' },
+      feature: 'chat',
+    },
+    {
       id: 'allSessions',
       label: t('Todas as sessões'),
       keys: 'Ctrl⇧H',

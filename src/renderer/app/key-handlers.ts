@@ -18,6 +18,7 @@ export function keyHandlers(app: App): KeyHandlers {
     shellBeside: () => void terminalCommands.shellBeside().catch(report),
     fileTree: () => treeForTerminal(app),
     find: () => terminalCommands.find(),
+    chatToggle: () => app.extras.use(({ chat }) => chat.toggle()),
     clearTerminal: () => terminalCommands.clear(),
     terminalFont: ({ delta }) => void terminalCommands.changeFont(delta).catch(report),
     group: () => grouping.group(),

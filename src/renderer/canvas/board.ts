@@ -36,6 +36,9 @@ import type { TerminalCard } from './terminal.ts';
 const Z_CARD = 10;
 const Z_SELECTED = 100_000;
 
+/** Chat pages of a workspace that has been hidden this long free their memory. */
+const HIDDEN_RELEASE_MS = 5 * 60_000;
+
 /** The cable being pulled from a card to the pointer, or to the card under it. */
 export interface LinkPreview {
   from: string;
@@ -91,6 +94,7 @@ export class Board extends AwayCards {
   onTouch: ((id: string) => void) | null = null;
 
   private engineReady = false;
+  private hiddenTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly held = new Set<string>();
   private readonly kinds = new WeakMap<CardView, CardKind | null>();
   private ranks = new Map<string, number>();
@@ -219,9 +223,14 @@ export class Board extends AwayCards {
 
   setVisible(visible: boolean): void {
     this.el.classList.toggle('hidden', !visible); // invisible, not removed: what is inside needs its sizes
+    clearTimeout(this.hiddenTimer);
+    const release = () => this.terminals.forEach((terminal) => terminal.face.release());
+    if (visible) for (const terminal of this.terminals) terminal.face.restore();
+    else this.hiddenTimer = setTimeout(release, HIDDEN_RELEASE_MS);
   }
 
   dispose(): void {
+    clearTimeout(this.hiddenTimer);
     for (const card of this.cards.values()) card.dispose();
     this.cards.clear();
     this.el.remove();

@@ -4,9 +4,10 @@
 //   terminal-attach    the channel to the engine            terminal-lens      renderer, size and sharpness
 //   terminal-output    flow control and pacing              terminal-history   scrolling back in the session
 //   terminal-mouse     selecting and clicking               terminal-keys      which keys the emulator gets
+//   terminal-face      the agent's chat in its place
 
 import { Terminal } from '@xterm/xterm';
-import { namesByAI } from '../../shared/coding-agents.ts';
+import { canChat, codingAgent, namesByAI } from '../../shared/coding-agents.ts';
 import { Disposers } from '../../shared/disposers.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
@@ -19,10 +20,12 @@ import { WORKSPACE_COLORS } from '../workspace-colors.ts';
 import { cardHooks } from './card-hooks.ts';
 import { CardView } from './card.ts';
 import { footerPlace } from './tab-icon.ts';
+import type { ChatView } from './chat-view.ts';
 import { TerminalFind } from './term-find.ts';
 import { TerminalActivity } from './terminal-activity.ts';
 import { TerminalChannel, type ChannelState } from './terminal-attach.ts';
 import { clipboardWrite, pasteSafe } from './terminal-clipboard.ts';
+import { TerminalFace } from './terminal-face.ts';
 import { TerminalHistory } from './terminal-history.ts';
 import { terminalKey } from './terminal-keys.ts';
 import { forgetBaseCell, lensQueue, TerminalLens, type TerminalRenderer } from './terminal-lens.ts';
@@ -68,6 +71,7 @@ export class TerminalCard extends CardView {
 
   private readonly host = h('div', 'term-host');
   private readonly footText = h('bdi');
+  readonly face = new TerminalFace(this);
   readonly overlay = new TerminalOverlay(() => void this.channel.act());
   private readonly owned = new Disposers();
   readonly term: Terminal;
@@ -119,6 +123,7 @@ export class TerminalCard extends CardView {
 
     allTerminals.add(this);
     this.lens.fit();
+    this.face.apply();
     this.showFace();
     this.showOverlay();
   }
@@ -236,6 +241,16 @@ export class TerminalCard extends CardView {
     return this.node.terminal?.chat === true && has('chat');
   }
 
+  /** The agent has a chat. */
+  get canChat(): boolean {
+    const agent = codingAgent(this.node.terminal?.agent);
+    return agent !== null && canChat(agent);
+  }
+
+  get chat(): ChatView | null {
+    return this.face.chat;
+  }
+
   get hasFocus(): boolean {
     return this.host.contains(document.activeElement);
   }
@@ -264,6 +279,7 @@ export class TerminalCard extends CardView {
 
   setEngine(ready: boolean): void {
     this.channel.setEngine(ready);
+    this.face.setEngine(ready);
   }
 
   /** The card's workspace came to the screen. */
@@ -272,7 +288,8 @@ export class TerminalCard extends CardView {
   }
 
   reconnect(): void {
-    this.channel.reconnect();
+    if (this.showsChat) this.face.reconnect();
+    else this.channel.reconnect();
   }
 
   networkChanged(): void {
@@ -287,7 +304,7 @@ export class TerminalCard extends CardView {
     if (this.channel.input(bytes) && performance.now() - this.keyAt < TYPED_MS) this.onTyped?.();
   }
 
-  private showOverlay(): void {
+  showOverlay(): void {
     const place = cardHooks.placeName(this.target);
     const info = this.showsChat ? null : overlayFor(this.phase, this.target, place);
     this.overlay.show(info);
@@ -350,7 +367,10 @@ export class TerminalCard extends CardView {
   }
 
   override showFind(): void {
-    if (this.showsChat) return;
+    if (this.showsChat) {
+      this.chat?.call('find');
+      return;
+    }
     if (!this.find) {
       this.find = new TerminalFind(this.term, () => this.term.focus());
       this.content.append(this.find.el);
@@ -425,7 +445,16 @@ export class TerminalCard extends CardView {
     this.channel.resume();
   }
 
+  override setUndoByTab(on: boolean): void {
+    super.setUndoByTab(on);
+    if (this.showsChat) this.chat?.undoToCanvas(on); // the page receives the keys
+  }
+
   override focusContent(): void {
+    if (this.showsChat) {
+      this.chat?.focus();
+      return;
+    }
     if (this.el.isConnected) this.open();
     this.term.focus();
   }
@@ -435,12 +464,14 @@ export class TerminalCard extends CardView {
   }
 
   override updated(): void {
+    this.face.apply();
     this.showFace();
   }
 
   override dispose(): void {
     allTerminals.delete(this);
     openingQueue.remove(this);
+    this.face.dispose();
     this.channel.dispose();
     this.activity.dispose();
     this.find?.dispose();

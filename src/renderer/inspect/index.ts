@@ -8,6 +8,7 @@ import { attentionReaders } from './attention.ts';
 import { boardItemReaders } from './board-items.ts';
 import { canvasReaders } from './canvas.ts';
 import { cloudReaders } from './cloud.ts';
+import { chatReaders } from './chat.ts';
 import { historyReaders } from './history.ts';
 import { noteReaders } from './notes.ts';
 import { operations } from './operations.ts';
@@ -34,6 +35,7 @@ export function installInspection(app: App): void {
     ...treeReaders(app),
     ...noteReaders(app),
     ...boardItemReaders(app),
+    ...chatReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };

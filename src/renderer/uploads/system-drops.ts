@@ -66,9 +66,13 @@ export class SystemDrops {
     this.marked = terminal;
     if (!terminal) return;
     terminal.el.classList.add('drop-target');
-    const remote = terminal.target.kind === 'host';
-    terminal.body.dataset.drop = remote ? t('Soltar para enviar ao servidor') : t('Soltar para colar o caminho');
+    terminal.body.dataset.drop = dropWords(terminal);
   }
+}
+
+function dropWords({ showsChat, target }: TerminalCard): string {
+  if (showsChat) return t('Soltar para anexar ao chat');
+  return target.kind === 'host' ? t('Soltar para enviar ao servidor') : t('Soltar para colar o caminho');
 }
 
 function refuse(event: DragEvent): void {

@@ -9,6 +9,7 @@ import type { TerminalCard } from '../canvas/terminal.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
+import type { ChatFiles } from './chat-files.ts';
 import { refusedPathsWarning, typedPaths, typeRefused, type QuoteStyle } from './typed-paths.ts';
 import {
   base64Bytes,
@@ -26,6 +27,8 @@ export interface UploadHost {
   platform(): string | null;
   /** Gives the card the keyboard, when it is still on screen. */
   focus(terminal: TerminalCard): void;
+  /** What takes the files of cards that show their chat. */
+  inChat(run: (files: ChatFiles) => Promise<void>): void;
 }
 
 const isRemote = ({ target }: TerminalCard): boolean => target.kind === 'host';
@@ -42,6 +45,7 @@ export class Uploads {
   }
 
   async paste(terminal: TerminalCard): Promise<void> {
+    if (terminal.showsChat) return this.host.inChat((chat) => chat.paste(terminal));
     const remote = isRemote(terminal);
     const found = await native().clipboardPayload(remote, true);
     switch (found.kind) {
@@ -59,6 +63,7 @@ export class Uploads {
 
   async drop(terminal: TerminalCard, files: readonly File[]): Promise<void> {
     if (files.length === 0) return;
+    if (terminal.showsChat) return this.host.inChat((chat) => chat.drop(terminal, files));
     const paths = await Promise.all(files.map((file) => native().pathForFile(file)));
     if (!isRemote(terminal) && paths.every(Boolean)) return this.type(terminal, paths);
     const total = files.reduce((sum, { size }) => sum + size, 0);
@@ -116,7 +121,7 @@ export class Uploads {
     return paths;
   }
 
-  private refuseTotal(bytes: number): null {
+  refuseTotal(bytes: number): null {
     return this.refuse(t('Grande demais para colar: %@ (até %@).', megabytes(bytes), megabytes(MAX_UPLOAD_BYTES)));
   }
 

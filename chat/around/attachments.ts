@@ -1,0 +1,61 @@
+// Pictures that go with the next message.
+import type { ChatImage } from '../../src/shared/chat.ts';
+import { button, byId, el, icon, wrap } from '../element.ts';
+import { tell } from '../link.ts';
+import { state } from '../state.ts';
+import { t } from '../texts.ts';
+import { renderSend } from './send-button.ts';
+
+const TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
+
+const list = byId('attachments');
+
+export function renderAttachments(): void {
+  list.replaceChildren(...state.attachments.map(thumbnail));
+  renderSend();
+}
+
+function thumbnail(image: ChatImage): HTMLElement {
+  const picture = el('img');
+  picture.src = `data:${image.mediaType};base64,${image.data}`;
+  picture.alt = t('Imagem anexada');
+  const away = button('', 'attachment-away', () => {
+    state.attachments = state.attachments.filter((other) => other !== image);
+    renderAttachments();
+    byId('input').focus();
+  });
+  away.append(icon('cross'));
+  away.title = away.ariaLabel = t('Tirar esta imagem');
+  return wrap('div', 'attachment', picture, away);
+}
+
+export function attachImages(images: readonly ChatImage[]): void {
+  state.attachments = [...state.attachments, ...images];
+  renderAttachments();
+}
+
+/** A larger picture goes the way of dropped files: the window shrinks it to what a message carries. */
+const LARGE = 1_000_000;
+
+/** Takes only the kinds of pictures that agents read. */
+export function addImageFile(file: File): void {
+  if (!TYPES.includes(file.type)) return;
+  if (file.size > LARGE) {
+    tell({ kestDrop: { files: [file] } });
+    return;
+  }
+  const reader = new FileReader();
+  reader.addEventListener('load', () => {
+    const address = String(reader.result);
+    attachImages([{ mediaType: file.type as ChatImage['mediaType'], data: address.slice(address.indexOf(',') + 1) }]);
+  });
+  reader.readAsDataURL(file);
+}
+
+/** A paste that carries pictures brings those and no text. */
+export function pasteImages(paste: ClipboardEvent): void {
+  const files = [...(paste.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+  if (files.length === 0) return;
+  paste.preventDefault();
+  files.forEach(addImageFile);
+}

@@ -1,0 +1,81 @@
+// The message box. Whatever changes its text for the person does it as typing would, so that one undo takes it back; the
+// engine is told of every change, so that an unsent text outlives a quit or a reload.
+import { findHasKeyboard } from '../conversation/find.ts';
+import { byId } from '../element.ts';
+import { post } from '../link.ts';
+import { renderSend } from './send-button.ts';
+
+export const input = byId<HTMLTextAreaElement>('input');
+
+/** Of the page's height; beyond it the box scrolls. */
+const TALLEST = 0.4;
+
+let savedDraft = '';
+
+export function saveDraft(): void {
+  if (input.value === savedDraft) return;
+  savedDraft = input.value;
+  post({ type: 'draft', text: savedDraft });
+}
+
+/** An empty box has one line, however long its placeholder is. */
+export function autosize(): void {
+  const { style } = input;
+  style.height = '';
+  if (input.value === '') {
+    style.overflowY = 'hidden';
+    return;
+  }
+  const limit = Math.floor(innerHeight * TALLEST);
+  const height = input.scrollHeight;
+  style.height = `${Math.min(height, limit)}px`;
+  style.overflowY = height > limit ? 'auto' : 'hidden';
+}
+
+/** After every change of the text. */
+export function boxChanged(): void {
+  saveDraft();
+  autosize();
+  renderSend();
+}
+
+export function emptyBox(): void {
+  input.value = '';
+  boxChanged();
+}
+
+const withLineFeeds = (text: string): string => text.replace(/\r\n?/g, '\n');
+
+/** Replaces the characters from `from` up to `to`; the caret stands after the new text. */
+export function typeOver(from: number, to: number, text: string): void {
+  const { value } = input;
+  const typed = withLineFeeds(text);
+  const expected = withLineFeeds(value.slice(0, from)) + typed + value.slice(to);
+  if (expected === value) return;
+  input.focus();
+  input.setSelectionRange(from, to);
+  document.execCommand(typed ? 'insertText' : 'delete', false, typed); // the only way into the box's own undo
+  if (input.value !== expected) input.value = expected;
+  input.setSelectionRange(from + typed.length, from + typed.length);
+}
+
+export function focusInput(): void {
+  if (!findHasKeyboard()) input.focus();
+}
+
+/** The text typed before a quit or a reload; it never replaces what was typed since. */
+export function restoreDraft(text: string): void {
+  if (input.value !== '' || !text) return;
+  input.value = savedDraft = text;
+  autosize();
+  renderSend();
+}
+
+/** Types a text in at the caret, apart from the word before it. */
+export function insertText(text: string): void {
+  const at = input.selectionStart;
+  const apart = /\S$/.test(input.value.slice(0, at)) ? ' ' : '';
+  typeOver(at, at, apart + text);
+  input.focus();
+  boxChanged();
+}

@@ -1,0 +1,45 @@
+// What follows every update: the empty page, the message box's words, the chips, the status line, the send button and the
+// banner.
+import { byId } from '../element.ts';
+import { agentLabel, agentName, effortName, modeName, ULTRA } from '../names.ts';
+import { state } from '../state.ts';
+import { t } from '../texts.ts';
+import { renderBanner } from './banner.ts';
+import { renderContext } from './context-ring.ts';
+import { pendingPermission } from './dock.ts';
+import { currentEffort, currentModel, effortLevels } from './levels.ts';
+import { renderSend } from './send-button.ts';
+import { renderStatus } from './status.ts';
+
+const empty = byId('empty');
+const emptyTitle = byId('empty-title');
+const input = byId<HTMLTextAreaElement>('input');
+const modeChip = byId('mode-chip');
+const modelChip = byId('model-chip');
+const effortChip = byId('effort-chip');
+
+function write(chip: HTMLElement, words: string): void {
+  if (chip.textContent !== words) chip.textContent = words;
+  chip.hidden = words === '';
+}
+
+export function renderChrome(): void {
+  const { info, items } = state;
+  empty.hidden = items.size > 0;
+  emptyTitle.textContent = agentLabel();
+
+  const effort = currentEffort();
+  write(modelChip, currentModel()?.name ?? info.model ?? '');
+  write(effortChip, effortLevels().length === 0 ? '' : effort ? effortName(effort) : t('Effort padrão'));
+  effortChip.classList.toggle('ultra', ULTRA.has(effort ?? ''));
+  write(modeChip, info.permissionMode ? modeName(info.permissionMode) : '');
+
+  const agent = agentName();
+  input.placeholder = input.ariaLabel = pendingPermission()
+    ? t('Ou diga ao {0} o que fazer em vez disso…', agent)
+    : t('Responder ao {0}…', agent);
+  renderContext();
+  renderStatus();
+  renderSend();
+  renderBanner();
+}

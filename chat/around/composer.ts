@@ -1,0 +1,32 @@
+// The bottom of the page: the message box and its buttons.
+import { byId, icon } from '../element.ts';
+import { post } from '../link.ts';
+import { pasteImages } from './attachments.ts';
+import { autosize, input, saveDraft } from './box.ts';
+import { renderSend } from './send-button.ts';
+import { send } from './send.ts';
+import { updateMenuFromInput } from './word-menus.ts';
+
+const composer = byId('composer');
+const clip = byId('attach');
+
+export function installComposer(): void {
+  input.addEventListener('input', () => {
+    saveDraft();
+    autosize();
+    renderSend();
+    updateMenuFromInput();
+  });
+  input.addEventListener('paste', pasteImages);
+  addEventListener('resize', autosize);
+  composer.addEventListener('submit', (event) => event.preventDefault());
+  byId('send').addEventListener('click', () => send());
+  clip.append(icon('clip'));
+  clip.addEventListener('click', () => post({ type: 'pick' }));
+  // whatever is pressed around the box, it has the keyboard
+  composer.addEventListener('mousedown', (press) => {
+    if (press.target === input) return;
+    press.preventDefault();
+    input.focus();
+  });
+}

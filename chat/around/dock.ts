@@ -1,0 +1,55 @@
+// What the agent asks of the person, as cards at the end of the conversation. A card lives as long as its request, with
+// all that the person chose and typed in it.
+import type { ChatRequest } from '../../src/shared/chat.ts';
+import { byId } from '../element.ts';
+import { state } from '../state.ts';
+import { permissionCard } from './permission-card.ts';
+import { questionCard } from './question-card.ts';
+
+export interface RequestCard {
+  readonly el: HTMLElement;
+  /** Answers whether the key, "1" to "9" or "Escape", chose something. */
+  key(key: string): boolean;
+}
+
+const dock = byId('dock');
+const cards = new Map<string, RequestCard>();
+
+/** Forgets the cards of these requests; the next drawing takes them out of the dock. */
+export function forgetCards(isGone: (request: string) => boolean): void {
+  for (const id of [...cards.keys()]) if (isGone(id)) cards.delete(id);
+}
+
+function requestCard(request: ChatRequest): RequestCard {
+  const known = cards.get(request.id);
+  if (known) return known;
+  const card = request.kind === 'question' ? questionCard(request) : permissionCard(request);
+  card.el.dataset.request = request.id;
+  cards.set(request.id, card);
+  return card;
+}
+
+/** One card for each of `state.requests`, in the order in which they came. */
+export function renderDock(): void {
+  const wanted = state.requests.map((request) => requestCard(request).el);
+  for (const card of wanted) if (card.parentElement !== dock) dock.append(card);
+  for (const card of [...dock.children]) {
+    if (wanted.includes(card as HTMLElement)) continue;
+    const hadKeyboard = card.contains(document.activeElement);
+    card.remove();
+    if (hadKeyboard) byId('input').focus({ preventScroll: true }); // the person goes on writing
+  }
+}
+
+export const pendingPermission = (): ChatRequest | undefined =>
+  state.requests.find(({ kind }) => kind === 'permission');
+
+export function answerPermission(key: string): boolean {
+  const request = pendingPermission();
+  return request !== undefined && (cards.get(request.id)?.key(key) ?? false);
+}
+
+export function answerQuestion(key: string): boolean {
+  const request = state.requests.find(({ kind }) => kind === 'question');
+  return request !== undefined && (cards.get(request.id)?.key(key) ?? false);
+}

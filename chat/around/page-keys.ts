@@ -1,0 +1,51 @@
+// Who takes a key, in the message box and elsewhere in the page. A key held down acts once: what it would meet next, such
+// as another request or an agent that just began, the person has not seen yet.
+import { state } from '../state.ts';
+import { closeAside } from './aside.ts';
+import { input } from './box.ts';
+import { answerPermission, answerQuestion, pendingPermission } from './dock.ts';
+import { effortPanel } from './effort.ts';
+import { closeMenu, menuKey } from './menu.ts';
+import { interrupt, send } from './send.ts';
+import { usagePanel } from './usage.ts';
+
+/** Closes what is open, else refuses what the agent asks, else stops the agent. */
+function escape({ repeat }: KeyboardEvent): boolean {
+  if (repeat) return true;
+  if (closeMenu() || usagePanel.close() || effortPanel.close() || closeAside() || answerPermission('Escape'))
+    return true;
+  if (state.status.busy) interrupt();
+  return state.status.busy;
+}
+
+const isDigit = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  /^[1-9]$/.test(key) && !ctrlKey && !altKey && !metaKey;
+
+const permits = ({ key, repeat }: KeyboardEvent): boolean =>
+  repeat ? pendingPermission() !== undefined : answerPermission(key);
+
+function boxKey(event: KeyboardEvent): boolean {
+  const { key, repeat, shiftKey } = event;
+  if (key === 'Enter' && repeat && !shiftKey) return true;
+  if (menuKey(key)) return true;
+  if (key === 'Escape') return escape(event);
+  if (isDigit(event)) return input.value === '' && permits(event);
+  if (key !== 'Enter' || shiftKey) return false;
+  send(event.ctrlKey || event.metaKey);
+  return true;
+}
+
+function pageKey(event: KeyboardEvent): boolean {
+  const { key } = event;
+  if (key === 'Escape') return escape(event);
+  const inField = document.activeElement?.matches('input, textarea');
+  return isDigit(event) && !inField && (permits(event) || (!event.repeat && answerQuestion(key)));
+}
+
+export function installKeys(): void {
+  document.addEventListener('keydown', (event) => {
+    if (event.isComposing) return; // the keys are the input method's
+    const taken = event.target === input ? boxKey(event) : pageKey(event);
+    if (taken) event.preventDefault();
+  });
+}

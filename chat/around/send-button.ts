@@ -1,0 +1,34 @@
+import { byId, el, icon } from '../element.ts';
+import { state } from '../state.ts';
+import { t } from '../texts.ts';
+import { shellCommand } from './written.ts';
+
+const input = byId<HTMLTextAreaElement>('input');
+const send = byId<HTMLButtonElement>('send');
+const composer = byId('composer');
+const field = byId('field');
+
+const shellMark = el('p', '', t('Comando no servidor do cartão · Enter roda, a saída entra na conversa'));
+shellMark.id = 'shell-mark';
+
+/** The button sends what the box holds; with nothing to send, it stops the agent's work. */
+export function renderSend(): void {
+  const typed = input.value.trim() !== '' || state.attachments.length > 0;
+  const stop = state.status.busy && !typed;
+  const look = stop ? 'stop' : typed ? 'ready' : 'idle';
+  if (send.dataset.look !== look) {
+    send.dataset.look = look;
+    send.title = send.ariaLabel = stop ? t('Parar (esc)') : t('Enviar (Enter)');
+    send.replaceChildren(icon(stop ? 'stop' : 'arrowUp'));
+    send.disabled = !stop && !typed;
+  }
+  renderShellMode();
+}
+
+/** Says where a command that begins with "!" will run. */
+function renderShellMode(): void {
+  const on = shellCommand(input.value) !== null && state.attachments.length === 0;
+  composer.classList.toggle('shell', on);
+  if (on && !shellMark.isConnected) field.before(shellMark);
+  else if (!on) shellMark.remove();
+}

@@ -1,0 +1,142 @@
+// The line at the end of the conversation: what the agent does, for how long, and what it waits for.
+import type { ChatCompacting } from '../../src/shared/chat.ts';
+import { byId } from '../element.ts';
+import { post } from '../link.ts';
+import { agentName } from '../names.ts';
+import { state } from '../state.ts';
+import { t } from '../texts.ts';
+import { seconds } from '../words.ts';
+import { backgroundWork, runningWords } from './work-words.ts';
+
+/** How long a working agent may say nothing, in seconds. */
+const SILENCE = 60;
+/** While it summarizes: once it gave signs of life, and before. */
+const COMPACT_SILENCE = { beating: 90, quiet: 600 };
+
+const line = byId('status');
+const text = byId('status-text');
+const time = byId('status-time');
+const action = byId('status-action');
+const hint = byId('status-hint');
+const stay = byId('cancel-switch');
+
+interface Situation {
+  readonly waiting: boolean;
+  readonly busy: boolean;
+  readonly sending: boolean;
+  readonly background: boolean;
+  /** Seconds without a word from an agent that should be working. */
+  readonly quiet: number;
+  readonly silent: boolean;
+  readonly summary: ChatCompacting | null;
+}
+
+function situation(): Situation {
+  const { requests, status, sending } = state;
+  const waiting = requests.length > 0;
+  const { busy } = status;
+  const quiet = busy && !waiting && !runsTool() ? (Date.now() - state.lastHeard) / 1000 : 0;
+  const compacting = (busy && status.compacting) || null;
+  const beating = compacting && compacting.beats > 1;
+  const limit = !compacting ? SILENCE : beating ? COMPACT_SILENCE.beating : COMPACT_SILENCE.quiet;
+  const silent = busy && !waiting && quiet >= limit;
+  return {
+    waiting,
+    busy,
+    sending: !waiting && !busy && sending.size > 0,
+    background: backgroundWork().running.length > 0,
+    quiet,
+    silent,
+    summary: waiting || silent ? null : compacting,
+  };
+}
+
+function runsTool(): boolean {
+  for (const item of state.items.values()) if (item.kind === 'tool' && item.tool?.status === 'running') return true;
+  return false;
+}
+
+export function renderStatus(): void {
+  const now = situation();
+  const { waiting, busy, sending, background, silent, summary } = now;
+  const { switchPending } = state;
+  line.hidden = state.connection.state !== 'live' || !(waiting || busy || sending || background || switchPending);
+  if (line.hidden) return;
+  const resting = !waiting && !busy && !sending;
+  const looks = {
+    waiting,
+    sending,
+    working: busy && !waiting,
+    silent,
+    compacting: summary !== null,
+    background: resting && background,
+  };
+  for (const [look, on] of Object.entries(looks)) line.classList.toggle(look, on);
+  const asksPermission = state.requests.some(({ kind }) => kind === 'permission');
+  write(text, words(now, resting));
+  write(time, clock(now));
+  action.hidden = !silent;
+  stay.hidden = !switchPending;
+  write(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 permite · esc nega') : '');
+}
+
+/** The line is drawn every second, and is selected and read aloud. */
+function write(el: HTMLElement, words: string): void {
+  if (el.textContent !== words) el.textContent = words;
+}
+
+function words(now: Situation, resting: boolean): string {
+  const { waiting, busy, background } = now;
+  const parts = [resting ? backgroundNames() : turnWords(now)];
+  if (background && !waiting) {
+    const { agents, commands } = backgroundWork();
+    if (agents > 0) parts.push(runningWords(agents));
+    if (commands > 0 && !resting) parts.push(t('{0} em segundo plano', commands));
+  }
+  if (state.switchPending) {
+    const opens = t('o terminal abre quando terminar');
+    if (!busy && !waiting && !background) return opens;
+    parts.push(opens);
+  }
+  return parts.join(' · ');
+}
+
+function turnWords({ waiting, sending, silent, quiet, summary }: Situation): string {
+  const agent = agentName();
+  if (waiting) {
+    return state.requests.some(({ kind }) => kind === 'permission')
+      ? t('Esperando você: o {0} pediu permissão', agent)
+      : t('Esperando você: o {0} perguntou', agent);
+  }
+  if (sending) return t('Enviando…');
+  if (silent) return t('Sem notícias do {0} há {1}', agent, seconds(quiet * 1000));
+  if (summary) return summary.automatic ? t('Contexto cheio: resumindo a conversa…') : t('Resumindo a conversa…');
+  return state.status.activity || t('Trabalhando');
+}
+
+function backgroundNames(): string {
+  const { running } = backgroundWork();
+  const names = running.map(({ name, description }) => name || description).filter((name) => name);
+  if (names.length === 0) return t('Em segundo plano');
+  const more = names.length > 2 ? ` ${t('e mais {0}', names.length - 2)}` : '';
+  return t('Em segundo plano: {0}', names.slice(0, 2).join(', ') + more);
+}
+
+function clock({ waiting, busy, silent, summary }: Situation): string {
+  const now = Date.now();
+  const { busySince } = state;
+  if (summary) {
+    const since = summary.since && summary.since <= now ? summary.since : busySince;
+    return since === null ? '' : seconds(now - since);
+  }
+  return busy && !waiting && !silent && busySince !== null ? t('há {0}', seconds(now - busySince)) : '';
+}
+
+export function installStatus(): void {
+  action.addEventListener('click', () => {
+    state.lastHeard = Date.now();
+    post({ type: 'retry' });
+    renderStatus();
+  });
+  stay.addEventListener('click', () => post({ type: 'cancelSwitch' }));
+}

@@ -1,0 +1,34 @@
+import type { ResultItem, ResultStats } from '../../src/shared/chat.ts';
+import { icon, wrap } from '../element.ts';
+import { state } from '../state.ts';
+import { LOCALE, t } from '../texts.ts';
+import { seconds } from '../words.ts';
+
+const STOPPED = 'error_during_execution';
+
+/** The end of a turn. */
+export function renderResult({ stats }: ResultItem): HTMLElement {
+  const { isError, subtype } = stats;
+  const line = [ending(stats), cost(stats)].filter((part) => part).join(' · ');
+  const made = wrap('div', 'result', !isError && icon('check'), line);
+  made.classList.toggle('error', isError && subtype !== STOPPED);
+  made.classList.toggle('quiet', !isError && (subtype === undefined || subtype === 'success'));
+  return made;
+}
+
+function ending({ subtype = 'success', durationMs }: ResultStats): string {
+  if (subtype === 'success') {
+    return durationMs === undefined ? t('Concluído') : t('Concluído em {0}', seconds(durationMs));
+  }
+  if (subtype === STOPPED) return t('Parou');
+  return subtype === 'error_max_turns' ? t('Parou: limite de passos') : t('Terminou com erro');
+}
+
+function cost({ costUSD }: ResultStats): string {
+  const { apiKeySource } = state.info;
+  if (costUSD == null || !apiKeySource || apiKeySource === 'none') return '';
+  // `toFixed` rounds the stored number exactly; the format then only writes it.
+  const cents = Number(costUSD.toFixed(2));
+  const digits = { minimumFractionDigits: 2, maximumFractionDigits: 2, useGrouping: false };
+  return t('US$ {0}', cents.toLocaleString(LOCALE, digits));
+}

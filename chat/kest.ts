@@ -1,0 +1,45 @@
+// What the window and the engine may call on this page.
+import type { ChatConnection, ChatConversation, ChatImage, ChatPayload } from '../src/shared/chat.ts';
+import { attachImages } from './around/attachments.ts';
+import { focusInput, insertText, restoreDraft } from './around/box.ts';
+import { renderChrome } from './around/chrome.ts';
+import { showConversations } from './around/conversations.ts';
+import { infoChanged } from './around/menus.ts';
+import { renderStatus } from './around/status.ts';
+import { prepend } from './conversation/earlier.ts';
+import { openFind } from './conversation/find.ts';
+import { guarded, type PageCalls } from './link.ts';
+import { state } from './state.ts';
+import { applyPayload } from './update.ts';
+
+function update(payload: ChatPayload): void {
+  const { prepend: part, info, status, requests } = payload ?? {};
+  if (part) {
+    guarded('prepend', () => prepend(part));
+    return;
+  }
+  guarded('update', () => applyPayload(payload, false));
+  if (info || status || requests) guarded('models', () => infoChanged(info !== undefined));
+}
+
+function connection(next: ChatConnection): void {
+  if (next.state === 'connecting' && state.connection.state !== 'connecting') state.connectingSince = Date.now();
+  state.connection = next;
+  renderChrome();
+}
+
+export const kest = {
+  reset: (payload: ChatPayload) => guarded('reset', () => applyPayload(payload, true)),
+  update,
+  connection,
+  switchPending: (pending: unknown) => {
+    state.switchPending = Boolean(pending);
+    renderStatus();
+  },
+  conversations: (list: readonly ChatConversation[] | null) => showConversations(list ?? []),
+  focus: focusInput,
+  draft: (text: string) => restoreDraft(text),
+  attach: (images: readonly ChatImage[]) => attachImages(images),
+  insert: (text: string) => insertText(text),
+  find: () => openFind(),
+} satisfies PageCalls;

@@ -1,0 +1,76 @@
+// Applies what the engine sends, and redraws the page in one fixed order. Whoever adds a part of the page adds its step
+// here and nowhere else.
+import type { ChatPayload, ChatRequest } from '../src/shared/chat.ts';
+import { renderAside } from './around/aside.ts';
+import { renderAgents } from './around/background.ts';
+import { renderChrome } from './around/chrome.ts';
+import { forgetCards, renderDock } from './around/dock.ts';
+import { renderEffort } from './around/effort.ts';
+import { renderTasks } from './around/tasks.ts';
+import { renderUsage } from './around/usage.ts';
+import { markAnswers } from './conversation/answers.ts';
+import { maybeLoadEarlier, renderEarlier } from './conversation/earlier.ts';
+import { applyGroup, removeGroup } from './conversation/groups.ts';
+import { emptyConversation, isBeforeThePage, put, remove } from './conversation/items.ts';
+import { atBottom, scrollToBottom, showJump } from './conversation/reading.ts';
+import { state } from './state.ts';
+
+export function applyPayload(payload: ChatPayload, reset: boolean): void {
+  const stick = reset || atBottom();
+  state.lastHeard = Date.now();
+  if (reset) {
+    emptyConversation();
+    forgetCards(() => true);
+    state.earlier = payload.earlier ?? 0;
+    state.loadingEarlier = 0;
+  }
+  const { info, status, requests, removed = [], groups = [], items = [], removedGroups = [] } = payload;
+  if (info) state.info = info;
+  if (status) {
+    if (status.busy && !state.status.busy) state.busySince = Date.now();
+    state.status = status;
+  }
+  const asksAnew = requests ? takeRequests(requests) : false;
+
+  removed.forEach(remove);
+  for (const group of groups) state.groups.set(group.id, group); // a step's group is drawn with its words
+  let redrawn = reset || removed.length > 0;
+  for (const item of items) if (reset || !isBeforeThePage(item)) redrawn = put(item) || redrawn;
+  groups.forEach(applyGroup);
+  removedGroups.forEach(removeGroup);
+
+  if (redrawn) markAnswers();
+  if (reset || items.length > 0 || requests) renderDock();
+  renderTasks();
+  if (reset || status) renderAgents();
+  if (info || status) renderUsage();
+  if (info) renderEffort();
+  if (payload.aside !== undefined) {
+    state.aside = payload.aside;
+    renderAside();
+  }
+  renderChrome();
+
+  if (stick) scrollToBottom();
+  else if (items.length > 0 || asksAnew) showJump();
+  if (reset) {
+    renderEarlier();
+    maybeLoadEarlier();
+  }
+}
+
+/** The rows of tools show whether they wait for the person, so they follow the requests. Answers whether there is a new one. */
+function takeRequests(requests: readonly ChatRequest[]): boolean {
+  const before = state.requests;
+  state.requests = requests;
+  const without = (list: readonly ChatRequest[], others: readonly ChatRequest[]) =>
+    list.filter(({ id }) => !others.some((other) => other.id === id));
+  const came = without(requests, before);
+  const went = without(before, requests);
+  forgetCards((id) => !requests.some((request) => request.id === id));
+  for (const { toolUseID } of [...came, ...went]) {
+    const item = state.items.get(toolUseID ?? '');
+    if (item) put(item);
+  }
+  return came.length > 0;
+}

@@ -1,0 +1,157 @@
+// The hold that a card's chat has on its agent:
+//
+//   off ── open ──▶ connecting (its machine) ──▶ starting ──▶ live ── ended ──▶ off
+//
+// One agent at a time: the next one starts when the one before has ended, since both would write in the same conversation.
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ChatConnection } from '../../shared/chat.ts';
+import { report } from '../../shared/report.ts';
+import { EngineError } from '../method.ts';
+import type { Place } from '../terminals/places.ts';
+import type { ChatDriver, DriverEvents } from './driver.ts';
+import type { Hold } from './surroundings.ts';
+
+export interface LinkHost {
+  agentName(): string;
+  place(retry: boolean): Promise<Place>;
+  /** The card is to show its chat. Answers false when it no longer is. */
+  prepare(held: (why: Hold) => void, wanted: () => boolean): Promise<boolean>;
+  open(place: Place, events: DriverEvents): Promise<ChatDriver>;
+  connected(connection: ChatConnection): void;
+  /** It takes messages now. */
+  live(): void;
+  turnBegan(): void;
+  turnEnded: DriverEvents['turnEnded'];
+  /** By itself. */
+  exited(code: number): void;
+}
+
+const HELD: Readonly<Record<Hold, string>> = {
+  working: 'O agente ainda trabalha no terminal: o chat abre quando ele terminar.',
+  asking: 'O agente espera uma resposta sua no terminal.',
+};
+
+/** The code of an ssh whose connection has broken. */
+const BROKEN = 255;
+const LONGEST_WAIT_MS = 15_000;
+
+export class AgentLink {
+  connection: ChatConnection = { state: 'connecting' };
+  driver: ChatDriver | null = null;
+  private readonly host: LinkHost;
+  /** The attempt that counts; what comes of an older one is let go. */
+  private attempt = 0;
+  isOpening = false;
+  private lastEnd: Promise<void> = Promise.resolve();
+  private broken = 0;
+
+  constructor(host: LinkHost) {
+    this.host = host;
+  }
+
+  get isLive(): boolean {
+    return this.connection.state === 'live' && this.driver !== null;
+  }
+
+  open(retry = false): void {
+    if (this.driver || this.isOpening) return;
+    this.isOpening = true;
+    const attempt = ++this.attempt;
+    const isCurrent = (): boolean => attempt === this.attempt;
+    this.run(isCurrent, retry)
+      .catch((error: unknown) => isCurrent() && this.failed(error))
+      .finally(() => {
+        if (isCurrent()) this.isOpening = false;
+      });
+  }
+
+  /** Resolves when no agent of the card runs any more. */
+  close(): Promise<void> {
+    this.attempt++;
+    this.isOpening = false;
+    const { driver } = this;
+    this.driver = null;
+    if (driver) this.lastEnd = driver.end();
+    return this.lastEnd;
+  }
+
+  reopen(): void {
+    void this.close();
+    this.broken = 0;
+    this.open(true);
+  }
+
+  private async run(isCurrent: () => boolean, retry: boolean): Promise<void> {
+    this.tell({ state: 'connecting' });
+    await this.lastEnd;
+    const place = await this.host.place(retry);
+    const held = (why: Hold): void => this.tell({ state: 'starting', message: HELD[why] });
+    if (!isCurrent() || !(await this.host.prepare(held, isCurrent)) || !isCurrent()) return;
+    this.tell({ state: 'starting' });
+    let errors = '';
+    const driver = await this.host.open(place, {
+      turnBegan: () => isCurrent() && this.host.turnBegan(),
+      turnEnded: (how) => isCurrent() && this.host.turnEnded(how),
+      conversation: () => {},
+      exited: (code, said) => {
+        errors = said;
+        if (isCurrent() && this.isLive) this.ended(code, code === BROKEN && place.machine.connected !== undefined);
+      },
+    });
+    driver.ready.catch(() => {}); // told below, if somebody still waits for it
+    if (!isCurrent()) {
+      this.lastEnd = driver.end();
+      return;
+    }
+    this.driver = driver;
+    await driver.ready.catch(() => {
+      throw new EngineError('failed', this.whyNot(errors));
+    });
+    if (!isCurrent()) return;
+    this.broken = 0;
+    this.tell({ state: 'live' });
+    this.host.live();
+  }
+
+  private whyNot(errors: string): string {
+    const name = this.host.agentName();
+    const line = errors.split('\n').findLast((text) => text.trim() !== '') ?? '';
+    if (/not found|ENOENT|command not/i.test(line)) return `O ${name} não foi encontrado nesta máquina.`;
+    return line ? `O ${name} não abriu: ${line.trim()}` : `O ${name} não abriu.`;
+  }
+
+  private failed(error: unknown): void {
+    const { driver } = this;
+    this.driver = null;
+    if (driver) this.lastEnd = driver.end();
+    if (!(error instanceof EngineError)) report(error);
+    if (this.broken > 0 && error instanceof EngineError && error.code !== 'refused') return this.again();
+    this.tell({ state: 'offline', message: (error as Error).message });
+  }
+
+  private ended(code: number, broken: boolean): void {
+    this.driver = null;
+    this.attempt++;
+    this.host.exited(code);
+    if (broken) this.again();
+  }
+
+  /** Its server was lost, not the agent. */
+  private again(): void {
+    const wait = Math.min(1000 * 2 ** this.broken++, LONGEST_WAIT_MS);
+    const { attempt } = this;
+    this.tell({ state: 'connecting', message: 'A conexão com o servidor caiu. Conectando de novo…' });
+    void pause(wait, null, { ref: false }).then(() => {
+      if (this.attempt !== attempt) return;
+      this.isOpening = false;
+      this.open(true);
+    });
+  }
+
+  private tell(connection: ChatConnection): void {
+    const { state, message } = this.connection;
+    if (connection.state === state && connection.message === message) return;
+    this.connection = connection;
+    this.host.connected(connection);
+  }
+}

@@ -1,0 +1,41 @@
+// The agents that can speak with this program in place of a person, each in its own documented way.
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { ClaudeDriver, claudeArguments } from './claude/driver.ts';
+import { CodexDriver } from './codex/driver.ts';
+import type { ChatDriver, Choices, DriverEvents } from './driver.ts';
+import type { PageState } from './page-state.ts';
+
+export interface Opening {
+  readonly child: ChildProcessWithoutNullStreams;
+  readonly page: PageState;
+  readonly events: DriverEvents;
+  readonly choices: Choices;
+  /** The one to go on with. */
+  readonly conversation: string | null;
+}
+
+export interface ChatAgent {
+  /** Its conversation stands in the command line. */
+  readonly named: boolean;
+  /** It tells the whole conversation itself when it takes one up; otherwise its file is read. */
+  readonly tells: boolean;
+  readonly args: (choices: Choices) => readonly string[];
+  readonly open: (opening: Opening) => ChatDriver;
+}
+
+const AGENTS: Partial<Record<CodingAgent, ChatAgent>> = {
+  claude: {
+    ...{ named: true, tells: false, args: claudeArguments },
+    open: ({ child, page, events, choices }) => new ClaudeDriver(child, page, events, choices),
+  },
+  codex: {
+    ...{ named: false, tells: true, args: () => ['app-server'] },
+    open: (opening) => new CodexDriver(opening),
+  },
+};
+
+export function chatAgent(agent: string | null | undefined): ChatAgent | undefined {
+  const known = codingAgent(agent);
+  return known ? AGENTS[known] : undefined;
+}

@@ -1,0 +1,192 @@
+// The chats of all cards. A card shows its agent in a terminal or in a chat, never in both: the agent ends in one and goes on
+// with the same conversation in the other.
+import type { Database } from 'better-sqlite3';
+import { parseChatMessage, parsePageMessage } from '../../shared/chat-messages.ts';
+import { changeNode } from '../../shared/draft.ts';
+import type { Intent } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
+import { str } from '../../shared/validate.ts';
+import type { Attention } from '../attention/index.ts';
+import { EngineError, method, params, type EngineArea, type Events } from '../method.ts';
+import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import type { Terminals } from '../terminals/index.ts';
+import type { Keeper } from '../terminals/session.ts';
+import type { Workspaces } from '../workspaces/index.ts';
+import { CardChat } from './card-chat.ts';
+import { chatAgent } from './chat-agents.ts';
+import { KeptChats } from './kept-chats.ts';
+import { loadMarkup } from './markup.ts';
+import { Surroundings, type SurroundingsOptions } from './surroundings.ts';
+
+export interface ChatsOptions extends SurroundingsOptions {
+  readonly db: Database;
+  readonly events: Events;
+  readonly cards: TerminalCards;
+  readonly workspaces: Pick<Workspaces, 'change' | 'changed'>;
+  readonly attention: Pick<Attention, 'followChat'>;
+  /** Something has been said in the card. */
+  inConversation(card: TerminalCard): void;
+}
+
+const parsePost = params({ node: str, message: parsePageMessage });
+
+/** The window shows the change before it tells of it, and may ask for the terminal first. */
+const FACE_MS = 3000;
+
+export class Chats {
+  readonly area: EngineArea;
+  private readonly options: ChatsOptions;
+  private readonly surroundings: Surroundings;
+  private readonly kept: KeptChats;
+  private readonly chats = new Map<string, CardChat>();
+  /** Chats whose agents are ending, by card. */
+  private readonly leaving = new Map<string, Promise<void>>();
+
+  constructor(options: ChatsOptions) {
+    this.options = options;
+    this.surroundings = new Surroundings(options);
+    this.kept = new KeptChats(options.db);
+    options.workspaces.changed.on(() => this.follow());
+    this.area = {
+      features: ['chat'],
+      methods: {
+        'chat.attach': method(params({ workspace: str, node: str }), async ({ node }) =>
+          (await this.of(node)).attach(),
+        ),
+        'chat.detach': method(params({ node: str }), ({ node }) => this.chats.get(node)?.detach()),
+        'chat.post': method(parsePost, async ({ node, message }) => {
+          const known = parseChatMessage(message);
+          if (!known) throw new EngineError('unsupported', `este motor não conhece a mensagem ${message.type}`);
+          (await this.of(node)).take(known);
+        }),
+      },
+      clientGone: () => {
+        for (const chat of this.chats.values()) chat.detach();
+      },
+      dispose: async () => {
+        for (const chat of this.chats.values()) chat.keep();
+        this.kept.write();
+        await Promise.all([...this.chats.values()].map((chat) => chat.leave()));
+      },
+    };
+  }
+
+  /** Whether a wish must wait: the agent works, and its terminal opens when it has finished. */
+  holds(intent: Intent): boolean {
+    if (intent.kind !== 'setChatMode') return false;
+    const agent = this.options.cards.get(intent.node)?.terminal.agent;
+    if (intent.chat && !chatAgent(agent)) throw new EngineError('refused', 'Este agente não tem chat.');
+    const chat = this.chats.get(intent.node);
+    const isHeld = !intent.chat && chat?.isBusy === true && this.showsChat(intent.node);
+    chat?.holdSwitch(isHeld);
+    return isHeld;
+  }
+
+  /** Resolves when the card's terminal may start. */
+  async terminalMayStart(card: string): Promise<void> {
+    if (this.showsChat(card) && !(await this.faceChanges(card))) {
+      throw new EngineError('refused', 'O terminal abre quando o agente terminar.');
+    }
+    await this.end(card);
+  }
+
+  /** The agent of an account that has changed. */
+  restart(card: string): void {
+    const chat = this.chats.get(card);
+    if (chat?.runs) chat.restart();
+  }
+
+  async end(card: string): Promise<void> {
+    const chat = this.chats.get(card);
+    if (chat?.isActive) this.leave(chat);
+    await this.leaving.get(card);
+  }
+
+  /** For whoever ends the sessions of cards: an agent in a chat is one too. */
+  sessions(terminals: Terminals): Pick<Terminals, 'end' | 'keeperFor' | 'places'> {
+    return {
+      places: terminals.places,
+      end: async (card) => {
+        await this.end(card.id);
+        await terminals.end(card);
+      },
+      keeperFor: async (card) => {
+        const keeper = await terminals.keeperFor(card);
+        const runs: Keeper['runs'] = (id) => (this.chats.get(id)?.runs ? Promise.resolve(true) : keeper.runs(id));
+        return Object.assign(Object.create(keeper) as Keeper, { runs });
+      },
+    };
+  }
+
+  private async of(id: string): Promise<CardChat> {
+    const markup = await loadMarkup();
+    const known = this.chats.get(id);
+    if (known) return known;
+    const { terminal } = this.surroundings.card(id);
+    if (!chatAgent(terminal.agent)) throw new EngineError('refused', 'Este agente não tem chat.');
+    if (this.chats.size === 0) this.kept.clean();
+    const { events } = this.options;
+    const chat: CardChat = new CardChat(id, markup, {
+      ...{ surroundings: this.surroundings, kept: this.kept },
+      call: (fn, arg) => events.send('chat.call', { node: id, fn, arg }),
+      isWanted: () => this.showsChat(id),
+      signed: () => this.signed(chat),
+      rested: () => this.rested(chat),
+    });
+    this.chats.set(id, chat);
+    return chat;
+  }
+
+  private showsChat(id: string): boolean {
+    const terminal = this.options.cards.get(id)?.terminal;
+    return terminal?.chat === true && chatAgent(terminal.agent) !== undefined;
+  }
+
+  private faceChanges(card: string): Promise<boolean> {
+    return new Promise((resolve) => {
+      const finish = (changed: boolean): void => {
+        clearTimeout(timer);
+        stop();
+        resolve(changed);
+      };
+      const timer = setTimeout(() => finish(false), FACE_MS);
+      const stop = this.options.workspaces.changed.on(() => !this.showsChat(card) && finish(true));
+    });
+  }
+
+  /** A card that has left the canvas keeps its agent until its session is ended. */
+  private follow(): void {
+    for (const chat of this.chats.values()) {
+      const card = this.options.cards.get(chat.id);
+      if (!card) continue;
+      if (card.terminal.chat) chat.wake();
+      else if (chat.isActive) this.leave(chat);
+    }
+  }
+
+  private leave(chat: CardChat): void {
+    const ended = chat.leave().catch(report);
+    this.leaving.set(chat.id, ended);
+    void ended.then(() => {
+      if (this.leaving.get(chat.id) === ended) this.leaving.delete(chat.id);
+    });
+  }
+
+  private signed(chat: CardChat): void {
+    const card = this.options.cards.get(chat.id);
+    if (card) this.options.attention.followChat(card, chat.sign, () => chat.ending);
+  }
+
+  private rested(chat: CardChat): void {
+    const card = this.options.cards.get(chat.id);
+    if (!card) return;
+    this.options.inConversation(card);
+    if (!chat.switchPending) return;
+    chat.holdSwitch(false);
+    this.options.workspaces.change(card.workspace, (draft) => {
+      changeNode(draft, card.id, (node) =>
+        node.terminal ? { ...node, terminal: { ...node.terminal, chat: false } } : node,
+      );
+    });
+  }
+}

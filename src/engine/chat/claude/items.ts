@@ -1,0 +1,184 @@
+// Claude Code's messages as items of a conversation. Its stream and the file in which it keeps a conversation hold the same
+// messages, so both are read here, and an item has the same id in both.
+import type { ChatHunk, ChatItem, ChatTool, ShownImage, ToolResult } from '../../../shared/chat.ts';
+import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { clipped, clippedInput, fittingPictures } from '../clipped.ts';
+import { records, text } from '../loose.ts';
+
+export interface Items {
+  put(item: ChatItem): void;
+  edit(id: string, change: (item: ChatItem) => ChatItem): void;
+}
+
+export interface Spoken {
+  readonly message: Fields;
+  /** The message's own id in the conversation. */
+  readonly uuid: string;
+  /** The tool call of the subagent that says it. */
+  readonly parent?: string | undefined;
+  /** What a tool answered, in its own form. */
+  readonly result?: unknown;
+  /** What the person writes now stands in the conversation already. */
+  readonly live?: boolean;
+}
+
+const MOST_LINES = 3000;
+/** Of a patch; a built file may be a single one. */
+const LONGEST_LINE = 2000;
+
+/** An answer comes block by block, each in a message of its own under the same id. */
+export class ClaudeItems {
+  private readonly items: Items;
+  private readonly blocks = new Map<string, number>();
+  /** The person's last command, whose output comes in a message of its own. */
+  private shell = '';
+
+  constructor(items: Items) {
+    this.items = items;
+  }
+
+  assistant({ message, uuid, parent }: Spoken): void {
+    const id = text(message.id) || uuid;
+    const place = parent === undefined ? {} : { parent };
+    for (const block of records(message.content)) {
+      const index = this.blocks.get(id) ?? 0;
+      this.blocks.set(id, index + 1);
+      const item = blockItem(block, blockId(id, index));
+      if (item) this.items.put({ ...item, ...place });
+    }
+  }
+
+  user(spoken: Spoken): void {
+    const { message, parent, result, live = false, uuid } = spoken;
+    const content = typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;
+    const blocks = records(content);
+    for (const block of blocks) if (block.type === 'tool_result') this.answered(block, result);
+    if (parent !== undefined) return;
+    const texts = blocks.filter(({ type }) => type === 'text').map((block) => text(block.text));
+    const marked = new Map(
+      texts.flatMap((one) => [...one.matchAll(MARKED)].map(([, name, inside]) => [name!, inside!])),
+    );
+    const local = marked.get('local-command-stdout')?.trim();
+    if (local) this.items.put({ kind: 'notice', id: `${uuid}:output`, level: 'info', text: clipped(local) });
+    if (live) return;
+    this.ran(marked, uuid);
+    const item = said(blocks, texts, marked, uuid);
+    if (item) this.items.put(item);
+  }
+
+  private ran(marked: ReadonlyMap<string, string>, uuid: string): void {
+    const command = marked.get('bash-input');
+    if (command !== undefined) {
+      this.shell = `${uuid}:shell`;
+      this.items.put({ kind: 'tool', id: this.shell, tool: { name: 'UserShell', input: { command }, status: 'done' } });
+    }
+    const [stdout, stderr] = [marked.get('bash-stdout'), marked.get('bash-stderr')];
+    if (stdout === undefined && stderr === undefined) return;
+    const result = { stdout: clipped(stdout ?? ''), stderr: clipped(stderr ?? '') };
+    this.items.edit(this.shell, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, result } } : item));
+  }
+
+  private answered(block: Fields, result: unknown): void {
+    this.items.edit(text(block.tool_use_id), (item) => {
+      if (item.kind !== 'tool') return item;
+      const failed = block.is_error === true;
+      return {
+        ...item,
+        tool: { ...item.tool, ...answerOf(item.tool, block.content, result), status: failed ? 'error' : 'done' },
+      };
+    });
+  }
+}
+
+export const blockId = (message: string, index: number): string => `${message}:${index}`;
+
+function blockItem(block: Fields, id: string): ChatItem | null {
+  switch (block.type) {
+    case 'text': {
+      const source = text(block.text);
+      return source.trim() ? { kind: 'text', id, html: source, source, text: source } : null;
+    }
+    case 'thinking':
+      return { kind: 'thinking', id, html: text(block.thinking) };
+    case 'tool_use':
+      return { kind: 'tool', id: text(block.id) || id, tool: toolOf(text(block.name), fieldsOf(block.input)) };
+    default:
+      return null;
+  }
+}
+
+export function toolOf(name: string, input: Fields): ChatTool {
+  const plan = name === 'ExitPlanMode' && text(input.plan);
+  const message = name === 'SendMessage' && text(input.message);
+  return {
+    name,
+    input: clippedInput(input),
+    status: 'running',
+    ...(plan && { planHTML: plan }),
+    ...(message && { messageHTML: message }),
+  };
+}
+
+function answerOf({ name }: ChatTool, content: unknown, own: unknown): Partial<ChatTool> {
+  const output =
+    typeof content === 'string'
+      ? content
+      : records(content)
+          .map((block) => text(block.text))
+          .join('\n');
+  const result = resultOf(fieldsOf(own));
+  if (name === 'Task' || name === 'Agent') return { outputHTML: clipped(output) };
+  return { output: clipped(output), ...(Object.keys(result).length > 0 && { result }) };
+}
+
+function resultOf({ stdout, stderr, structuredPatch, type, numFiles }: Fields): ToolResult {
+  return {
+    ...(typeof stdout === 'string' && { stdout: clipped(stdout) }),
+    ...(typeof stderr === 'string' && { stderr: clipped(stderr) }),
+    ...(Array.isArray(structuredPatch) && { structuredPatch: hunksIn(structuredPatch) }),
+    ...(typeof type === 'string' && { type }),
+    ...(typeof numFiles === 'number' && { numFiles }),
+  };
+}
+
+function hunksIn(given: readonly unknown[]): ChatHunk[] {
+  let left = MOST_LINES;
+  return records(given).flatMap(({ oldStart, newStart, lines }): ChatHunk[] => {
+    if (left <= 0 || !Array.isArray(lines)) return [];
+    const kept = lines
+      .filter((line): line is string => typeof line === 'string')
+      .slice(0, left)
+      .map((line) => line.slice(0, LONGEST_LINE));
+    left -= kept.length;
+    return [{ oldStart: Number(oldStart) || 0, newStart: Number(newStart) || 0, lines: kept }];
+  });
+}
+
+/** What the person wrote, ran or ordered. Notes of the program for the agent stand between such marks too, and are left out. */
+const MARKED = /<(bash-input|bash-stdout|bash-stderr|command-name|command-args|local-command-stdout)>([^]*?)<\/\1>/g;
+const NOTE = /^\s*(<[a-z][\w-]*>|Caveat:|\[Request interrupted)/;
+
+function said(
+  blocks: readonly Fields[],
+  texts: readonly string[],
+  marked: ReadonlyMap<string, string>,
+  id: string,
+): ChatItem | null {
+  const spoken = texts.filter((one) => one.trim() && !NOTE.test(one));
+  const order = marked.get('command-name');
+  if (order) spoken.unshift(`${order} ${marked.get('command-args') ?? ''}`.trim());
+  const images = blocks.filter(({ type }) => type === 'image').flatMap(({ source }) => pictureOf(fieldsOf(source)));
+  if (spoken.length + images.length === 0) return null;
+  return {
+    kind: 'user',
+    id,
+    text: spoken.join('\n\n'),
+    received: true,
+    ...(images.length > 0 && { images: fittingPictures(images) }),
+  };
+}
+
+function pictureOf({ media_type: type, data }: Fields): ShownImage[] {
+  if (typeof type !== 'string' || typeof data !== 'string') return [];
+  return [{ type, data }];
+}

@@ -1,0 +1,99 @@
+// What Codex tells of itself, as the page reads it.
+import type { ChatInfo, ChatLimit, ChatMode, ChatModel } from '../../../shared/chat.ts';
+import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
+import { records, someText } from '../loose.ts';
+
+interface Mode extends ChatMode {
+  readonly approval: string;
+  readonly sandbox: string;
+}
+
+const MODES: readonly Mode[] = [
+  {
+    ...{ value: 'readOnly', name: 'Só leitura', detail: 'Pergunta antes de editar arquivos e usar a rede' },
+    ...{ approval: 'on-request', sandbox: 'readOnly' },
+  },
+  {
+    ...{
+      value: 'workspace',
+      name: 'Editar na pasta',
+      detail: 'Edita e roda comandos na pasta; pergunta para sair dela',
+    },
+    ...{ approval: 'on-request', sandbox: 'workspaceWrite' },
+  },
+  {
+    ...{ value: 'fullAccess', name: 'Acesso total', detail: 'Edita e roda tudo, com a rede, sem perguntar' },
+    ...{ approval: 'never', sandbox: 'dangerFullAccess' },
+  },
+];
+
+export const CODEX_INFO: ChatInfo = {
+  agent: 'codex',
+  customModels: true,
+  modelsReload: true,
+  modes: MODES.map(({ value, name, detail }) => ({ value, name, detail })),
+  commands: [{ name: 'compact', detail: 'Resume a conversa, para liberar espaço', action: 'compact' }],
+};
+
+/** What a turn is begun with; nothing for a mode that the person has not chosen. */
+export function modeParams(value: string | undefined): Fields {
+  const mode = MODES.find((one) => one.value === value);
+  return mode ? { approvalPolicy: mode.approval, sandboxPolicy: { type: mode.sandbox } } : {};
+}
+
+export const isMode = (value: string): boolean => MODES.some((mode) => mode.value === value);
+
+/** The answer that begins or takes up a conversation. */
+export function threadInfo({ thread, model, cwd, reasoningEffort, sandbox }: Fields): ChatInfo {
+  const { type } = fieldsOf(sandbox);
+  const mode = MODES.find((one) => one.sandbox === type)?.value;
+  const [id, name, folder, effort] = [fieldsOf(thread).id, model, cwd, reasoningEffort].map(someText);
+  return {
+    ...(id && { sessionID: id }),
+    ...(name && { model: name, currentModel: name }),
+    ...(folder && { cwd: folder }),
+    ...(effort && { effort }),
+    ...(mode && { permissionMode: mode }),
+  };
+}
+
+export function modelsIn(data: unknown): ChatModel[] {
+  return records(data).flatMap((model): ChatModel[] => {
+    const value = someText(model.model) ?? someText(model.id);
+    if (!value || model.hidden === true) return [];
+    const efforts = records(model.supportedReasoningEfforts).flatMap((one) => someText(one.reasoningEffort) ?? []);
+    const [detail, defaultEffort] = [someText(model.description), someText(model.defaultReasoningEffort)];
+    return [
+      {
+        value,
+        name: someText(model.displayName) ?? value,
+        ...(detail && { detail }),
+        ...(efforts.length > 0 && { efforts }),
+        ...(defaultEffort && { defaultEffort }),
+      },
+    ];
+  });
+}
+
+export function limitsIn({ rateLimits }: Fields): ChatInfo {
+  const { primary, secondary, planType } = fieldsOf(rateLimits);
+  const limits = [primary, secondary].filter(isRecord).flatMap((limit): ChatLimit[] => {
+    const { usedPercent, windowDurationMins: minutes, resetsAt } = limit;
+    if (typeof usedPercent !== 'number') return [];
+    const reset = typeof resetsAt === 'number' && { resetsAt: resetsAt * 1000 };
+    return [{ name: spanName(Number(minutes)), share: usedPercent / 100, ...reset }];
+  });
+  const plan = someText(planType);
+  const window = limits.find(({ name }) => name === spanName(300))?.share;
+  return {
+    ...(limits.length > 0 && { limits }),
+    ...(window !== undefined && { usageWindow: window }),
+    ...(plan && { subscription: plan }),
+  };
+}
+
+function spanName(minutes: number): string {
+  if (!(minutes > 0)) return 'Uso';
+  if (minutes >= 10_000) return 'Semana';
+  return `Últimas ${Math.round(minutes / 60)} horas`;
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { ChatItem } from '../../shared/chat.ts';
+import { Conversation } from './conversation.ts';
+
+const tool = (id: string, name: string, input: object, more: Partial<ChatItem> = {}): ChatItem =>
+  ({ kind: 'tool', id, tool: { name, input, status: 'done' }, ...more }) as ChatItem;
+const text = (id: string): ChatItem => ({ kind: 'text', id, html: id, source: id, text: id });
+const nobody = new Set<string>();
+const markup = (source: string): string => `<${source}>`;
+
+test('steps in a row become one group, from the second on; a word of the agent ends it', () => {
+  const conversation = new Conversation();
+  expect(conversation.put(tool('a', 'Read', { file_path: '/x/menu.ts' }))).toEqual(['a']);
+  expect(conversation.put({ kind: 'thinking', id: 'b', html: '' })).toEqual(['b']);
+  expect(conversation.put(tool('c', 'Bash', { command: 'make' }))).toEqual(['a', 'b', 'c']);
+  conversation.put({
+    ...tool('d', 'Edit', { file_path: '/x/a.ts' }),
+    tool: { name: 'Edit', input: {}, status: 'running' },
+  } as ChatItem);
+  conversation.put(text('e'));
+  conversation.put(tool('f', 'Read', {}));
+  const group = conversation.groupOf('a', new Set(['d']))!;
+  expect(group).toMatchObject({ members: ['a', 'b', 'c', 'd'], label: 'Leu menu.ts e rodou 1 comando', waiting: true });
+  expect(group.live).toMatch(/^editando/);
+  expect(conversation.get('f')?.group).toBeUndefined();
+});
+
+test('a long conversation goes out in parts that meet, each with the cards that its steps need', () => {
+  const conversation = new Conversation();
+  conversation.put(tool('agente', 'Task', { description: 'x' }));
+  for (let step = 0; step < 450; step++) conversation.put({ ...text(`t${step}`), parent: 'agente' });
+  const seen: string[] = [];
+  for (let before = conversation.length; before > 0;) {
+    const part = conversation.before(before, nobody, markup);
+    expect(part.items[0]?.id).toBe('agente');
+    seen.unshift(...part.items.flatMap(({ id, pos }) => (pos! >= part.earlier ? id : [])));
+    before = part.earlier;
+  }
+  expect(seen).toEqual(['agente', ...Array.from({ length: 450 }, (_, step) => `t${step}`)]);
+});

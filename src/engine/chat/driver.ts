@@ -1,0 +1,56 @@
+// What a card's chat asks of its agent, whichever it is. A driver speaks the agent's own protocol and writes what it hears
+// into the page's state.
+import type { ChatImage, ChatRequest } from '../../shared/chat.ts';
+
+export interface PersonMessage {
+  readonly id: string;
+  readonly text: string;
+  readonly images: readonly ChatImage[];
+}
+
+export type RequestAnswer =
+  | { readonly kind: 'allow'; readonly suggestion?: number | undefined }
+  | { readonly kind: 'deny'; readonly message?: string | undefined }
+  | { readonly kind: 'answer'; readonly answers: Readonly<Record<string, string>> };
+
+/** What the person has chosen for the card's agent; it holds when the agent starts again. */
+export interface Choices {
+  readonly model?: string;
+  readonly effort?: string;
+  readonly mode?: string;
+  readonly fast?: boolean;
+}
+
+export type TurnEnd = 'done' | 'interrupted' | 'failed';
+
+/** What a driver tells its card. */
+export interface DriverEvents {
+  /** The agent has begun to work on what it was given, or by itself. */
+  turnBegan(): void;
+  turnEnded(how: TurnEnd): void;
+  /** The conversation that it is in; it can be taken up again under this id. */
+  conversation(id: string): void;
+  exited(code: number, errors: string): void;
+}
+
+export interface ChatDriver {
+  /** Resolves when the agent takes messages. */
+  readonly ready: Promise<void>;
+  /** Begins a turn. Only called while the agent rests. */
+  send(messages: readonly PersonMessage[]): void;
+  /** `turnEnded` follows. */
+  interrupt(): void;
+  answer(request: ChatRequest, answer: RequestAnswer): void;
+  /** Answers what could not be changed while the agent runs: it must start again for them. */
+  choose(choices: Choices): Promise<Choices>;
+  readModels(): Promise<void>;
+  readUsage(): Promise<void>;
+  compact(): void;
+  /** false when the agent cannot stop it. */
+  stopTask(id: string): Promise<boolean>;
+  /** The file in which a task's output grows, on the agent's machine. */
+  outputFile(task: string): string | null;
+  end(): Promise<void>;
+}
+
+export class AgentError extends Error {}

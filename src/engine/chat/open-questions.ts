@@ -1,0 +1,40 @@
+import type { Fields } from '../../shared/validate.ts';
+import { AgentError } from './driver.ts';
+
+interface Question {
+  readonly timer: NodeJS.Timeout;
+  resolve(answer: Fields): void;
+  reject(error: Error): void;
+}
+
+/** What this program has asked an agent and not heard of yet. Each ends with an answer or an `AgentError`. */
+export class OpenQuestions {
+  private readonly questions = new Map<unknown, Question>();
+
+  open(id: unknown, patience: number): Promise<Fields> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => this.fail(id, 'o agente não respondeu'), patience);
+      this.questions.set(id, { timer, resolve, reject });
+    });
+  }
+
+  answer(id: unknown, answer: Fields): void {
+    this.take(id)?.resolve(answer);
+  }
+
+  fail(id: unknown, why: unknown): void {
+    this.take(id)?.reject(new AgentError(typeof why === 'string' && why ? why : 'o agente recusou'));
+  }
+
+  /** The agent has ended. */
+  close(): void {
+    for (const id of this.questions.keys()) this.fail(id, 'o agente terminou');
+  }
+
+  private take(id: unknown): Question | undefined {
+    const question = this.questions.get(id);
+    this.questions.delete(id);
+    clearTimeout(question?.timer);
+    return question;
+  }
+}

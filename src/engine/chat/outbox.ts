@@ -1,0 +1,130 @@
+// What the person writes, on its way to the agent. While the agent works it waits here, since the person may still take it
+// back: only what has been handed over is the agent's.
+import { randomUUID } from 'node:crypto';
+import type { ChatImage, UserItem } from '../../shared/chat.ts';
+import { fittingPictures } from './clipped.ts';
+import type { PersonMessage } from './driver.ts';
+import type { PageState } from './page-state.ts';
+
+export interface Hands {
+  /** `away`: it does not run yet. */
+  agent(): 'away' | 'resting' | 'working';
+  give(messages: readonly PersonMessage[]): void;
+  interrupt(): void;
+}
+
+interface Waiting extends PersonMessage {
+  /** The agent's work makes way for it. */
+  readonly urgent: boolean;
+}
+
+type Fate = 'received' | 'queued' | 'dropped' | 'failed' | null;
+
+const withFate = ({ id, text, images }: UserItem, fate: Fate): UserItem => ({
+  ...{ kind: 'user', id, text, ...(images && { images }) },
+  streaming: fate === null || fate === 'queued',
+  ...(fate && { [fate]: true }),
+});
+
+export class Outbox {
+  private readonly page: PageState;
+  private readonly hands: Hands;
+  private waiting: Waiting[] = [];
+  /** The agent has them, and has not begun to work on them. */
+  private given: readonly PersonMessage[] = [];
+  /** With their pictures, which the page may not have. */
+  private readonly failed = new Map<string, PersonMessage>();
+
+  constructor(page: PageState, hands: Hands) {
+    this.page = page;
+    this.hands = hands;
+  }
+
+  get isEmpty(): boolean {
+    return this.waiting.length === 0;
+  }
+
+  /** What no agent has begun to read. */
+  get unread(): string[] {
+    return [...this.given, ...this.waiting].map(({ text }) => text);
+  }
+
+  add(text: string, images: readonly ChatImage[], now: boolean): void {
+    const isWorking = this.hands.agent() === 'working';
+    const id = randomUUID();
+    this.waiting.push({ id, text, images, urgent: now });
+    const shown = fittingPictures(images.map(({ mediaType: type, data }) => ({ type, data })));
+    const item: UserItem = { kind: 'user', id, text, ...(shown.length > 0 && { images: shown }) };
+    this.page.put(withFate(item, isWorking && !now ? 'queued' : null));
+    if (isWorking && now) this.hands.interrupt();
+    this.next();
+  }
+
+  /** false when it no longer waits. */
+  hurry(id: string): boolean {
+    if (!this.waiting.some((message) => message.id === id)) return false;
+    this.waiting = this.waiting.map((message) => (message.id === id ? { ...message, urgent: true } : message));
+    if (this.hands.agent() === 'working') this.hands.interrupt();
+    this.next();
+    return true;
+  }
+
+  /** false when it has not failed. */
+  again(id: string): boolean {
+    const message = this.failed.get(id);
+    if (!message) return false;
+    this.failed.delete(id);
+    this.page.remove(id);
+    this.add(message.text, message.images, false);
+    return true;
+  }
+
+  /** Hands over what waits, when the agent rests: all of it at once, so that the last word counts. */
+  next(): void {
+    if (this.hands.agent() !== 'resting' || this.waiting.length === 0) return;
+    const urgent = this.waiting.filter((message) => message.urgent);
+    const messages = (urgent.length > 0 ? urgent : this.waiting).map((message) => this.moved(message));
+    this.waiting = urgent.length > 0 ? this.waiting.filter((message) => !message.urgent) : [];
+    this.given = [...this.given, ...messages];
+    this.hands.give(messages);
+  }
+
+  begun(): void {
+    this.settle(this.given, 'received');
+    this.given = [];
+  }
+
+  /** The person has stopped the agent: nothing goes to it later. */
+  drop(): void {
+    this.settle(this.waiting, 'dropped');
+    this.waiting = [];
+  }
+
+  /** The agent has ended before it read what it had. What waits goes to the next one. */
+  lose(): void {
+    this.settle(this.given, 'failed');
+    for (const message of this.given) this.failed.set(message.id, message);
+    this.given = [];
+  }
+
+  /** Nobody will read any of it. */
+  fail(): void {
+    this.given = [...this.given, ...this.waiting];
+    this.waiting = [];
+    this.lose();
+  }
+
+  /** A message that waited stands where the agent reads it. */
+  private moved(message: PersonMessage): PersonMessage {
+    const item = this.page.conversation.get(message.id);
+    if (item?.kind !== 'user' || !item.queued) return message;
+    const id = randomUUID();
+    this.page.remove(message.id);
+    this.page.put({ ...withFate(item, null), id });
+    return { ...message, id };
+  }
+
+  private settle(messages: readonly PersonMessage[], fate: Fate): void {
+    for (const { id } of messages) this.page.edit(id, (item) => (item.kind === 'user' ? withFate(item, fate) : item));
+  }
+}

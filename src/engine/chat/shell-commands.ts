@@ -1,0 +1,129 @@
+// Commands that the person runs from the message box, in the card's folder. The agent hears of them with the next message.
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import type { ToolResult } from '../../shared/chat.ts';
+import { withoutShellNoise } from './agent-child.ts';
+import { clipped } from './clipped.ts';
+import type { PageState } from './page-state.ts';
+
+/** A command that never ends is kept from its end. */
+const MOST_KEPT = 200_000;
+const SHOWN_EVERY_MS = 150;
+
+/** The shell's start-up files may print something first. */
+const MARK = '\x1e';
+
+/** For the person's shell. */
+export const markedCommand = (command: string): string => `printf '\\036'\n${command}`;
+
+/**
+ * Ends the command when its own input closes: on a server nothing else would. It is waited for in the background, where
+ * signals that a person would give with the keyboard do not reach it.
+ */
+const STOPPABLE = `
+exec 3<&0
+"$@" </dev/null 3<&- &
+command=$!
+{ cat <&3; kill -HUP "$command"; pkill -P "$command"; sleep 1; pkill -KILL -P "$command"; kill -KILL "$command"; } >/dev/null 2>&1 &
+watch=$!
+exec 3<&-
+wait "$command"
+code=$?
+kill "$watch" 2>/dev/null
+exit "$code"
+`;
+
+export const stoppable = (argv: readonly string[]): string[] => ['sh', '-c', STOPPABLE, 'sh', ...argv];
+
+class Printed {
+  private out = '';
+  private errors = '';
+
+  add(name: 'stdout' | 'stderr', text: string): void {
+    if (name === 'stdout') this.out = this.kept(this.out + text);
+    else this.errors = this.kept(this.errors + text);
+  }
+
+  get texts(): { stdout: string; stderr: string } {
+    const stdout = this.out.slice(this.out.indexOf(MARK) + 1);
+    return { stdout: clipped(stdout), stderr: clipped(withoutShellNoise(this.errors)) };
+  }
+
+  private kept(text: string): string {
+    return text.slice(-MOST_KEPT);
+  }
+}
+
+export class ShellCommands {
+  private readonly page: PageState;
+  private readonly running = new Map<string, ChildProcessWithoutNullStreams>();
+  private heard: string[] = [];
+
+  constructor(page: PageState) {
+    this.page = page;
+  }
+
+  async run(command: string, start: () => Promise<ChildProcessWithoutNullStreams>): Promise<void> {
+    const id = randomUUID();
+    const printed = new Printed();
+    const show = (status: 'running' | 'done' | 'error', exitCode?: number): void => {
+      const result: ToolResult = { ...printed.texts, ...(exitCode !== undefined && { exitCode }) };
+      this.page.put({ kind: 'tool', id, tool: { name: 'UserShell', input: { command }, status, result } });
+    };
+    let timer: NodeJS.Timeout | undefined;
+    const print = (name: 'stdout' | 'stderr', text: string): void => {
+      printed.add(name, text);
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        show('running');
+      }, SHOWN_EVERY_MS);
+    };
+    show('running');
+    const code = await start()
+      .then((child) => {
+        this.running.set(id, child);
+        return exitOf(child, print);
+      })
+      .catch((error: unknown) => {
+        printed.add('stderr', (error as Error).message);
+        return 1;
+      });
+    clearTimeout(timer);
+    this.running.delete(id);
+    show(code === 0 ? 'done' : 'error', code);
+    const { stdout, stderr } = printed.texts;
+    this.heard.push(
+      `<bash-input>${command}</bash-input>`,
+      `<bash-stdout>${stdout}</bash-stdout><bash-stderr>${stderr}</bash-stderr>`,
+    );
+  }
+
+  /** false when no such command runs. */
+  stop(id: string): boolean {
+    const child = this.running.get(id);
+    child?.stdin.end();
+    return child !== undefined;
+  }
+
+  stopAll(): void {
+    for (const id of this.running.keys()) this.stop(id);
+  }
+
+  /** What the agent has not heard of yet. */
+  takeHeard(): string[] {
+    return this.heard.splice(0);
+  }
+}
+
+function exitOf(
+  child: ChildProcessWithoutNullStreams,
+  print: (name: 'stdout' | 'stderr', text: string) => void,
+): Promise<number> {
+  for (const name of ['stdout', 'stderr'] as const) {
+    child[name].setEncoding('utf8').on('data', (text: string) => print(name, text));
+  }
+  child.stdin.on('error', () => {}); // it has ended
+  return new Promise((resolve, reject) => {
+    child.on('error', reject).on('close', (code) => resolve(code ?? 130));
+  });
+}

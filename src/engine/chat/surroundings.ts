@@ -1,0 +1,182 @@
+// Where a card's chat finds its agent: the machine, the account, the conversation, and the terminal that the agent may still
+// run in.
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { setTimeout as pause } from 'node:timers/promises';
+import { codingAgent, TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { ChatConversation } from '../../shared/chat.ts';
+import type { Accounts } from '../agents/accounts.ts';
+import type { AgentStarts } from '../agents/agent-starts.ts';
+import type { CardConversations } from '../agents/card-conversations.ts';
+import type { Conversations } from '../agents/conversations.ts';
+import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
+import { AgentSigns } from '../attention/index.ts';
+import { EngineError } from '../method.ts';
+import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import type { Terminals } from '../terminals/index.ts';
+import { inFolder } from '../terminals/in-folder.ts';
+import type { Place, Places } from '../terminals/places.ts';
+import { startCommand } from '../terminals/start-command.ts';
+import { chatAgent, type Opening } from './chat-agents.ts';
+import { readRecord } from './claude/record.ts';
+import type { Conversation } from './conversation.ts';
+import type { ChatDriver } from './driver.ts';
+import { markedCommand, stoppable } from './shell-commands.ts';
+
+export interface SurroundingsOptions {
+  readonly places: Places;
+  readonly cards: TerminalCards;
+  readonly accounts: Accounts;
+  readonly conversations: Conversations;
+  readonly known: CardConversations;
+  readonly starts: AgentStarts;
+  readonly running: RunningAgents;
+  readonly terminals: Pick<Terminals, 'end' | 'typedIn'>;
+}
+
+const LOOK_MS = 1500;
+const MOST_CONVERSATIONS = 50;
+const MOST_OUTPUT = 60_000;
+
+/** It can use no tool, and leaves nothing behind. */
+const ASIDE = ['--print', '--output-format=json', '--no-session-persistence', '--tools='];
+
+/** How an agent's work in the terminal holds up its chat. */
+export type Hold = 'working' | 'asking';
+
+export class Surroundings {
+  private readonly options: SurroundingsOptions;
+
+  constructor(options: SurroundingsOptions) {
+    this.options = options;
+  }
+
+  card(id: string): TerminalCard {
+    const card = this.options.cards.get(id);
+    if (!card) throw new EngineError('refused', 'Este cartão não existe mais.');
+    return card;
+  }
+
+  place({ terminal }: TerminalCard, retry = false): Promise<Place> {
+    return this.options.places.of(terminal.target, retry);
+  }
+
+  /** Ends the card's terminal, when its agent has finished. `wanted` is asked until then; answers false when it no longer is. */
+  async leaveTerminal(card: TerminalCard, wanted: () => boolean, held: (why: Hold) => void): Promise<boolean> {
+    const { running, terminals, conversations } = this.options;
+    const typedIn = terminals.typedIn.bind(terminals);
+    const signs = new AgentSigns({ running, conversations, typedIn });
+    for (;;) {
+      if (!wanted()) return false;
+      const agent = (await running.on(card.terminal.target)).find((one) => one.card.id === card.id);
+      const doing = agent && (await signs.read([agent])).get(card.id)?.doing;
+      if (doing !== 'working' && doing !== 'asking') return this.endTerminal(card, agent, wanted);
+      held(doing);
+      await pause(LOOK_MS);
+    }
+  }
+
+  private async endTerminal(
+    card: TerminalCard,
+    agent: AgentInCard | undefined,
+    wanted: () => boolean,
+  ): Promise<boolean> {
+    const { running, terminals } = this.options;
+    if (agent) await running.conversations([agent]); // notes where it was
+    if (!wanted()) return false;
+    await terminals.end(card); // also one that has ended by itself: its last screen would show when the card turns back
+    return true;
+  }
+
+  /** Reads the card's conversation again, as far as its agent's files tell it. */
+  async read(card: TerminalCard, into: Conversation): Promise<void> {
+    const { starts, accounts, conversations } = this.options;
+    const agent = this.agentOf(card);
+    if (chatAgent(agent)?.tells) return;
+    const place = await this.place(card);
+    const conversation = await starts.conversationOf(card.id, agent, card.terminal, place);
+    const account = accounts.find(card.terminal.account);
+    const path = conversation && (await conversations.fileOf(place, agent, account, conversation));
+    if (path) await readRecord(place.machine, path, into);
+  }
+
+  async open(card: TerminalCard, place: Place, opening: Omit<Opening, 'child' | 'conversation'>): Promise<ChatDriver> {
+    const { known, starts } = this.options;
+    const agent = codingAgent(card.terminal.agent);
+    const chat = chatAgent(agent);
+    if (!agent || !chat) throw new EngineError('refused', 'Este agente não tem chat.');
+    const wish = { named: chat.named, args: () => chat.args(opening.choices) };
+    const { start, conversation, account } = await starts.chat(card.id, agent, card.terminal, place, wish);
+    const child = place.machine.pipe(await inFolder(place.machine, start));
+    const conversationBegan = (id: string): void => {
+      known.set(card.id, { agent, account, conversation: id });
+      opening.events.conversation(id);
+    };
+    const events = { ...opening.events, conversation: conversationBegan };
+    return chat.open({ ...opening, events, child, conversation });
+  }
+
+  /** A command of the person, in the card's folder. */
+  async shell(card: TerminalCard, directory: string, command: string): Promise<ChildProcessWithoutNullStreams> {
+    const place = await this.place(card);
+    const argv = stoppable(startCommand(place.shell, markedCommand(command)));
+    return place.machine.pipe(await inFolder(place.machine, { directory, argv, env: place.env }));
+  }
+
+  /** An answer out of the conversation, which does not hear of it. */
+  async aside(card: TerminalCard, question: string): Promise<string> {
+    if (this.agentOf(card) !== 'claude') throw new EngineError('refused', 'Só o Claude Code responde à parte.');
+    const place = await this.place(card);
+    const args = (conversation: string | null): string[] => [...ASIDE, ...(conversation ? ['--fork-session'] : [])];
+    const wish = { named: true, args };
+    const { start } = await this.options.starts.chat(card.id, 'claude', card.terminal, place, wish);
+    const { stdout } = await place.machine.run(await inFolder(place.machine, start), Buffer.from(question));
+    return answerIn(stdout);
+  }
+
+  /** The other conversations of its folder. */
+  async others(card: TerminalCard, directory: string): Promise<ChatConversation[]> {
+    const { accounts, conversations, known } = this.options;
+    const agent = this.agentOf(card);
+    const place = await this.place(card);
+    const kept = await conversations.list(place, agent, accounts.find(card.terminal.account), directory);
+    const own = known.get(card.id)?.conversation;
+    return kept
+      .filter(({ id, title }) => id !== own && title !== '')
+      .slice(0, MOST_CONVERSATIONS)
+      .map(({ id, title, updated }) => ({ id, title, detail: DATE.format(updated) }));
+  }
+
+  /** The card goes on in this conversation when its agent starts. */
+  take(card: TerminalCard, conversation: string): void {
+    const account = this.options.accounts.find(card.terminal.account)?.id ?? null;
+    this.options.known.set(card.id, { agent: this.agentOf(card), account, conversation });
+  }
+
+  /** The beginning of a file that the agent has named. */
+  async output(card: TerminalCard, path: string): Promise<{ text: string; truncated: boolean } | null> {
+    const { machine } = await this.place(card);
+    const { code, stdout } = await machine.run(['head', '-c', String(MOST_OUTPUT + 1), path]);
+    return code === 0 ? { text: stdout.slice(0, MOST_OUTPUT), truncated: stdout.length > MOST_OUTPUT } : null;
+  }
+
+  agentName(card: TerminalCard): string {
+    return TRAITS[this.agentOf(card)].label;
+  }
+
+  private agentOf({ terminal }: TerminalCard): CodingAgent {
+    const agent = codingAgent(terminal.agent);
+    if (!agent) throw new EngineError('refused', 'Este cartão não tem um agente.');
+    return agent;
+  }
+}
+
+/** The shell's start-up files may have printed something before it. */
+function answerIn(printed: string): string {
+  const line = printed.split('\n').findLast((one) => one.startsWith('{')) ?? '{}';
+  const { result, is_error: isError } = JSON.parse(line) as { result?: unknown; is_error?: unknown };
+  if (typeof result !== 'string' || result === '') throw new EngineError('failed', 'O agente não respondeu.');
+  if (isError === true) throw new EngineError('failed', result);
+  return result;
+}
+
+const DATE = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ClipboardPayload } from '../../shared/bridge.ts';
+import type { TerminalCard } from '../canvas/terminal.ts';
+import { ChatFiles } from './chat-files.ts';
+
+// What reaches the chat page of files that are dropped, pasted or chosen.
+
+const PICTURE = { mediaType: 'image/png', data: 'YWJj' };
+
+let said: unknown[];
+let clipboard: ClipboardPayload;
+let picked: object;
+const toast = vi.fn();
+const uploads = {
+  refuseTotal: (bytes: number) => (said.push(`too big: ${bytes}`), null),
+  send: async (_: TerminalCard, files: readonly { name: string }[]) => files.map(({ name }) => `/there/${name}`),
+};
+const files = new ChatFiles(uploads, toast);
+
+const chat = {
+  call: (fn: string, arg: unknown) => void said.push([fn, arg]),
+  focus: () => void said.push('focus'),
+};
+const here = { target: { kind: 'local' }, chat } as unknown as TerminalCard;
+const there = { target: { kind: 'host', alias: 'areia' }, chat } as unknown as TerminalCard;
+
+beforeEach(() => {
+  said = [];
+  const kestNative = {
+    pathForFile: async ({ name }: File) => (name === 'solto.txt' ? '' : `/minha pasta/${name}`),
+    fitChatImage: async ({ data }: { data: string }) => (data === 'YWJj' ? PICTURE : null),
+    clipboardPayload: async () => clipboard,
+    pickFiles: async () => picked,
+  };
+  Object.assign(window, { kestNative });
+});
+
+const file = (name: string, content = 'abc') => new File([content], name);
+
+test('dropped pictures are attached, other files are named where the agent finds them', async () => {
+  const dropped = [file('a.png'), file('b.txt'), file('solto.txt')];
+  await files.drop(here, dropped);
+  await files.drop(there, dropped);
+  expect(said).toEqual([
+    ['attach', [PICTURE]],
+    ['insert', '"/minha pasta/b.txt" /there/solto.txt '],
+    'focus',
+    ['attach', [PICTURE]],
+    ['insert', '/there/b.txt /there/solto.txt '],
+    'focus',
+  ]);
+});
+
+test('the limit counts only what is read as a plain file', async () => {
+  const large = (name: string) => Object.defineProperty(file(name), 'size', { value: 30 * 1024 * 1024 });
+  await files.drop(here, [large('a.png'), large('b.txt')]);
+  expect(said.at(-1)).toBe('focus');
+  await files.drop(there, [large('b.txt')]);
+  expect(said.at(-1)).toBe('too big: 31457280');
+});
+
+test('a picture that stays too large goes as a file', async () => {
+  await files.drop(there, [file('a.png', 'x'.repeat(5_000_001))]);
+  expect(said).toEqual([['insert', '/there/a.png '], 'focus']);
+});
+
+const PASTES: [what: string, found: ClipboardPayload, reaches: unknown[]][] = [
+  ['a text', { kind: 'text', text: 'olá' }, [['insert', 'olá'], 'focus']],
+  ['nothing', { kind: 'text', text: '' }, []],
+  ['a picture', { kind: 'image', file: { name: 'x', data: 'YWJj' } }, [['attach', [PICTURE]], 'focus']],
+  [
+    'files and a folder',
+    {
+      kind: 'files',
+      paths: ['/p/a.PNG', '/p/pasta'],
+      dirs: ['/p/pasta'],
+      files: [{ name: 'a.PNG', path: '/p/a.PNG', data: 'YWJj' }],
+    },
+    [['attach', [PICTURE]], ['insert', '/p/pasta '], 'focus'],
+  ],
+  ['too much', { kind: 'tooBig', bytes: 7 }, ['too big: 7']],
+];
+test.each(PASTES)('pasting %s', async (_, found, reaches) => {
+  clipboard = found;
+  await files.paste(here);
+  expect(said).toEqual(reaches);
+});
+
+test('chosen files go the same way; none chosen changes nothing', async () => {
+  picked = { files: [{ kind: 'file', path: '/a', name: 'a', size: 1 }] };
+  await files.pick(here);
+  picked = { files: [] };
+  await files.pick(here);
+  expect(said).toEqual([['insert', '/a '], 'focus']);
+});
+
+test('a file that cannot be read is told', async () => {
+  const gone = file('solto.txt');
+  vi.spyOn(FileReader.prototype, 'readAsDataURL').mockImplementationOnce(function (this: FileReader) {
+    this.dispatchEvent(new Event('error'));
+  });
+  await files.drop(here, [gone]);
+  expect(toast).toHaveBeenCalledWith('Não deu para ler o arquivo: leitura falhou', 'error');
+  expect(said).toEqual([]);
+});

@@ -1,0 +1,130 @@
+// Files for an agent's chat: chosen, dropped or pasted. Pictures join the next message; every other file is named in it, by
+// its path on the machine where the agent runs, and is sent there first when that is another one.
+import type { ChatImage } from '../../shared/bridge.ts';
+import { CHAT_IMAGE_BYTES, CHAT_IMAGE_READ_BYTES, chatImageType, chatPaths } from '../../shared/chat-files.ts';
+import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
+import type { Toast } from '../app/toasts.ts';
+import type { TerminalCard } from '../canvas/terminal.ts';
+import { t } from '../i18n.ts';
+import { native } from '../native.ts';
+import { base64Bytes, fileToBase64 } from './upload-files.ts';
+import type { Uploads } from './uploads.ts';
+
+/** A file on its way into the next message. `path`: on this computer, or empty. */
+type ChatFile =
+  | ({ readonly kind: 'image'; readonly path: string; readonly name: string } & ChatImage)
+  | { readonly kind: 'file'; readonly path: string; readonly name: string; readonly data?: string };
+
+const isRemote = ({ target }: TerminalCard): boolean => target.kind === 'host';
+
+/** A picture that stays too large however it is shrunk goes as a file. */
+async function fit(file: ChatFile): Promise<ChatFile> {
+  if (file.kind === 'file') return file;
+  const { path, name, mediaType, data } = file;
+  const fitted = (await native()
+    .fitChatImage({ mediaType, data })
+    .catch(() => null)) ?? { mediaType, data };
+  if (base64Bytes(fitted.data) <= CHAT_IMAGE_BYTES) return { ...file, ...fitted };
+  return { kind: 'file', path, name, data };
+}
+
+export class ChatFiles {
+  private readonly uploads: Pick<Uploads, 'send' | 'refuseTotal'>;
+  private readonly toast: Toast;
+
+  constructor(uploads: ChatFiles['uploads'], toast: Toast) {
+    this.uploads = uploads;
+    this.toast = toast;
+  }
+
+  /** The person chooses them. */
+  async pick(card: TerminalCard): Promise<void> {
+    const options = { title: t('Anexar arquivos'), button: t('Anexar'), withData: isRemote(card) };
+    const { files, tooBig } = await native().pickFiles(options);
+    if (tooBig === undefined) await this.add(card, files);
+    else this.uploads.refuseTotal(tooBig);
+  }
+
+  async drop(card: TerminalCard, files: readonly File[]): Promise<void> {
+    const paths = await Promise.all(files.map((file) => native().pathForFile(file)));
+    const mustRead = (index: number): boolean => isRemote(card) || !paths[index];
+    const isPicture = ({ name, size }: File): boolean =>
+      chatImageType(name) !== undefined && size <= CHAT_IMAGE_READ_BYTES;
+    const total = files.reduce((sum, file, index) => sum + (mustRead(index) && !isPicture(file) ? file.size : 0), 0);
+    if (total > MAX_UPLOAD_BYTES) {
+      this.uploads.refuseTotal(total);
+      return;
+    }
+    const read = files.map(async (file, index): Promise<ChatFile> => {
+      const known = { path: paths[index]!, name: file.name || 'arquivo' };
+      if (isPicture(file)) {
+        return { kind: 'image', ...known, mediaType: chatImageType(file.name)!, data: await fileToBase64(file) };
+      }
+      return { kind: 'file', ...known, ...(mustRead(index) && { data: await fileToBase64(file) }) };
+    });
+    let all: ChatFile[];
+    try {
+      all = await Promise.all(read);
+    } catch (error) {
+      this.toast(t('Não deu para ler o arquivo: %@', (error as Error).message), 'error');
+      return;
+    }
+    await this.add(card, all);
+  }
+
+  async paste(card: TerminalCard): Promise<void> {
+    const { chat } = card;
+    const found = await native().clipboardPayload(isRemote(card) || 'images', false);
+    switch (found.kind) {
+      case 'text':
+        if (!found.text) return;
+        chat?.call('insert', found.text);
+        chat?.focus();
+        return;
+      case 'tooBig':
+        this.uploads.refuseTotal(found.bytes);
+        return;
+      case 'image': {
+        const picture = { kind: 'image', path: '', name: 'imagem.png', mediaType: 'image/png' } as const;
+        await this.add(card, [{ ...picture, data: found.file.data }]);
+        return;
+      }
+      case 'files': {
+        const read = new Map(found.files?.map((file) => [file.path, file]));
+        const files = found.paths.map((path): ChatFile => {
+          const { name = path.split(/[/\\]/).at(-1)!, data } = read.get(path) ?? {};
+          const mediaType = chatImageType(name);
+          const isPicture = data !== undefined && mediaType && base64Bytes(data) <= CHAT_IMAGE_READ_BYTES;
+          return isPicture ? { kind: 'image', path, name, mediaType, data } : { kind: 'file', path, name, data };
+        });
+        await this.add(card, files);
+      }
+    }
+  }
+
+  private async add(card: TerminalCard, files: readonly ChatFile[]): Promise<void> {
+    const { chat } = card;
+    if (!chat || files.length === 0) return;
+    const fitted = await Promise.all(files.map(fit));
+    const images = fitted.flatMap((file) =>
+      file.kind === 'image' ? { mediaType: file.mediaType, data: file.data } : [],
+    );
+    if (images.length > 0) chat.call('attach', images);
+    const paths = await this.pathsThere(
+      card,
+      fitted.filter((file) => file.kind === 'file'),
+    );
+    if (paths.length > 0) chat.call('insert', chatPaths(paths));
+    chat.focus();
+  }
+
+  /** Where the agent finds the files. One without a path there and without data is left out. */
+  private async pathsThere(card: TerminalCard, files: readonly (ChatFile & { kind: 'file' })[]): Promise<string[]> {
+    const here = isRemote(card) ? [] : files.filter(({ path }) => path);
+    const sent = files
+      .filter((file) => !here.includes(file))
+      .flatMap(({ name, data }) => (data === undefined ? [] : { name: name || 'arquivo', data }));
+    const stored = sent.length > 0 ? await this.uploads.send(card, sent) : [];
+    return [...here.map(({ path }) => path), ...(stored ?? [])];
+  }
+}

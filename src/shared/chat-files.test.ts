@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { chatImageType, chatPaths } from './chat-files.ts';
+
+test.each([
+  ['Foto.JPG', 'image/jpeg'],
+  ['a.tar.png', 'image/png'],
+  ['a.svg', undefined],
+  ['png', undefined],
+])('%s is %s', (name, type) => expect(chatImageType(name)).toBe(type));
+
+test('paths with a blank are quoted', () => {
+  expect(chatPaths(['/a b', '/c'])).toBe('"/a b" /c ');
+  expect(chatPaths([])).toBe('');
+});

@@ -1,0 +1,125 @@
+// The entries of an agent's conversation, and the groups that steps in a row are folded into.
+
+interface ItemPlace {
+  readonly id: string;
+  /** The place in the whole conversation, counted from 0; never changes. */
+  readonly pos?: number;
+  /** The subagent's item that this one is a step of. */
+  readonly parent?: string;
+  readonly group?: string;
+}
+
+export interface UserItem extends ItemPlace {
+  readonly kind: 'user';
+  readonly text: string;
+  readonly images?: readonly ShownImage[];
+  /** "kestrun" when another agent sent it through the app. */
+  readonly origin?: string;
+  /** On its way; then exactly one of the others tells its fate. */
+  readonly streaming?: boolean;
+  readonly received?: boolean;
+  readonly queued?: boolean;
+  readonly dropped?: boolean;
+  readonly failed?: boolean;
+}
+
+/** A picture of a message; one too large to carry comes without its bytes. */
+export interface ShownImage {
+  readonly type: string;
+  readonly data?: string;
+}
+
+export interface TextItem extends ItemPlace {
+  readonly kind: 'text';
+  readonly html: string;
+  /** Its markdown. */
+  readonly source: string;
+  readonly text: string;
+  readonly streaming?: boolean;
+}
+
+export interface ThinkingItem extends ItemPlace {
+  readonly kind: 'thinking';
+  readonly html: string;
+  readonly streaming?: boolean;
+  readonly tokens?: number;
+}
+
+export interface NoticeItem extends ItemPlace {
+  readonly kind: 'notice';
+  readonly level?: 'info' | 'warning' | 'error';
+  readonly text: string;
+  readonly html?: string;
+  readonly detailHTML?: string;
+}
+
+export interface ResultItem extends ItemPlace {
+  readonly kind: 'result';
+  readonly stats: ResultStats;
+}
+
+/** The end of a turn. "error_during_execution": the person stopped it. */
+export interface ResultStats {
+  readonly isError: boolean;
+  readonly subtype?: string;
+  readonly durationMs?: number;
+  readonly costUSD?: number;
+}
+
+export interface DividerItem extends ItemPlace {
+  readonly kind: 'divider';
+  readonly text: string;
+}
+
+export interface ToolItem extends ItemPlace {
+  readonly kind: 'tool';
+  readonly tool: ChatTool;
+}
+
+export type ChatItem = UserItem | TextItem | ThinkingItem | NoticeItem | ResultItem | DividerItem | ToolItem;
+
+export interface ChatTool {
+  readonly name: string;
+  readonly input: Readonly<Record<string, unknown>>;
+  /** Any other, and none: it ended well. */
+  readonly status?: 'running' | 'error' | 'done';
+  readonly result?: ToolResult;
+  readonly output?: string;
+  readonly progress?: string;
+  readonly outputHTML?: string;
+  readonly messageHTML?: string;
+  readonly planHTML?: string;
+}
+
+export interface ToolResult {
+  readonly stdout?: string;
+  readonly stderr?: string;
+  readonly exitCode?: number;
+  readonly structuredPatch?: readonly ChatHunk[];
+  /** "update" when a written file existed. */
+  readonly type?: string;
+  readonly numFiles?: number;
+}
+
+/** Lines that begin with "+", "-" or a space. */
+export interface ChatHunk {
+  readonly oldStart: number;
+  readonly newStart: number;
+  readonly lines: readonly string[];
+}
+
+export interface ChatGroup {
+  /** The id of its first step. */
+  readonly id: string;
+  readonly parent?: string;
+  readonly members: readonly string[];
+  /** What the steps did, as one phrase. */
+  readonly label?: string;
+  /** What runs now, in lower case. */
+  readonly live?: string;
+  readonly waiting?: boolean;
+  readonly failed?: number;
+  readonly added?: number;
+  readonly removed?: number;
+  readonly title?: string;
+}

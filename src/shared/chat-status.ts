@@ -1,0 +1,65 @@
+// What an agent is doing: its turn, and the work it left running in the background.
+
+export interface ChatStatus {
+  readonly busy: boolean;
+  /** What it does now, in words. */
+  readonly activity?: string;
+  readonly compacting?: ChatCompacting;
+  readonly background?: readonly ChatTask[];
+  /** Oldest first. */
+  readonly finished?: readonly ChatTask[];
+  readonly outputs?: Readonly<Record<string, ChatTaskOutput>>;
+  /** Present, 0 too, once the agent exited. */
+  readonly exitCode?: number;
+}
+
+export interface ChatCompacting {
+  readonly since?: number;
+  /** Signs of life heard during the summary. */
+  readonly beats: number;
+  readonly automatic: boolean;
+}
+
+export interface ChatTask {
+  readonly id: string;
+  readonly kind: 'local_bash' | 'local_agent' | 'local_workflow';
+  /** "Monitor" for a monitor. */
+  readonly tool?: string;
+  readonly agentType?: string;
+  readonly description?: string;
+  readonly name?: string;
+  readonly command?: string;
+  readonly activity?: string;
+  readonly lastEvent?: string;
+  readonly events?: number;
+  readonly elapsedMs?: number;
+  readonly heardAt?: number;
+  readonly tokens?: number;
+  /** The item of the tool that started it. */
+  readonly toolUseID?: string;
+  readonly agents?: readonly ChatWorkflowAgent[];
+  readonly phases?: readonly string[];
+  readonly pictureAt?: number;
+  readonly ending?: 'completed' | 'failed' | 'stopped';
+  readonly durationMs?: number;
+  readonly summary?: string;
+}
+
+export interface ChatWorkflowAgent {
+  readonly state: 'running' | 'done' | 'queued';
+  /** Counted from 1. */
+  readonly phase: number;
+  readonly label: string;
+  readonly model?: string;
+  readonly tokens?: number;
+  readonly idleMs?: number;
+  readonly elapsedMs?: number;
+  readonly lastTool?: string;
+}
+
+export interface ChatTaskOutput {
+  readonly state: 'loading' | 'missing' | 'read';
+  /** Raw terminal text; the beginning when it is long. */
+  readonly text?: string;
+  readonly truncated?: boolean;
+}

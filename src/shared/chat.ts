@@ -1,0 +1,152 @@
+// What the chat page, its window and the engine say to each other. The page's records stand in the files beside this
+// one: `chat-items`, `chat-info`, `chat-status` and `chat-requests`; what the page posts, in `chat-messages`.
+
+import type { ChatInfo } from './chat-info.ts';
+import type { ChatGroup, ChatItem } from './chat-items.ts';
+import type { ChatRequest } from './chat-requests.ts';
+import type { ChatStatus } from './chat-status.ts';
+import { obj, str } from './validate.ts';
+
+export type * from './chat-info.ts';
+export type * from './chat-items.ts';
+export type { ChatImage } from './chat-messages.ts';
+export type * from './chat-requests.ts';
+export type * from './chat-status.ts';
+
+/** The page's functions that the engine or the window may call. */
+export const CHAT_CALLS = [
+  'reset',
+  'update',
+  'connection',
+  'switchPending',
+  'conversations',
+  'focus',
+  'draft',
+  'attach',
+  'insert',
+  'find',
+  'voiceBegin',
+  'voiceInterim',
+  'voiceCommit',
+  'voiceReplace',
+  'voiceEnd',
+  'voice',
+  'polished',
+] as const;
+
+export type ChatFn = (typeof CHAT_CALLS)[number];
+
+export const isChatFn = (fn: unknown): fn is ChatFn => (CHAT_CALLS as readonly unknown[]).includes(fn);
+
+/** Page messages that the window answers itself; every other type goes to the engine. */
+export const LOCAL_TYPES: ReadonlySet<string> = new Set([
+  'copy',
+  'open',
+  'pick',
+  'voice',
+  'voiceCaret',
+  'voiceStop',
+  'polish',
+  'terminal',
+  'cancelSwitch',
+  'jsError',
+]);
+
+/** Page messages that count as an action of the person at the card. */
+export const PERSON_TYPES: ReadonlySet<string> = new Set([
+  'send',
+  'sendNow',
+  'draft',
+  'interrupt',
+  'allow',
+  'deny',
+  'answer',
+  'model',
+  'effort',
+  'fast',
+  'mode',
+  'resend',
+  'compact',
+  'btw',
+  'retry',
+  'restart',
+  'resume',
+  'usage',
+  'pick',
+  'copy',
+  'terminal',
+  'cancelSwitch',
+  'models',
+]);
+
+/** One call of a function of the page; `arg` is `null` when there is none. */
+export interface ChatPageCall {
+  readonly fn: ChatFn;
+  readonly arg: unknown;
+}
+
+/** What the page posts: a type and the fields of that type. */
+export interface ChatPageMessage {
+  readonly type: string;
+  readonly [field: string]: unknown;
+}
+
+/** A call of the engine into a card's chat page; the window passes on only the functions it knows. */
+export interface ChatCall {
+  readonly node: string;
+  readonly fn: string;
+  readonly arg: unknown;
+}
+
+export function parseChatCall(value: unknown, path = 'chat.call'): ChatCall {
+  const { node, fn, arg } = obj(value, path);
+  return { node: str(node, `${path}.node`), fn: str(fn, `${path}.fn`), arg: arg ?? null };
+}
+
+export interface ChatConnection {
+  readonly state: 'connecting' | 'offline' | 'starting' | 'live';
+  /** Shown in place of the page's own words. */
+  readonly message?: string;
+  /** The banner's hover text. */
+  readonly detail?: string;
+}
+
+/** The answer to `earlier`: the items from position `earlier` up to, not including, `before`. */
+export interface ChatEarlierPart {
+  readonly before: number;
+  /** How many items still come before this part. */
+  readonly earlier: number;
+  readonly items: readonly ChatItem[];
+  readonly groups: readonly ChatGroup[];
+}
+
+/** The side question of `/btw`. A state that is none of the named ones is an answered question. */
+export interface ChatAside {
+  readonly question: string;
+  readonly state: 'asking' | 'retrying' | 'failed' | 'answered';
+  readonly note?: string;
+  readonly error?: string;
+  readonly html?: string;
+}
+
+/** What `reset` and `update` carry. A field that is absent leaves that part of the page as it was. */
+export interface ChatPayload {
+  readonly earlier?: number;
+  readonly info?: ChatInfo;
+  readonly status?: ChatStatus;
+  readonly requests?: readonly ChatRequest[];
+  readonly removed?: readonly string[];
+  readonly groups?: readonly ChatGroup[];
+  readonly items?: readonly ChatItem[];
+  readonly removedGroups?: readonly string[];
+  readonly aside?: ChatAside | null;
+  /** In an `update` only, and then alone. */
+  readonly prepend?: ChatEarlierPart;
+}
+
+/** An entry of the menu of saved conversations. */
+export interface ChatConversation {
+  readonly id: string;
+  readonly title: string;
+  readonly detail: string;
+}

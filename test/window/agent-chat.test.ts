@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { AgentHome } from '../agent-home.ts';
+import { WholeApp } from './whole-app.ts';
+
+// A person speaks with an agent in its card: the real window, page and engine, with a small program in the agent's place.
+
+const agentHome = new AgentHome();
+let app: WholeApp;
+let card: string;
+
+beforeAll(async () => {
+  await agentHome.open();
+  app = await WholeApp.start({ env: agentHome.env });
+  const workspace = await app.firstWorkspace('Loja');
+  const frame = { x: 0, y: 0, w: 760, h: 620 };
+  const target = { kind: 'local' } as const;
+  const made = { kind: 'createTerminal', frame, target, title: 'Menu', agent: 'claude', directory: '~/loja' } as const;
+  [card = ''] = await app.send(workspace, [made]);
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+});
+
+afterAll(async () => {
+  await app?.stop();
+  await agentHome.dispose();
+});
+
+const reads = (place: string, text: string) => {
+  const found = app.page.frameLocator('iframe.chat-frame').locator(place);
+  return expect.poll(() => found.innerText(), { timeout: 15_000 }).toContain(text);
+};
+const turn = () => app.page.keyboard.press('Control+Shift+KeyJ');
+const write = async (text: string) => {
+  await app.run(`__kest.focusCard('${card}')`);
+  await app.page.keyboard.type(text);
+  await app.page.keyboard.press('Enter');
+};
+
+test('an agent goes from its terminal into the chat and back, but not while it works', async () => {
+  await app.run(`__kest.focusCard('${card}')`);
+  await turn();
+  await app.until(`__kest.chat('${card}')?.ready`, 15);
+  await write('rode make test');
+  await reads('#dock', 'Rodar este comando?');
+  await app.page.keyboard.press('1');
+  await reads('#log', 'Ouvi: rode make test');
+  await write('leia a.ts b.ts');
+  await reads('#log', 'Leu 2 arquivos');
+  await reads('#log', 'Ouvi: leia');
+  await write('trabalhe 2500');
+  await reads('body', 'esc para parar');
+  await write('isto espera');
+  await reads('#log', 'Na fila');
+  await turn();
+  await app.until(`__kest.chat('${card}').calls.switchPending === 1 && __kest.chat('${card}').visible`);
+  await app.until(`__kest.terminal('${card}').lines.join('').includes('[claude resumed:')`, 15);
+
+  await turn();
+  await reads('#log', 'Ouvi: trabalhe 2500');
+  await write('de volta');
+  await reads('#log', 'Ouvi: de volta');
+  expect(await app.run(`__kest.chat('${card}').jsErrors`)).toEqual([]);
+  await turn();
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+});

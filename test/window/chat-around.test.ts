@@ -1,0 +1,419 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ChatItem, ChatRequest, ChatStatus } from '../../src/shared/chat.ts';
+import { BACKGROUND, FULL_INFO, PERMISSION, QUESTION, TODOS } from '../pages/chat-around-samples.ts';
+import { ChatStage } from './chat-stage.ts';
+
+// What stands around the conversation, in the built page: writing, answering, choosing, by keys as a person does.
+
+let stage: ChatStage;
+beforeAll(async () => {
+  stage = await ChatStage.open();
+});
+afterAll(() => stage?.close());
+beforeEach(async () => {
+  await stage.read(`document.querySelectorAll('.attachment-away').forEach((away) => away.click())`);
+  for (let open = 0; open < 3; open++) await press('Escape');
+  await at('#input').fill('');
+  await stage.call('connection', { state: 'live' });
+  await stage.call('reset', { info: FULL_INFO, status: { busy: false }, requests: [], aside: null, items: [] });
+  await stage.call('focus');
+  await forget();
+});
+
+const at = (selector: string) => stage.chat.locator(selector);
+const press = (key: string) => stage.page.keyboard.press(key);
+const type = (text: string) => stage.page.keyboard.type(text);
+const box = () => at('#input').inputValue();
+const texts = (selector: string): Promise<string[]> => at(selector).allInnerTexts();
+const forget = () => stage.page.evaluate('told.length = 0');
+const busy: ChatStatus = { busy: true };
+const user = (id: string, text: string, more = {}): ChatItem => ({ id, kind: 'user', text, received: true, ...more });
+const PICTURE = { mediaType: 'image/png', data: 'iVBORw0KGgo=' };
+
+/** What the page posted since, without the drafts. */
+async function posted(): Promise<unknown[]> {
+  await stage.read(`parent.postMessage({ last: true }, '*')`); // it comes after all others
+  await expect.poll(async () => (await stage.told()).at(-1)).toEqual({ last: true });
+  const all = (await stage.told()).flatMap(({ kestChat }) => (kestChat as { type: string } | undefined) ?? []);
+  await forget();
+  return all.filter(({ type: kind }) => kind !== 'draft');
+}
+
+test('what is sent becomes a message, a command, a refusal or a stop', async () => {
+  const say = async (text: string, key = 'Enter') => {
+    await at('#input').fill(text);
+    await press(key);
+    return posted();
+  };
+  const send = { type: 'send', now: false, images: [] };
+  expect(await say('  olá \n')).toEqual([{ ...send, text: '  olá' }]);
+  expect(await box()).toBe('');
+  expect(await say('já', 'Control+Enter')).toEqual([{ ...send, text: 'já', now: true }]);
+  expect(await say(' !ls -l ')).toEqual([{ type: 'shell', command: 'ls -l' }]);
+  expect(await say('!')).toEqual([]);
+  expect(await say('/compact')).toEqual([{ type: 'compact' }]);
+  expect(await say('/compact tudo')).toEqual([{ ...send, text: '/compact tudo' }]);
+  expect(await say('/btw por quê?')).toEqual([{ type: 'btw', question: 'por quê?' }]);
+  expect(await say('')).toEqual([]);
+  await stage.call('update', { status: busy, requests: [PERMISSION] });
+  expect(await say('use o outro ramo')).toEqual([{ type: 'deny', id: 'p', message: 'use o outro ramo' }]);
+  await stage.call('update', { requests: [] });
+  expect(await say('')).toEqual([{ type: 'interrupt' }]);
+});
+
+test('pictures go with the next message, and make a command a plain text', async () => {
+  await stage.call('attach', [PICTURE, PICTURE]);
+  await at('.attachment-away').first().click();
+  await type('/resume');
+  await press('Escape');
+  await press('Enter');
+  expect(await posted()).toEqual([{ type: 'send', text: '/resume', now: false, images: [PICTURE] }]);
+  expect(await at('.attachment').count()).toBe(0);
+});
+
+test('a pasted picture is attached; one that no agent reads is left out', async () => {
+  const paste = (kind: string, times = 1) =>
+    stage.read(`{
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(['abc'.repeat(${times})], 'x', { type: '${kind}' }));
+      const paste = new ClipboardEvent('paste', { clipboardData, cancelable: true, bubbles: true });
+      document.getElementById('input').dispatchEvent(paste);
+    }`);
+  await paste('image/bmp');
+  await paste('image/png', 400_000); // the window shrinks it first
+  await expect.poll(async () => (await stage.told()).filter((one) => one.kestDrop)).toHaveLength(1);
+  await paste('image/webp');
+  await expect.poll(() => at('.attachment').count()).toBe(1);
+  await press('Enter');
+  expect(await posted()).toMatchObject([{ images: [{ mediaType: 'image/webp', data: 'YWJj' }] }]);
+});
+
+test('the draft is told at every change, and never comes back over newer words', async () => {
+  await stage.call('draft', 'de ontem');
+  expect(await stage.posted('draft')).toEqual([]);
+  await type('!');
+  await stage.call('draft', 'mais velho');
+  await stage.call('insert', '/tmp/a.txt ');
+  await press('Control+z');
+  const drafts = async () => (await stage.posted('draft')).map(({ text }) => text);
+  await expect.poll(drafts).toEqual(['de ontem!', 'de ontem! /tmp/a.txt ', 'de ontem!']);
+});
+
+test('stopping gives back the message that had no answer yet', async () => {
+  const items = [user('a', 'antiga'), user('b', 'faça'), user('c', 'de fora', { origin: 'kestrun' })];
+  await stage.call('update', { status: busy, items });
+  await press('Escape');
+  expect(await posted()).toEqual([{ type: 'interrupt' }]);
+  expect(await box()).toBe('faça');
+  await press('Control+z');
+  expect(await box()).toBe('');
+  await stage.call('update', { items: [{ id: 'd', kind: 'tool', tool: { name: 'LS', input: {} } }] });
+  await press('Escape');
+  expect(await box()).toBe('');
+});
+
+test('the box grows with its text up to 40 % of the page', async () => {
+  const height = () => stage.read<number>(`document.getElementById('input').offsetHeight`);
+  const one = await height();
+  await at('#input').fill('a\nb\nc');
+  expect(await height()).toBe(one + 40);
+  await at('#input').fill('a\n'.repeat(90));
+  expect(await height()).toBe(280);
+  await at('#input').fill('');
+  expect(await height()).toBe(one);
+});
+
+test('a permission is answered by number, Esc or a click; digits in a text stay digits', async () => {
+  await stage.call('update', { status: busy, requests: [PERMISSION] });
+  expect(await texts('.choices button')).toEqual([
+    '1\nPermitir',
+    '2\nSempre permitir Bash(git push:*) nesta sessão',
+    '3\nNegar\nesc',
+  ]);
+  await press('2');
+  await press('Escape');
+  await press('9');
+  expect(await box()).toBe('9');
+  await press('1');
+  expect(await posted()).toEqual([
+    { type: 'allow', id: 'p', suggestion: 1 },
+    { type: 'deny', id: 'p' },
+  ]);
+  const plan: ChatRequest = { id: 'e', kind: 'permission', toolName: 'ExitPlanMode', input: {} };
+  await stage.call('update', { requests: [plan] });
+  await at('.choices button').last().click();
+  expect(await posted()).toEqual([{ type: 'deny', id: 'e', message: 'A pessoa quer continuar planejando.' }]);
+  await stage.call('update', { requests: [] });
+  expect(await stage.read('document.activeElement.id')).toBe('input');
+});
+
+test('what is asked for is told in words, and exactly', async () => {
+  const ask = (toolName: string, input: object, title?: string): ChatRequest => {
+    return { id: toolName, kind: 'permission', toolName, title, input: { ...input } };
+  };
+  const requests = [
+    ask('Edit', { file_path: '/a/b.ts' }),
+    ask('MultiEdit', { file_path: '/a/b.ts' }),
+    ask('Patch', { changes: [{ path: 'x/a' }, { path: 'b' }] }),
+    ask('constructor', { a: 1 }, '<b>x</b>'),
+  ];
+  await stage.call('update', { requests });
+  expect(await texts('.request > strong')).toEqual([
+    'Editar b.ts?',
+    'Editar b.ts?',
+    'Aplicar a edição em a, b?',
+    'Usar <b>x</b>?',
+  ]);
+  expect(await texts('.request > pre')).toEqual(['/a/b.ts', '{\n  "a": 1\n}']);
+});
+
+test('questions are walked one by one, and answered together', async () => {
+  await stage.call('update', { status: busy, requests: [QUESTION] });
+  const count = () => at('.count').innerText();
+  await at('.question-tab').first().click();
+  await press('3'); // there is no third option
+  await at('.option:visible').nth(1).click();
+  await expect.poll(count).toBe('2 de 3');
+  await press('1'); // the chosen option went out of sight, and its keyboard with it
+  await press('3');
+  await stage.call('update', { requests: [QUESTION] }); // keeps what was chosen
+  await at('.other-answer:visible').fill(' minha ');
+  await press('Enter');
+  expect(await count()).toBe('3 de 3');
+  await at('.other-answer:visible').fill('só por e-mail');
+  await at('.option:visible').first().click();
+  expect(await at('.other-answer:visible').inputValue()).toBe('');
+  await at('.choices button').filter({ hasText: 'Responder' }).click();
+  const answers = {
+    'Como o total deve arredondar?': 'No fim',
+    'Quais relatórios refazer?': 'Março, Maio, minha',
+    'Aviso a Rita?': 'Sim',
+  };
+  expect(await posted()).toEqual([{ type: 'answer', id: 'q', answers }]);
+});
+
+test('“/” lists commands and runs or writes them', async () => {
+  await type('/');
+  expect(await texts('.menu-name')).toEqual(['/resume', '/btw [pergunta]', '/compact', '/review [ramo]']);
+  await type('re');
+  await press('ArrowUp');
+  await press('Tab');
+  expect(await box()).toBe('/review ');
+  expect(await at('#menu').isVisible()).toBe(false);
+  await press('Control+z');
+  expect(await box()).toBe('/re');
+  await at('#input').fill('/nada');
+  expect(await texts('#menu')).toEqual(['Nenhum comando']);
+  await press('Enter');
+  expect(await posted()).toMatchObject([{ type: 'send', text: '/nada' }]);
+});
+
+test('“@” finds files, and goes on inside a folder', async () => {
+  await type('veja @sr');
+  await expect.poll(() => stage.posted('files')).toEqual([{ type: 'files', query: 'sr' }]);
+  await stage.call('update', { info: { ...FULL_INFO, fileQuery: 'old', files: ['velho'] } });
+  expect(await texts('#menu')).toEqual(['Procurando arquivos…']);
+  await stage.call('update', { info: { ...FULL_INFO, fileQuery: 'sr', files: ['src/', 'src/a.ts'] } });
+  await press('Enter');
+  expect(await box()).toBe('veja @src/');
+  expect(await texts('#menu')).toEqual(['Procurando arquivos…']);
+  const inside = { ...FULL_INFO, fileQuery: 'src/', files: ['src/a.ts', 'src/b.ts'] };
+  await stage.call('update', { info: inside });
+  await press('ArrowDown');
+  await stage.call('update', { info: { ...inside, files: [...inside.files], contextUsed: 1 } });
+  await press('Enter');
+  expect(await box()).toBe('veja @src/b.ts ');
+});
+
+test('“/resume” offers the saved conversations that were asked for', async () => {
+  const list = [{ id: 'c1', title: 'Pedidos', detail: 'ontem' }];
+  await stage.call('conversations', list);
+  expect(await at('#menu').isVisible()).toBe(false);
+  await type('/resume');
+  await press('Enter');
+  expect(await texts('#menu')).toEqual(['Procurando conversas…']);
+  await stage.call('conversations', list);
+  await press('Enter');
+  expect(await posted()).toEqual([{ type: 'conversations' }, { type: 'resume', id: 'c1' }]);
+});
+
+test('model, mode and effort are chosen with the pointer or by keyboard alone', async () => {
+  await at('#model-chip').click();
+  await at('[data-key="model:sonnet"]').click();
+  expect(await stage.read('document.activeElement.id')).toBe('input');
+  await at('#mode-chip').focus();
+  await press('Enter');
+  await press('ArrowDown');
+  await press('Enter');
+  expect(await stage.read('document.activeElement.id')).toBe('input');
+  await at('#effort-chip').focus();
+  await press('Enter');
+  await press('ArrowRight');
+  await press('Escape');
+  expect(await posted()).toEqual([
+    { type: 'models' },
+    { type: 'model', value: 'sonnet' },
+    { type: 'mode', value: 'plan' },
+    { type: 'effort', value: 'ultracode' },
+  ]);
+});
+
+test('the open model menu follows the agent’s list, and takes an id that is not in it', async () => {
+  await at('#model-chip').click();
+  await at('[data-key=reload]').click();
+  expect(await at('[data-key=reload]').innerText()).toBe('Atualizando a lista…');
+  await stage.call('update', {
+    info: { ...FULL_INFO, models: [], currentModel: 'x', modelsReload: 'restart' },
+    status: busy,
+  });
+  expect(await at('[data-key=none]').innerText()).toBe('O agente ainda não disse quais modelos oferece.');
+  expect(await at('[data-key=reload]').getAttribute('aria-disabled')).toBe('true');
+  await at('[data-key=custom]').click();
+  await type('um modelo');
+  await press('Enter');
+  expect(await at('.model-form.wrong').count()).toBe(1);
+  await at('#model-field').fill(' meu-modelo ');
+  await press('Enter');
+  expect(await posted()).toEqual([
+    { type: 'models' },
+    { type: 'models', reload: true },
+    { type: 'model', value: 'meu-modelo', custom: true },
+  ]);
+});
+
+test('the effort track takes the level nearest to the pointer', async () => {
+  await at('#effort-chip').click();
+  const { x, y, width } = (await at('.effort-track').boundingBox())!;
+  await stage.page.mouse.move(x + width / 2, y + 10);
+  await stage.page.mouse.down();
+  await stage.page.mouse.move(x - 90, y + 10);
+  await stage.page.mouse.up();
+  await stage.page.mouse.click(x + 14 + ((width - 28) * 2) / 3, y + 10); // the present one
+  expect(await posted()).toEqual([{ type: 'effort', value: 'low' }]);
+});
+
+test('the usage panel asks for fresh numbers and can summarize', async () => {
+  await at('#context').click();
+  expect((await texts('.usage-title'))[0]).toContain('84 mil / 200 mil (42%)');
+  await at('#usage .button').click();
+  expect(await posted()).toEqual([{ type: 'usage' }, { type: 'compact' }]);
+  expect(await at('#usage').isVisible()).toBe(false);
+});
+
+const STATUS: [
+  name: string,
+  status: ChatStatus,
+  more: { requests?: ChatRequest[]; items?: ChatItem[] },
+  line: string,
+][] = [
+  ['a turn', { busy: true, activity: 'Lendo' }, {}, 'Lendo'],
+  ['a permission', busy, { requests: [QUESTION, PERMISSION] }, 'Esperando você: o Claude pediu permissão'],
+  ['a question', busy, { requests: [QUESTION] }, 'Esperando você: o Claude perguntou'],
+  [
+    'a message on its way',
+    { busy: false },
+    { items: [user('u', 'x', { received: false, streaming: true })] },
+    'Enviando…',
+  ],
+  ['a summary', { busy: true, compacting: { beats: 0, automatic: true } }, {}, 'Contexto cheio: resumindo a conversa…'],
+  [
+    'work in the background',
+    { ...BACKGROUND, busy: false },
+    {},
+    'Em segundo plano: Servidor de testes, Revisar a rota e mais 1 · 2 agentes rodando',
+  ],
+];
+test.each(STATUS)('the status line tells of %s', async (_, status, more, line) => {
+  await stage.call('update', { status, ...more });
+  expect(await at('#status-text').innerText()).toBe(line);
+  await stage.call('connection', { state: 'starting' });
+  expect(await at('#status').isVisible()).toBe(false);
+});
+
+test('a silent agent can be asked again, and a long connection tried at once', async () => {
+  await stage.page.clock.install();
+  await stage.call('update', { status: busy });
+  await stage.page.clock.fastForward(61_000);
+  await expect.poll(() => at('#status-text').innerText()).toMatch('Sem notícias do Claude há 1 min');
+  await at('#status-action').click();
+  expect(await at('#status-text').innerText()).toBe('Trabalhando');
+  await stage.call('connection', { state: 'connecting' });
+  expect(await at('#banner button').allTextContents()).toEqual(['Terminal']);
+  await stage.page.clock.fastForward(15_000);
+  await at('#banner button').first().click();
+  expect(await posted()).toEqual([{ type: 'retry' }, { type: 'retry' }]);
+});
+
+test('a key held down answers only what the person saw', async () => {
+  await stage.call('update', { status: busy, requests: [PERMISSION] });
+  await stage.page.keyboard.down('1');
+  await stage.page.keyboard.down('1');
+  await stage.page.keyboard.up('1');
+  await stage.call('update', { requests: [] });
+  await type('olá');
+  await stage.page.keyboard.down('Enter');
+  await stage.page.keyboard.down('Enter');
+  await stage.page.keyboard.up('Enter');
+  expect(await posted()).toMatchObject([{ type: 'allow' }, { type: 'send' }]);
+});
+
+test('an agent that ended, or is out of reach, can be had again', async () => {
+  await stage.call('update', { status: { busy: false, exitCode: 0 } });
+  expect(await texts('#banner')).toEqual(['O Claude Code parou (código 0).\nReiniciar\nTerminal']);
+  await at('#banner button').first().click();
+  await stage.call('connection', { state: 'offline', message: 'Sem rede' });
+  await at('#banner button').first().click();
+  await at('#banner button').last().click();
+  expect(await posted()).toEqual([{ type: 'restart' }, { type: 'retry' }, { type: 'terminal' }]);
+  await stage.call('switchPending', true);
+  await stage.call('connection', { state: 'live' });
+  await at('#cancel-switch').click();
+  expect(await posted()).toEqual([{ type: 'cancelSwitch' }]);
+  await stage.call('switchPending', false);
+});
+
+test('the task list is open while the agent works, until the person folds it', async () => {
+  const open = () => at('.todos').count();
+  await stage.call('update', { status: busy, items: [TODOS] });
+  expect(await texts('#tasks .box-head')).toEqual(['Tarefas · 1 de 3\n· Corrigindo o total']);
+  expect(await open()).toBe(1);
+  await stage.call('update', { status: { busy: false } });
+  expect(await open()).toBe(0);
+  await at('#tasks .box-head').click();
+  await at('#tasks .box-head').click();
+  await stage.call('update', { status: busy });
+  expect(await open()).toBe(0);
+});
+
+test('work in the background can be read and stopped', async () => {
+  await stage.call('update', { status: BACKGROUND });
+  expect(await texts('#agents .box-words')).toEqual(['· 1 comando · 1 monitor · 2 agentes rodando']);
+  await at('[data-work=m] .work-line').click();
+  await expect.poll(() => texts('[data-work=m] .work-output')).toEqual(['Lendo a saída…']);
+  await at('[data-work=c] .work-line').click();
+  const printed = at('[data-work=c] .printed');
+  await expect.poll(() => printed.evaluate((panel) => panel.scrollTop)).toBeGreaterThan(50);
+  await printed.evaluate((panel) => (panel.scrollTop = 20));
+  await at('[data-work=a] .work-stop').click();
+  await expect.poll(() => at('[data-work=a] .work-stop').isDisabled()).toBe(true);
+  expect(await printed.evaluate((panel) => panel.scrollTop)).toBe(20);
+  expect(await posted()).toEqual([
+    { type: 'taskOutput', id: 'm' },
+    { type: 'taskOutput', id: 'c' },
+    { type: 'stopTask', id: 'a' },
+  ]);
+  await stage.call('update', { status: { busy: false, finished: BACKGROUND.finished! } });
+  expect(await at('#agents').isVisible()).toBe(false);
+  await at('#background-button').click();
+  expect(await texts('.finished .work-name')).toEqual(['Ler as regras', 'npm test']);
+});
+
+test('a side question shows until the person closes it', async () => {
+  await type('/btw em centavos?');
+  await press('Enter');
+  expect((await texts('#aside'))[0]).toContain('Pensando…');
+  await stage.call('update', { aside: { question: 'em centavos?', state: 'answered', html: '<p>Sim</p>' } });
+  expect((await texts('#aside'))[0]).toContain('Sim');
+  await press('Escape');
+  expect(await posted()).toEqual([{ type: 'btw', question: 'em centavos?' }, { type: 'btwClose' }]);
+});
