@@ -41,6 +41,8 @@ const parts = {
   emulator: '@xterm/xterm',
   'emulator-gpu': '@xterm/addon-webgl',
   strings: 'gen/strings.json',
+  pdf: 'pdfjs-dist',
+  'pdf-worker': 'pdfjs-dist/build/pdf.worker.min.mjs',
 };
 
 const apart = {
@@ -105,7 +107,9 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     ...framed.map((name) => ({
       ...forPage,
       format: 'esm',
+      splitting: true, // what a page reads only when it needs it
       entryPoints: { page: `${name}/main.ts`, style: `${name}/page.css` },
+      chunkNames: 'parts/[name]-[hash]',
       outdir: join(out, name),
       loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
       assetNames: 'fonts/[name]',

@@ -33,7 +33,9 @@ const POLICY = [
   "form-action 'none'",
 ];
 
-const ofPage: Readonly<Record<'app' | 'card', string>> = {
+const inCard = `frame-ancestors ${pageOrigin('app')}`;
+
+const ofPage: Readonly<Record<'app' | 'viewer' | 'card', string>> = {
   // Text from outside cannot become markup by accident: one policy may make it.
   app: [
     ...POLICY,
@@ -42,7 +44,20 @@ const ofPage: Readonly<Record<'app' | 'card', string>> = {
     "require-trusted-types-for 'script'",
     'trusted-types kestrun kestrun-ports',
   ].join('; '),
-  card: [...POLICY, `frame-ancestors ${pageOrigin('app')}`].join('; '),
+  // It shows files from anywhere, so it reaches nothing, and no text of theirs can become markup: pictures come as data.
+  viewer: [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    "font-src 'self'",
+    "img-src 'self' data:",
+    "base-uri 'none'",
+    "form-action 'none'",
+    inCard,
+    "require-trusted-types-for 'script'",
+    "trusted-types 'none'",
+  ].join('; '),
+  card: [...POLICY, inCard].join('; '),
 };
 
 /** Pages are isolated from every other origin, so each answer says that they may use it. */
@@ -120,7 +135,9 @@ export class PageScheme {
     if (!file.startsWith(folder + sep)) return refusal(403, 'fora da pasta');
     const extension = extname(file).toLowerCase();
     const type = Object.hasOwn(TYPES, extension) ? TYPES[extension]! : mimeType(file);
-    const policy = extension === '.html' && { 'content-security-policy': ofPage[host === 'app' ? 'app' : 'card'] };
+    const policy = extension === '.html' && {
+      'content-security-policy': ofPage[host === 'app' || host === 'viewer' ? host : 'card'],
+    };
     try {
       return { status: 200, headers: { 'content-type': type, ...policy }, body: await this.read(file) };
     } catch {

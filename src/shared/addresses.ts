@@ -38,7 +38,7 @@ export function readPageAddress(address: string): PageAddress | null {
 
 const CARD_PAGES: Readonly<Record<string, string>> = {
   chat: '/chat.html',
-  viewer: '/viewer.html',
+  viewer: '/index.html',
   draw: '/index.html',
 };
 

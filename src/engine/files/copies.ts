@@ -152,9 +152,16 @@ async function send({ from, path, to }: Ends, stage: string, staged: string, wat
   } catch (error) {
     reading.stop();
     writing.stop();
-    // a stream that broke off only shows that one of the two programs had a reason
-    await Promise.all([writing.done, reading.done]);
-    throw error;
+    // who unpacks sees the archive's end, and may go before the streams have closed
+    const isWhole = await writing.done.then(
+      () => (error as NodeJS.ErrnoException).code === 'ERR_STREAM_PREMATURE_CLOSE',
+      () => false,
+    );
+    if (!isWhole) {
+      // a stream that broke off only shows that one of the two programs had a reason
+      await Promise.all([writing.done, reading.done]);
+      throw error;
+    }
   }
   return source.isFolder ? staged : to.paths.join(staged, from.paths.basename(path));
 }

@@ -29,6 +29,7 @@ export function canvasHost(app: App): CanvasHost {
         .then((text) => terminal.paste(text))
         .catch(report);
     },
+    quickLook: (board, ids) => app.extras.use((extras) => extras.quickLookCards(board, ids)),
     undo: () => app.undo.undo(),
     redo: () => app.undo.redo(),
   };

@@ -6,6 +6,7 @@ import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
 import { canvasReaders } from './canvas.ts';
+import { filePaneReaders } from './file-pane.ts';
 import { historyReaders } from './history.ts';
 import { operations } from './operations.ts';
 import { sidebarReaders } from './sidebar.ts';
@@ -24,6 +25,7 @@ export function installInspection(app: App): void {
     ...historyReaders(app),
     ...terminalReaders(app),
     ...treeReaders(app),
+    ...filePaneReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };
