@@ -6,7 +6,17 @@
 //
 // `build()` also serves the scripts that start the app: it does nothing when the sources have not changed.
 import { createHash } from 'node:crypto';
-import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { writeStrings } from './texts.mjs';
@@ -42,6 +52,8 @@ const parts = {
   'emulator-gpu': '@xterm/addon-webgl',
   'note-editor': 'src/renderer/notes/note-editor.ts',
   strings: 'gen/strings.json',
+  pdf: 'pdfjs-dist',
+  'pdf-worker': 'pdfjs-dist/build/pdf.worker.min.mjs',
 };
 
 const apart = {
@@ -106,13 +118,16 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     ...framed.map((name) => ({
       ...forPage,
       format: 'esm',
+      splitting: true, // what a page reads only when it needs it
       entryPoints: { page: `${name}/main.ts`, style: `${name}/page.css` },
+      chunkNames: 'parts/[name]-[hash]',
       outdir: join(out, name),
       loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
       assetNames: 'fonts/[name]',
       define,
     })),
   ];
+  for (const name of framed) rmSync(join(out, name, 'parts'), { recursive: true, force: true }); // they have new names
   await Promise.all(jobs.map((job) => bundle(job)));
   const engine = join(out, 'engine/kest-engine');
   if (existsSync(engine)) chmodSync(engine, 0o755);

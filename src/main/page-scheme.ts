@@ -35,17 +35,9 @@ const POLICY = [
 
 const inCard = `frame-ancestors ${pageOrigin('app')}`;
 
-const ofPage: Readonly<Record<'app' | 'chat' | 'card', string>> = {
-  // Text from outside cannot become markup by accident: one policy may make it.
-  app: [
-    ...POLICY,
-    `frame-src ${frames}`,
-    "frame-ancestors 'none'",
-    "require-trusted-types-for 'script'",
-    'trusted-types kestrun kestrun-ports',
-  ].join('; '),
-  // It shows what agents write, so it reaches nothing: pictures come as data.
-  chat: [
+/** They show what comes from anywhere, so they reach nothing, and pictures come as data. */
+const closed = (trustedTypes: string): string =>
+  [
     "default-src 'none'",
     "script-src 'self'",
     "style-src 'self' 'unsafe-inline'",
@@ -55,9 +47,21 @@ const ofPage: Readonly<Record<'app' | 'chat' | 'card', string>> = {
     "form-action 'none'",
     inCard,
     "require-trusted-types-for 'script'",
-    'trusted-types kestrun-chat',
+    `trusted-types ${trustedTypes}`,
+  ].join('; ');
+
+const ofPage: Readonly<Record<PageHost, string>> = {
+  // Text from outside cannot become markup by accident: one policy may make it.
+  app: [
+    ...POLICY,
+    `frame-src ${frames}`,
+    "frame-ancestors 'none'",
+    "require-trusted-types-for 'script'",
+    'trusted-types kestrun kestrun-ports',
   ].join('; '),
-  card: [...POLICY, inCard].join('; '),
+  chat: closed('kestrun-chat'),
+  viewer: closed("'none'"),
+  draw: [...POLICY, inCard].join('; '),
 };
 
 /** Pages are isolated from every other origin, so each answer says that they may use it. */
@@ -73,7 +77,7 @@ export interface CardFiles {
 }
 
 export class PageScheme {
-  private readonly folders: Readonly<Record<string, string>>;
+  private readonly folders: Readonly<Record<PageHost, string>>;
   private readonly cards: CardFiles;
   private readonly icon: string;
   /** Tokens of local files that the app page may show, oldest first. */
@@ -94,7 +98,7 @@ export class PageScheme {
 
   /** Reads a page before the window asks for it. */
   warm(host: PageHost, names: readonly string[]): void {
-    for (const name of names) this.read(join(this.folders[host]!, name)).catch(() => {});
+    for (const name of names) this.read(join(this.folders[host], name)).catch(() => {});
   }
 
   /** Forgets what was read, so that a reloaded window shows the pages as they are now. */
@@ -114,18 +118,18 @@ export class PageScheme {
 
   private async find({ url, headers }: PageRequest): Promise<PageResponse> {
     const page = readPageAddress(url);
-    const folder = page && Object.hasOwn(this.folders, page.host) ? this.folders[page.host] : undefined;
-    if (!page || !folder) return refusal(404, 'não encontrado');
+    if (!page) return refusal(404, 'não encontrado');
     if (page.host === 'app' && /^\/file(icon)?\//.test(page.path)) return this.cards.serve(page.path, headers.range);
     if (page.path === '/favicon.ico') return serveFile(this.icon, null);
     if (page.host === 'app' && page.path.startsWith('/look/')) {
       const path = this.looks.get(page.path.split('/')[2] ?? '');
       return path ? serveFile(path, headers.range) : refusal(404, 'não encontrado');
     }
-    return this.page(page.host, folder, page.path);
+    return this.page(page.host, page.path);
   }
 
-  private async page(host: string, folder: string, path: string): Promise<PageResponse> {
+  private async page(host: PageHost, path: string): Promise<PageResponse> {
+    const folder = this.folders[host];
     let file: string;
     try {
       file = normalize(join(folder, decodeURIComponent(path)));
@@ -136,7 +140,7 @@ export class PageScheme {
     const extension = extname(file).toLowerCase();
     const type = Object.hasOwn(TYPES, extension) ? TYPES[extension]! : mimeType(file);
     const policy = extension === '.html' && {
-      'content-security-policy': ofPage[host === 'app' || host === 'chat' ? host : 'card'],
+      'content-security-policy': ofPage[host],
     };
     try {
       return { status: 200, headers: { 'content-type': type, ...policy }, body: await this.read(file) };

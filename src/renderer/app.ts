@@ -127,6 +127,7 @@ export class App {
     ready: () => this.engine.ready,
     canvas: this.canvas,
     toast: this.toasts.show,
+    settle: (cards) => this.unsaved.settle(cards),
     history: () => (this.history.enabled ? this.history : null),
   });
   readonly viewReport = new ViewReport(

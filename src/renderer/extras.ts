@@ -1,47 +1,65 @@
 // Everything of the window that its first workspace does not need. It is a file of its own for the browser (see the build
 // script) and loads as soon as that workspace is on screen, so what is built here costs the start nothing.
+import { report } from '../shared/report.ts';
 import type { App } from './app.ts';
-import { Energy } from './app/energy-host.ts';
-import { fileTrees } from './app/file-tree-host.ts';
+import { Approvals } from './app/approvals-host.ts';
 import { Attachments } from './app/attachments-host.ts';
 import { BoardItems } from './app/board-host.ts';
-import { Notes } from './app/notes-host.ts';
 import { ChatHost } from './app/chat-host.ts';
-import { serverPaletteHost } from './app/server-palette-host.ts';
-import type { TreeHub } from './filetree/hub.ts';
-import { Approvals } from './app/approvals-host.ts';
 import { cloudAccounts } from './app/cloud-host.ts';
+import { Energy } from './app/energy-host.ts';
+import { fileTrees } from './app/file-tree-host.ts';
+import { Notes } from './app/notes-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
-import type { CloudController } from './nuvem/cloud.ts';
-import { SavedController } from './saved-groups/controller.ts';
+import { serverPaletteHost } from './app/server-palette-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
+import { copyTransfers } from './app/transfers-host.ts';
+import type { Board } from './canvas/board.ts';
+import type { TreeHub } from './filetree/hub.ts';
+import type { CloudController } from './nuvem/cloud.ts';
+import { itemsOfCards } from './quicklook/card-items.ts';
+import { quickLook } from './quicklook/quick-look.ts';
+import { SavedController } from './saved-groups/controller.ts';
 import { ServerPalette } from './server-palette.ts';
+import type { Transfers } from './transfers.ts';
 import { byId } from './ui/element.ts';
 
+export { browseFolder } from './folder-browser/folder-browser.ts';
+
 export class Extras {
-  readonly approvals: Approvals;
-  readonly cloud: CloudController;
-  readonly savedGroups: SavedController;
+  // what cards of some kinds need around them
   readonly attachments: Attachments;
   readonly boardItems: BoardItems;
-  readonly notes: Notes;
   readonly chat: ChatHost;
-  readonly serverPalette: ServerPalette;
+  readonly notes: Notes;
+  readonly transfers: Transfers;
   readonly trees: TreeHub;
-  readonly tabs: TabsMode;
+
+  readonly approvals: Approvals;
+  readonly cloud: CloudController;
   readonly energy: Energy;
+  readonly quickLook = quickLook;
+  readonly savedGroups: SavedController;
+  readonly serverPalette: ServerPalette;
+  readonly tabs: TabsMode;
 
   constructor(app: App) {
-    this.approvals = new Approvals(app);
-    this.cloud = cloudAccounts(app);
-    this.savedGroups = new SavedController(savedGroupsHost(app));
     this.attachments = new Attachments(app);
     this.boardItems = new BoardItems(app);
-    this.notes = new Notes(app);
     this.chat = new ChatHost(app);
-    this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
-    this.trees = fileTrees(app);
-    this.tabs = new TabsMode(app);
+    this.notes = new Notes(app);
+    this.transfers = copyTransfers(app);
+    this.trees = fileTrees(app, this.transfers);
+
+    this.approvals = new Approvals(app);
+    this.cloud = cloudAccounts(app);
     this.energy = new Energy(app);
+    this.savedGroups = new SavedController(savedGroupsHost(app));
+    this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
+    this.tabs = new TabsMode(app);
+  }
+
+  quickLookCards(board: Board, ids: readonly string[]): void {
+    void itemsOfCards(board, ids).then((items) => quickLook.show(items), report);
   }
 }

@@ -84,6 +84,21 @@ test.each([
   expect(engine.intents).toEqual([expect.objectContaining({ kind: 'createTerminal', autoName: true, ...wanted })]);
 });
 
+test('Tab chooses the folder in which terminals of that machine open', async () => {
+  engine.ready(['servers', 'agents', 'chatNaming', 'files']);
+  engine.answers['files.list'] = ({ paths }) => ({
+    ok: { folders: { [(paths as string[])[0]!]: { resolved: '/srv', entries: [] } } },
+  });
+  await search('banco{Tab}');
+  await vi.waitFor(() => expect(document.querySelector('.fb-notice')?.textContent).toBe('Nenhuma pasta aqui'));
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(state()).toMatchObject({ query: 'Banco', chosen: 'server:host:banco' }));
+  expect(state().sections[0]!.rows[0]!.detail).toBe('Produção  › ~');
+  await userEvent.keyboard('{Enter}');
+  expect(engine.intents).toMatchObject([{ target: host('banco'), directory: '~' }]);
+  engine.ready(['servers', 'agents', 'chatNaming']);
+});
+
 test('a search finds the terminals of all workspaces, and Enter goes to one', async () => {
   await search('www');
   await vi.waitFor(() => expect(rows()).toEqual([['Rodando agora', 'Publicação · Web']]));

@@ -3,7 +3,10 @@
 
 import { Disposers } from '../shared/disposers.ts';
 import { report } from '../shared/report.ts';
-import type { Target } from '../shared/target.ts';
+import { machineKey, type Target } from '../shared/target.ts';
+import { has } from './features.ts';
+import { browseFolder } from './folder-browser/folder-browser.ts';
+import type { FolderBrowserHost } from './folder-browser/folder-field.ts';
 import { t } from './i18n.ts';
 import { PaletteList } from './server-palette/list.ts';
 import { type Program, programLabel, PROGRAMS } from './server-palette/programs.ts';
@@ -17,7 +20,9 @@ export interface ServerPaletteHost {
   destination(): string;
   /** Reads what `data` lacks. */
   load(): Promise<void>;
-  launch(target: Target, program: Program): void;
+  /** Without a folder it opens in the machine's home. */
+  launch(target: Target, program: Program, folder?: string): void;
+  readonly folders: FolderBrowserHost;
   goTo(workspace: string, card: string): void;
   /** Every other panel of the window. */
   closeOthers(): void;
@@ -31,6 +36,8 @@ export class ServerPalette {
   private readonly host: ServerPaletteHost;
   private readonly parent: HTMLElement;
   private readonly layer = h('div', 'server-palette-layer');
+  private readonly panel = h('div', 'palette server-palette panel');
+  private readonly head = h('div', 'palette-head');
   private readonly field = h('input', 'palette-input');
   private readonly destination = h('span', 'palette-destination cut');
   private readonly foot = h('div', 'palette-foot');
@@ -38,6 +45,10 @@ export class ServerPalette {
     selected: () => this.selected(),
     clicked: (row) => this.act(row, 'shell'),
   });
+  /** The last one chosen on each machine. */
+  private readonly chosenFolders = new Map<string, string>();
+  /** Stops the choice of a folder, which has taken the place of the list. */
+  private choosing: AbortController | null = null;
   private focusedBefore: Element | null = null;
   private opened = new Disposers();
 
@@ -71,9 +82,8 @@ export class ServerPalette {
   }
 
   private build(): void {
-    const { layer, field, list } = this;
+    const { layer, field, head, list, panel } = this;
     const name = t('Servidor, pasta ou cartão');
-    const panel = h('div', 'palette server-palette panel');
     panel.role = 'dialog';
     panel.ariaLabel = name;
     field.placeholder = name;
@@ -83,16 +93,15 @@ export class ServerPalette {
     field.ariaExpanded = 'true';
     layer.dataset.test = 'server-palette';
     field.dataset.test = 'server-palette-field';
-    const head = h('div', 'palette-head');
     head.append(drawn('palette-glass', icon('search', 18)), field, this.destination);
     panel.append(head, list.el, this.foot);
     layer.append(panel);
 
     listen(field, 'input', () => this.search());
     listen(field, 'keydown', (event) => this.key(event));
-    listen(field, 'blur', () => requestAnimationFrame(() => this.shown && field.focus()));
+    listen(field, 'blur', () => requestAnimationFrame(() => this.shown && !this.choosing && field.focus()));
     listen(layer, 'mousedown', (event) => {
-      if (event.target !== field) event.preventDefault(); // the field keeps the keyboard
+      if (event.target !== field && !this.choosing) event.preventDefault(); // the field keeps the keyboard
       if (event.target === layer) this.close();
     });
   }
@@ -127,7 +136,33 @@ export class ServerPalette {
   private leave(): void {
     this.opened.dispose();
     this.focusedBefore = null;
+    this.choosing?.abort();
+    this.showList();
     this.layer.remove();
+  }
+
+  private showList(): void {
+    this.choosing = null;
+    this.panel.replaceChildren(this.head, this.list.el, this.foot);
+  }
+
+  /** The next terminal on the row's machine opens in the folder. */
+  private async chooseFolder({ id, title, to }: PaletteRow): Promise<void> {
+    if (to.kind !== 'server') return;
+    const key = machineKey(to.target);
+    const choosing = (this.choosing = new AbortController());
+    const into = h('div', 'palette-folders');
+    this.panel.replaceChildren(into);
+    const start = this.chosenFolders.get(key) ?? '';
+    const folder = await browseFolder(this.host.folders, to.target, start, { into, signal: choosing.signal });
+    if (this.choosing !== choosing) return; // the palette has closed
+    this.showList();
+    this.field.focus();
+    if (folder === null) return this.refresh();
+    this.chosenFolders.set(key, folder);
+    this.field.value = title;
+    this.search();
+    this.list.choose(id);
   }
 
   private search(): void {
@@ -136,13 +171,16 @@ export class ServerPalette {
   }
 
   private refresh(): void {
-    if (!this.shown) return;
+    if (!this.shown || this.choosing) return;
     this.showDestination();
     this.list.update(this.sections());
   }
 
   private sections() {
-    return paletteSections(this.host.data(), this.field.value);
+    const data = this.host.data();
+    const folder = (target: Target) => this.chosenFolders.get(machineKey(target)) ?? null;
+    const machines = data.machines.map((machine) => ({ ...machine, folder: folder(machine.target) }));
+    return paletteSections({ ...data, machines }, this.field.value);
   }
 
   private showDestination(): void {
@@ -160,7 +198,10 @@ export class ServerPalette {
     const goes = selected?.to.kind === 'running';
     const hints = goes
       ? [hint('↩', t('Ir para o cartão'))]
-      : PROGRAMS.map(({ program, keys }) => hint(keys, programLabel(program)));
+      : [
+          ...PROGRAMS.map(({ program, keys }) => hint(keys, programLabel(program))),
+          ...(has('files') ? [hint('⇥', t('Escolher a pasta'))] : []),
+        ];
     this.foot.replaceChildren(...hints, hint('esc', t('Fechar')));
   }
 
@@ -170,7 +211,10 @@ export class ServerPalette {
       ArrowDown: () => this.list.move(1),
       ArrowUp: () => this.list.move(-1),
       Escape: () => this.close(),
-      Tab: () => {}, // there is nowhere else to go
+      Tab: () => {
+        const { selected } = this.list;
+        if (selected && has('files')) void this.chooseFolder(selected).catch(report);
+      },
       Enter: () => this.act(this.list.selected, event.ctrlKey ? 'claude' : event.altKey ? 'codex' : 'shell'),
     };
     const action = actions[event.key];
@@ -183,7 +227,7 @@ export class ServerPalette {
     if (!row) return;
     this.leave();
     if (row.to.kind === 'running') this.host.goTo(row.to.workspace, row.to.node);
-    else this.host.launch(row.to.target, program);
+    else this.host.launch(row.to.target, program, this.chosenFolders.get(machineKey(row.to.target)));
   }
 }
 

@@ -20,7 +20,7 @@ export function pageAddress(host: PageHost, path: string, query: Readonly<Record
 }
 
 export interface PageAddress {
-  host: string;
+  host: PageHost;
   /** Still escaped, and without the query. */
   path: string;
 }
@@ -32,13 +32,14 @@ export function readPageAddress(address: string): PageAddress | null {
   } catch {
     return null;
   }
-  if (url.protocol !== 'https:' || url.port || !url.hostname.endsWith(`.${DOMAIN}`)) return null;
-  return { host: url.hostname.slice(0, -DOMAIN.length - 1), path: url.pathname };
+  if (url.protocol !== 'https:' || url.port) return null;
+  const host = PAGE_HOSTS.find((one) => url.hostname === `${one}.${DOMAIN}`);
+  return host ? { host, path: url.pathname } : null;
 }
 
 const CARD_PAGES: Readonly<Record<string, string>> = {
   chat: '/index.html',
-  viewer: '/viewer.html',
+  viewer: '/index.html',
   draw: '/index.html',
 };
 

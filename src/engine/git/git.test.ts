@@ -73,6 +73,8 @@ describe.each(MACHINES)('%s', (machine, open) => {
 
   test('reports every change, with whatever names', async () => {
     mkdirSync(join(top, 'sub/build'), { recursive: true });
+    mkdirSync(join(top, 'sub/.kestrun-copia-1'));
+    put('sub/.kestrun-copia-1/item'); // a copy under way
     git('mv', 'b', 'sub/novo nome');
     rmSync(join(top, 'c'));
     put('a', 'outro');

@@ -1,5 +1,6 @@
 // Reads what `git status` prints in its second porcelain format, with a zero byte behind each path.
 import type { GitChange, GitStatus } from '../../shared/git.ts';
+import { STAGE } from '../files/disk.ts';
 import { zeroSeparated } from '../path-bytes.ts';
 
 export const STATUS = [
@@ -69,6 +70,7 @@ class StatusReader {
   }
 
   private untracked(isIgnored: boolean, path: string): void {
+    if (path.startsWith(STAGE) || path.includes(`/${STAGE}`)) return; // half a copy is nothing to commit
     if (!isIgnored) {
       // taken out of the index, but still there: against the last commit it has only changed
       this.changes[path] = this.changes[path] === 'deleted' ? 'modified' : 'untracked';

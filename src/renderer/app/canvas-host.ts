@@ -32,6 +32,7 @@ export function canvasHost(app: App): CanvasHost {
     showTab: (card, focus) => app.extras.now?.tabs.screen.activate(card, focus),
     splitTab: (card, beside) => app.extras.now?.tabs.screen.splitBeside(card, beside, 'right'),
     clickThrough: (x, y) => void native().portalClick(x, y).catch(report),
+    quickLook: (board, ids) => app.extras.use((extras) => extras.quickLookCards(board, ids)),
     undo: () => app.undo.undo(),
     redo: () => app.undo.redo(),
   };

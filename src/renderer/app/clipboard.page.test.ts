@@ -26,7 +26,8 @@ function clipboardIn({ focused, terminal }: Scene) {
     paste: (text: string) => void (card.pasted = text),
   };
   const board = { activeId: terminal ? 'one' : null, terminals: [card], selection: new Set(['one', 'two']) };
-  const canvas = { viewport: document.getElementById('viewport'), current: board } as unknown as Canvas;
+  const viewport = document.getElementById('viewport');
+  const canvas = { viewport, current: board, cardOf: () => null } as unknown as Canvas;
   const writeClipboard = (text: string) => void (clipboard.copied = text);
   Object.assign(window, { kestNative: { writeClipboard, readClipboard: async () => clipboard.text } });
   const copies = {

@@ -1,6 +1,7 @@
 // Copy, paste and "select all" go to whatever has the keyboard: a field, a terminal, a framed page, or the canvas. The
 // first owner in order takes the key.
 import type { Canvas } from '../canvas/canvas.ts';
+import type { CardView } from '../canvas/card.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
 import type { CardCopies } from '../card-copies.ts';
 import { native } from '../native.ts';
@@ -66,7 +67,15 @@ export class Clipboard {
     );
   }
 
-  async copy(): Promise<void> {
+  /** The card that answers for its files, if the keyboard is among them. */
+  private filesTake(take: (card: CardView) => boolean): boolean {
+    const card = this.canvas.cardOf(document.activeElement);
+    return card !== null && take(card);
+  }
+
+  /** `items`: files are copied themselves, not their paths. */
+  async copy(items = false): Promise<void> {
+    if (this.filesTake((card) => card.copyFiles(items))) return;
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('copy');
     const field = focusedField();
     if (field?.type === 'password') return; // a masked secret does not go to the clipboard in the clear
@@ -85,6 +94,7 @@ export class Clipboard {
       if (note.editable) note.editor.insert(await native().readClipboard());
       return;
     }
+    if (this.filesTake((card) => card.pasteFiles())) return;
     const field = focusedField();
     if (field) return insertText(field, await native().readClipboard());
     if (currentSheet()) return;

@@ -6,40 +6,69 @@ import type { Board } from '../canvas/board.ts';
 import { screenFrame } from '../canvas/camera.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
 import { cardKinds } from '../canvas/card-kinds.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
 import { has } from '../features.ts';
+import { CanvasDrops } from '../filetree/canvas-drops.ts';
 import { FileTreeCard } from '../filetree/card.ts';
 import type { FileTreeHost } from '../filetree/host.ts';
 import { TreeHub } from '../filetree/hub.ts';
 import { agentsOf, lockedTarget } from '../filetree/linked-terminals.ts';
 import { intersects } from '../geometry/rects.ts';
+import { t } from '../i18n.ts';
 import { machineChoices } from '../machine-choices.ts';
+import { showInFolder } from '../open-guard.ts';
+import { itemsOf } from '../quicklook/look-item.ts';
+import { quickLook } from '../quicklook/quick-look.ts';
+import type { Transfers } from '../transfers.ts';
+import { settleUnsaved } from '../viewer/settle-unsaved.ts';
+import { byId } from '../ui/element.ts';
+import { fileServices, type FileServices } from './file-services.ts';
 
 /** The file trees of the window. From now on their cards show. */
-export function fileTrees(app: App): TreeHub {
+export function fileTrees(app: App, transfers: Transfers): TreeHub {
   const { canvas, engine, events, intents, servers, toasts } = app;
-  const trees = new TreeHub({
+  const files = fileServices(app, transfers);
+  const trees = new TreeHub(byId('canvas-foot'), {
     api,
     canvas,
     toast: toasts.show,
     intent: (board, intent) => intents.send(board, intent),
     ready: () => engine.ready,
     machines: () => machineChoices(servers),
+    machineName: (target) => cardHooks.placeName(target),
+    openTerminal: (target, directory) => app.terminals.create({ target, agent: null, title: t('Terminal'), directory }),
+  });
+  new CanvasDrops({
+    canvas,
+    toast: toasts.show,
+    toTerminal: files.toTerminal,
+    newTree: (board, frame, target, root) => trees.create(board, frame, target, root, true),
   });
   events.on('files.changed', parseFilesChanged, (changed) => trees.filesChanged(changed));
   intents.made.on(({ board, intent }) => {
     if (intent.kind === 'connectNodes' && has('files')) void trees.linked(board, intent.from, intent.to).catch(report);
   });
-  app.unsaved.add({ flush: async () => trees.stopWatching() }); // the page is about to go
+  app.unsaved.add({
+    count: () => trees.unsaved().length,
+    settle: (cards) => settleUnsaved(trees.unsaved(cards)),
+    flush: async () => trees.stopWatching(), // the page is about to go
+  });
+  app.theme.changed.on(() => trees.trees().forEach(({ filePane }) => filePane.view?.showTheme()));
   cardKinds.set('fileTree', {
     shows: () => has('files'),
-    create: (node, board) => new FileTreeCard(node, board.id, treeHost(app, trees, board)),
+    create: (node, board) => new FileTreeCard(node, board.id, treeHost(app, trees, board, files)),
   });
   for (const board of canvas.boards.values()) board.render();
   return trees;
 }
 
 /** What the trees of one workspace ask of the window. */
-function treeHost({ canvas, engine, intents, servers, toasts }: App, trees: TreeHub, board: Board): FileTreeHost {
+function treeHost(
+  { canvas, engine, intents, servers, toasts }: App,
+  trees: TreeHub,
+  board: Board,
+  files: FileServices,
+): FileTreeHost {
   return {
     request: api.request,
     save: (node, tree, frame) =>
@@ -59,9 +88,22 @@ function treeHost({ canvas, engine, intents, servers, toasts }: App, trees: Tree
       }
       board.onTouch?.(id);
     },
+    zoom(id, ...wheel) {
+      const card = board.cards.get(id);
+      if (card && canvas.current === board) canvas.wheelZoom(card, ...wheel);
+    },
+    quickLook: (files) => void itemsOf(files).then((items) => quickLook.show(items), report),
     refreshTrees: (folders, target) => trees.refreshTrees(folders, target),
     machines: () => machineChoices(servers),
     agents: (id) => agentsOf(board.store.view, id),
+    copy: files.copy,
+    showGitError: (notice) => trees.gitErrors.show(notice),
+    showInFolder: (path) => void showInFolder(path).catch(report),
+    typeInto(id, refs) {
+      const terminal = board.cards.get(id);
+      if (terminal instanceof TerminalCard) void files.toTerminal(terminal, refs).catch(report);
+    },
+    tasksAgent: files.tasksAgent,
     inStandardMode: (id) => canvas.tabsMode || canvas.standard.isInStandardMode(id),
   };
 }

@@ -16,6 +16,8 @@ export interface IntentsHost {
   ready(): boolean;
   canvas: Canvas;
   toast: Toast;
+  /** What is unsaved in those cards. False: they must stay. */
+  settle(cards: readonly string[]): Promise<boolean>;
   /** Terminals rest there when they are closed; null while the engine keeps no history. */
   history(): { closeTerminals(board: Board, ids: readonly string[]): Promise<boolean> } | null;
 }
@@ -57,13 +59,15 @@ export class Intents {
     const wanted = new Set(ids);
     const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
     if (nodes.length === 0) return;
+    const edited = new Set(nodes.filter(({ id }) => board.cards.get(id)?.isUnsaved));
+    if (edited.size > 0 && !(await this.host.settle(ids))) return;
     const isTerminal = (node: Node) => node.kind === 'terminal';
     const history = this.host.history();
     const terminals = history ? nodes.filter(isTerminal).map((node) => node.id) : [];
     if (terminals.length > 0 && !(await history!.closeTerminals(board, terminals))) return;
     const rest = nodes.filter((node) => !terminals.includes(node.id));
     if (rest.length === 0) return;
-    const asked = rest.filter((node) => !isTerminal(node));
+    const asked = rest.filter((node) => !isTerminal(node) && !edited.has(node)); // one question is enough
     if (asked.some(isCard)) {
       const question = { ...deleteQuestion(asked), confirm: t('Excluir'), danger: true, name: 'delete-cards' };
       if (!(await confirm(question))) return;

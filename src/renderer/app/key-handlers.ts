@@ -69,7 +69,7 @@ export function keyHandlers(app: App): KeyHandlers {
     allSessions: () => app.history.toggleSessions(),
 
     // text
-    copy: () => void clipboard.copy().catch(report),
+    copy: ({ insert }) => void clipboard.copy(insert).catch(report),
     paste: () => void clipboard.paste().catch(report),
     selectAll: () => clipboard.selectAll(),
   };

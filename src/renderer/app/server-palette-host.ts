@@ -1,4 +1,5 @@
 import { LOCAL, type Target } from '../../shared/target.ts';
+import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
 import { choiceInfo } from '../newterminal/choices.ts';
@@ -38,11 +39,19 @@ export function serverPaletteHost(app: App): ServerPaletteHost {
       return app.extras.now?.tabs.destination(name) ?? name;
     },
     load: () => app.attention.directory.read(workspaces.items.map(({ id }) => id)),
-    launch(target, program) {
+    launch(target, program, directory) {
       const agent = program === 'shell' ? null : program;
       const chat = agent !== null && rememberedChat();
-      app.terminals.create({ target, agent, title: choiceInfo(program).label, autoName: true, ...(chat && { chat }) });
+      app.terminals.create({
+        target,
+        agent,
+        title: choiceInfo(program).label,
+        autoName: true,
+        ...(directory && { directory }),
+        ...(chat && { chat }),
+      });
     },
+    folders: { request: api.request, machineName },
     goTo: (workspace, card) => app.goTo(workspace, card),
     closeOthers() {
       closeMenu();

@@ -147,6 +147,10 @@ export abstract class CardFace {
     this.measureTab();
   }
 
+  get isUnsaved(): boolean {
+    return !this.unsavedEl.hidden;
+  }
+
   setUnsaved(on: boolean): void {
     if (on !== this.unsavedEl.hidden) return;
     this.unsavedEl.hidden = !on;

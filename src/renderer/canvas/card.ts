@@ -149,6 +149,16 @@ export class CardView extends CardFace {
   /** Opens the search in the content. */
   showFind(): void {}
 
+  /** Copies what is chosen in the card: the files themselves, or their paths. False: it has no files, or not the keyboard. */
+  copyFiles(_items: boolean): boolean {
+    return false;
+  }
+
+  /** Puts what was copied where the keyboard is in the card. False: as above. */
+  pasteFiles(): boolean {
+    return false;
+  }
+
   /** Whether a press there belongs to the content, even while the card is not active. */
   ownsPointer(_target: Element): boolean {
     return false;

@@ -13,6 +13,7 @@ export interface TreeActions {
   quickLook?(refs: readonly FileRef[]): void;
   rename?(item: TreeItem): void;
   copy?(refs: readonly FileRef[]): void;
+  copyPaths?(refs: readonly FileRef[]): void;
   paste?(folder: string): void;
   duplicate?(refs: readonly FileRef[]): void;
   remove?(refs: readonly FileRef[]): void;

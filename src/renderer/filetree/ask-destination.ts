@@ -1,4 +1,5 @@
 import type { Target } from '../../shared/target.ts';
+import { type FolderBrowserHost, folderField } from '../folder-browser/folder-field.ts';
 import { t } from '../i18n.ts';
 import { machineTarget, machineValue } from '../machine-choices.ts';
 import { listen } from '../ui/element.ts';
@@ -20,6 +21,8 @@ export interface DestinationOptions {
   readonly target: Target;
   readonly machines: readonly Choice[];
   readonly name: string;
+  /** Looks for folders. */
+  readonly folders: FolderBrowserHost;
 }
 
 /** Asks for a machine and a folder on it; null when the person cancelled. */
@@ -29,11 +32,13 @@ export function askDestination({
   target,
   machines,
   name,
+  folders,
 }: DestinationOptions): Promise<Destination | null> {
   return new Promise((settle) => {
     let proposed = lastFolder(target);
     const where = new Picker(machines, machineValue(target), 'where');
     const folder = textInput({ mono: true, value: proposed, name: 'folder' });
+    const looksIn = folderField(folder, folders, () => machineTarget(where.value));
     const done = button(confirm, 'primary primary-action', () => submit(), 'confirm');
     const submit = () => {
       const path = folder.value.trim();
@@ -62,7 +67,7 @@ export function askDestination({
       typed();
     };
     listen(folder, 'input', typed);
-    sheet.body.append(field(t('Onde'), where.el).el, field(t('Pasta'), folder).el);
+    sheet.body.append(field(t('Onde'), where.el).el, field(t('Pasta'), looksIn).el);
     sheet.footerRight.append(
       button(t('Cancelar'), 'secondary', () => sheet.close(), 'cancel'),
       done,

@@ -20,14 +20,18 @@ import { footerPlace } from '../canvas/tab-icon.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import type { TreeActions } from './actions.ts';
+import { Arrivals } from './arrivals.ts';
 import { MergeBanner } from './banner.ts';
 import { TreeBar } from './bar.ts';
 import { FilterField } from './filter-field.ts';
+import { addFileActions } from './file-actions.ts';
+import { FilePane } from './file-pane.ts';
 import type { FileTreeHost } from './host.ts';
 import { TreeListing } from './listing.ts';
 import { TreeModel } from './model.ts';
 import type { OpenFile } from './open-file.ts';
 import { TreePoll } from './poll.ts';
+import type { Renaming } from './rename.ts';
 import type { RowState } from './row.ts';
 import { wireDrops } from './row-drops.ts';
 import { rowKey } from './row-keys.ts';
@@ -61,6 +65,8 @@ export class FileTreeCard extends CardView {
   readonly actions: TreeActions = {};
   /** The file beside the tree. */
   openFile: OpenFile | null = null;
+  /** The item whose name is being edited. */
+  renaming: Renaming | null = null;
   /** What git does in the repository now, in words. */
   gitBusy: string | null = null;
   started = false;
@@ -82,10 +88,12 @@ export class FileTreeCard extends CardView {
   readonly poll = new TreePoll(this);
   readonly selection = new TreeSelection(this);
   readonly travel = new Travel(this);
+  readonly arrivals = new Arrivals(this);
   readonly rows = new TreeRows(this);
   readonly bar = new TreeBar(this);
   readonly banner = new MergeBanner(this);
   readonly filter = new FilterField(this);
+  readonly filePane = new FilePane(this);
   /** Everything but the file beside it. */
   readonly column = h('div', 'ft-column');
   readonly foot = h('div', 'card-foot term-foot moves-card');
@@ -102,6 +110,9 @@ export class FileTreeCard extends CardView {
     this.owned.add(listen(this.column, 'pointerdown', () => host.touched(this.id)));
     this.owned.add(listen(this.rows.el, 'keydown', (event) => rowKey(this, event)));
     for (const dispose of [...wireMouse(this), ...wireDrops(this)]) this.owned.add(dispose);
+    this.owned.add(this.arrivals.follow());
+    addFileActions(this);
+    for (const dispose of this.filePane.wire()) this.owned.add(dispose);
     this.showAll();
   }
 
@@ -112,7 +123,7 @@ export class FileTreeCard extends CardView {
     middle.append(this.message, this.rows.el);
     this.column.append(this.bar.el, this.banner.el, middle, this.filter.el);
     this.content.classList.add('ft');
-    this.content.append(this.column);
+    this.content.append(this.column, this.filePane.columns.divider);
     const place = h('span', 'term-place');
     place.append(this.placeText);
     this.foot.append(drawn('term-folder', icon('folder', 13)), place);
@@ -138,6 +149,7 @@ export class FileTreeCard extends CardView {
   /** The node changed: by this card, by another window, or because a cable brought a terminal's folder. */
   override updated(): void {
     this.showPlace();
+    this.filePane.showAgents();
     const { spec, model } = this;
     const next = this.node.fileTree;
     if (!next || sameSpec(next, spec)) return;
@@ -146,6 +158,7 @@ export class FileTreeCard extends CardView {
       return;
     }
     model.spec = next;
+    this.filePane.follow(next, spec);
     void this.listing.load(next.expanded.filter((folder) => !model.children.has(folder)));
     this.bar.update();
     this.rows.render();
@@ -153,6 +166,7 @@ export class FileTreeCard extends CardView {
 
   /** The tree shows another folder, of which nothing is known yet. */
   reset(spec: FileTree): void {
+    this.renaming?.finish(true);
     this.model.reset(spec);
     this.listing.reset();
     this.filter.clear();
@@ -271,14 +285,32 @@ export class FileTreeCard extends CardView {
     this.filter.focus();
   }
 
+  override copyFiles(items: boolean): boolean {
+    if (document.activeElement !== this.rows.el) return false;
+    const { refs } = this.selection;
+    if (refs.length > 0) (items ? this.actions.copy : this.actions.copyPaths)?.(refs);
+    return true;
+  }
+
+  override pasteFiles(): boolean {
+    if (document.activeElement !== this.rows.el) return false;
+    this.actions.paste?.(this.selection.folder);
+    return true;
+  }
+
   override ownsPointer(target: Element): boolean {
-    return this.column.contains(target);
+    return this.content.contains(target);
+  }
+
+  override didResize(): void {
+    this.filePane.columns.layout();
   }
 
   /** Boards tell it more than once. */
   override mounted(): void {
     if (this.started || this.disposed) return;
     this.started = true;
+    this.filePane.follow(this.spec, this.spec);
     void this.listAll();
     this.poll.start();
     this.watch.sync();
@@ -297,11 +329,13 @@ export class FileTreeCard extends CardView {
   }
 
   override dispose(): void {
+    this.renaming?.finish(false);
     this.disposed = true;
     this.poll.dispose();
     this.watch.dispose();
     this.listing.dispose();
     this.rows.dispose();
+    this.filePane.dispose();
     this.owned.dispose();
     super.dispose();
   }

@@ -50,7 +50,7 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(rows()).toEqual(['src', 'Émile.txt', 'leia.md']), 10_000);
   treeCard = app.extras.now!.trees.card('t')!;
   app.canvas.setCamera({ x: 300, y: 60, zoom: 1 }, true);
-});
+}, 60_000); // the first window loads every module by itself
 
 afterEach(() => {
   currentSheet()?.close();

@@ -1,18 +1,21 @@
 import type { FileTree } from '../../shared/card-specs.ts';
+import type { FileRef } from '../../shared/files.ts';
 import type { Target } from '../../shared/target.ts';
+import type { TreeAgent } from '../../shared/viewer.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { Tone } from '../app/toasts.ts';
 import type { EngineApi } from '../engine-api.ts';
 import type { Choice } from '../ui/forms.ts';
+import type { GitNotice } from '../git/git-error.ts';
+import type { LocalFile } from '../quicklook/look-item.ts';
 
-/** A terminal that the person can send something to from a tree. */
-export interface TreeAgent {
-  readonly id: string;
-  readonly title: string;
-  /** The agent's name, or "Terminal". */
-  readonly kind: string;
-  /** Linked to the tree by a cable. Without any such, all agents of the tree's machine are offered. */
-  readonly linked: boolean;
+export type { TreeAgent };
+
+/** Who writes commit messages when the engine has an agent for such tasks. */
+export interface TasksAgentHook {
+  using(): string | null;
+  /** Shows where the person chooses another one. */
+  change(): void;
 }
 
 /** What a tree card asks of the window around it. `id` is the card's. */
@@ -27,11 +30,23 @@ export interface FileTreeHost extends EngineApi {
   isShown(id: string): boolean;
   /** The person used the card. */
   touched(id: string): void;
+  /** Ctrl and the wheel over the page beside the tree; the point is one of the window. */
+  zoom(id: string, deltaY: number, deltaMode: number, x: number, y: number): void;
+  /** Shows files of this computer over the window. */
+  quickLook(files: readonly LocalFile[]): void;
   /** These folders changed: every tree of that machine lists those of them that it shows. */
   refreshTrees(folders: readonly string[], target: Target): void;
   /** For pickers and menus; see `machineTarget`. */
   machines(): readonly Choice[];
   agents(id: string): readonly TreeAgent[];
+  /** Copies into a folder of any machine; true only when the copy has arrived whole. */
+  copy(item: FileRef, into: Target, folder: string, name: string, replace: boolean): Promise<boolean>;
+  showGitError(notice: GitNotice): void;
+  /** Shows an item of this computer in the system's file manager. */
+  showInFolder(path: string): void;
+  /** Types the paths into a terminal, as they are on its machine. */
+  typeInto(terminal: string, refs: readonly FileRef[]): void;
+  tasksAgent(): TasksAgentHook | null;
   /** The window lays the card out: it does not widen itself. */
   inStandardMode(id: string): boolean;
 }

@@ -16,10 +16,12 @@ import type { TerminalCard } from '../canvas/terminal.ts';
 import type { EngineApi } from '../engine-api.ts';
 import { has } from '../features.ts';
 import { freeSpot } from '../geometry/free-spot.ts';
+import { GitErrorToast } from '../git/git-error.ts';
 import { t } from '../i18n.ts';
 import type { Choice } from '../ui/forms.ts';
 import { askDestination } from './ask-destination.ts';
 import { FileTreeCard } from './card.ts';
+import type { FilePane } from './file-pane.ts';
 import { placeBeside, rightOf } from './placement.ts';
 import { TreeWatch } from './watch.ts';
 
@@ -30,21 +32,32 @@ export interface TreeHubHost {
   intent(board: Board, intent: Intent): void;
   ready(): boolean;
   machines(): readonly Choice[];
+  machineName(target: Target): string;
+  /** A plain shell in that folder. */
+  openTerminal(target: Target, folder: string): void;
   /** In tabs mode: shows the tree right of the terminal; false when that mode does not show the board. */
   splitBeside?(board: Board, tree: string, terminal: string): boolean;
 }
 
 export class TreeHub {
+  readonly gitErrors: GitErrorToast;
   private readonly host: TreeHubHost;
 
-  constructor(host: TreeHubHost) {
+  constructor(parent: HTMLElement, host: TreeHubHost) {
     this.host = host;
+    this.gitErrors = new GitErrorToast(parent, ({ target, folder }) => host.openTerminal(target, folder));
   }
 
   /** Every tree of the window, or of one workspace. */
   trees(board?: Board): FileTreeCard[] {
     const boards = board ? [board] : [...this.host.canvas.boards.values()];
     return boards.flatMap(({ cards }) => [...cards.values()].filter((card) => card instanceof FileTreeCard));
+  }
+
+  /** The files with unsaved edits: all of them, or those beside the given cards. */
+  unsaved(cards?: readonly string[]): FilePane[] {
+    const asked = this.trees().filter(({ id }) => !cards || cards.includes(id));
+    return asked.map(({ filePane }) => filePane).filter(({ isDirty }) => isDirty);
   }
 
   /** The tree card with that id on the board on screen. */
@@ -58,13 +71,14 @@ export class TreeHub {
   /** Asks for a machine and a folder; `frame` is where the person drew the tree or clicked. */
   async newTree(board: Board, target: Target = LOCAL, frame?: Frame): Promise<void> {
     if (!this.canShow()) return;
-    const { canvas, machines } = this.host;
+    const { api, canvas, machineName, machines } = this.host;
     const chosen = await askDestination({
       title: t('Nova árvore de arquivos'),
       confirm: t('Criar'),
       target,
       machines: machines(),
       name: 'new-tree',
+      folders: { request: api.request, machineName },
     });
     if (!chosen) return;
     const taken = [...board.cards.values()].map((card) => card.frame);
@@ -143,7 +157,10 @@ export class TreeHub {
 
   /** The link to the engine came back. */
   engineChanged(): void {
-    for (const tree of this.trees()) tree.watch.engineChanged();
+    for (const { filePane, watch } of this.trees()) {
+      watch.engineChanged();
+      filePane.reading.engineChanged();
+    }
   }
 
   /** Before the page goes. */

@@ -13,4 +13,13 @@ export interface OpenFile {
   readonly hasKeyboard: boolean;
   /** What the machine holds now. */
   versionNow(version: VersionNow): void;
+
+  // What file operations tell it. They find it through `open-file-moves.ts`.
+
+  /** Asks what becomes of unsaved edits. False: the person cancelled, or a save failed. */
+  settle(): Promise<boolean>;
+  /** The file has this path now. */
+  movedTo(path: string): void;
+  /** The file is gone. */
+  close(): void;
 }

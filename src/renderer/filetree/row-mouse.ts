@@ -11,7 +11,7 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
   const { el } = rows;
 
   const released = () => {
-    if (treeDrag.payload === null) rows.hold(null); // a drag takes the pointer away, and ends on the row it began on
+    if (treeDrag.payload === null) rows.hold(card.renaming?.path ?? null); // a drag takes the pointer away, and ends on the row it began on
     card.listing.release('press');
   };
   const dropped = () => {
@@ -66,11 +66,15 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
     dragItems(event.dataTransfer, selection.refs);
   };
 
+  /** The menu key asks about what is chosen, and the menu stands at its row. */
   const menu = (event: MouseEvent): void => {
     const { contextMenu } = card.actions;
     if (!contextMenu) return;
     claim(event);
-    contextMenu(rows.itemAt(event.target), { x: event.clientX, y: event.clientY });
+    const chosen = event.button === 2 ? undefined : selection.items.at(-1);
+    const row = chosen && rows.view(chosen.entry.path)?.name.getBoundingClientRect();
+    if (row) contextMenu(chosen, { x: row.left, y: row.bottom });
+    else contextMenu(rows.itemAt(event.target), { x: event.clientX, y: event.clientY });
   };
 
   return [

@@ -3,6 +3,7 @@
 import type { FileTree } from '../../shared/card-specs.ts';
 import { FilePath } from '../../shared/file-paths.ts';
 import { parsePaths } from '../../shared/files.ts';
+import { report } from '../../shared/report.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import { t } from '../i18n.ts';
 import type { FileTreeCard } from './card.ts';
@@ -33,6 +34,10 @@ export class Travel {
     const { spec } = card;
     const stays = sameTarget(target, spec.target);
     if (stays && root === spec.root) return;
+    if (!stays && card.openFile?.isDirty) {
+      void this.leaveFile(() => this.go(root, target, remember)).catch(report);
+      return;
+    }
     const locked = card.host.lockedTarget(card.id);
     if (locked && !sameTarget(target, locked)) return this.refuseOtherMachine(locked);
     if (remember) {
@@ -44,6 +49,12 @@ export class Travel {
       this.forwardStack = [];
     }
     this.navigate({ ...spec, root, target, expanded: [], ...(!stays && { openFile: null, showsDiff: false }) }, true);
+  }
+
+  /** The open file does not come along to another machine. */
+  private async leaveFile(go: () => void): Promise<void> {
+    if (await this.card.openFile?.settle()) go();
+    else this.card.bar.update();
   }
 
   private refuseOtherMachine(locked: Target): void {
@@ -60,7 +71,9 @@ export class Travel {
   navigate(next: FileTree, save: boolean): void {
     const { card } = this;
     const moved = !sameTarget(next.target, card.spec.target);
+    const before = card.spec;
     card.reset(next);
+    card.filePane.follow(next, before);
     if (save) card.save();
     if (moved) card.poll.start();
     card.watch.release();

@@ -9,6 +9,7 @@ import { boardItemReaders } from './board-items.ts';
 import { canvasReaders } from './canvas.ts';
 import { cloudReaders } from './cloud.ts';
 import { chatReaders } from './chat.ts';
+import { filePaneReaders } from './file-pane.ts';
 import { historyReaders } from './history.ts';
 import { noteReaders } from './notes.ts';
 import { operations } from './operations.ts';
@@ -36,6 +37,7 @@ export function installInspection(app: App): void {
     ...noteReaders(app),
     ...boardItemReaders(app),
     ...chatReaders(app),
+    ...filePaneReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };

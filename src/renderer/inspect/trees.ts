@@ -37,6 +37,8 @@ export function treeReaders({ canvas, extras }: App) {
     /** The text under a card's content. */
     footer: (id: string) =>
       canvas.current?.cards.get(id)?.body.querySelector(':scope > .card-foot')?.textContent ?? null,
+    transfers: () => extras.now?.transfers.state ?? [],
+    gitError: () => extras.now?.trees.gitErrors.notice ?? null,
     treeDrag: (payload: string) => treeDrag.started(payload),
   };
 }

@@ -1,6 +1,7 @@
 // The controls of the New terminal sheet. Each reports what the person does with it, and shows what the state says.
 
 import { PRINCIPAL } from '../../shared/agent-accounts.ts';
+import { type FolderBrowserHost, folderField } from '../folder-browser/folder-field.ts';
 import { t } from '../i18n.ts';
 import { withKeys } from '../shortcuts.ts';
 import { drawn, h, listen } from '../ui/element.ts';
@@ -16,7 +17,7 @@ import {
 } from '../ui/forms.ts';
 import { hicon, icon, maestroIcon } from '../ui/icons.ts';
 import { tip } from '../ui/tip.ts';
-import { machineValue } from '../machine-choices.ts';
+import { machineTarget, machineValue } from '../machine-choices.ts';
 import { choiceInfo } from './choices.ts';
 import { ConversationList, type ConversationListHost, recognisedText, resumeExample } from './conversation-list.ts';
 import type { SheetEvent } from './model.ts';
@@ -39,6 +40,8 @@ export interface FormHost extends ConversationListHost {
   readonly offer: Offer;
   /** Empty when the engine knows no servers. */
   readonly machines: readonly PickerChoice[];
+  /** Looks for folders; null when the engine shows none. */
+  readonly folders: FolderBrowserHost | null;
   change(event: SheetEvent): void;
   moveTo(machine: string): void;
   newAccount(): void;
@@ -54,6 +57,7 @@ export class TerminalForm {
   private readonly account = new Picker([], PRINCIPAL, 'account');
   private readonly accountField: HTMLElement;
   private readonly directory: HTMLInputElement;
+  private readonly folder: HTMLElement;
   private readonly session: HTMLInputElement;
   private readonly clear = iconButton(
     hicon('close', 12, 2),
@@ -83,6 +87,9 @@ export class TerminalForm {
     this.directory = this.text('directory', { mono: true, placeholder: t('~/projetos/api') });
     this.session = this.text('session', { mono: true });
     this.where = new Picker(host.machines, '', 'where');
+    this.folder = host.folders
+      ? folderField(this.directory, host.folders, () => machineTarget(this.where.value))
+      : this.directory;
     this.where.onChange = (machine) => host.moveTo(machine);
     this.account.onChange = (account) => host.change({ kind: 'account', account });
     this.count.onChange = (count) => host.change({ kind: 'count', count: Number(count) });
@@ -125,7 +132,7 @@ export class TerminalForm {
     const account = offer.accounts ? [this.accountField] : [];
     if (!offer.options) {
       const note = t('Vazia: a pasta pessoal da máquina.');
-      return [...tiles, row(name, ...where, ...account), field(t('Pasta'), this.directory, note).el, ...this.toggles];
+      return [...tiles, row(name, ...where, ...account), field(t('Pasta'), this.folder, note).el, ...this.toggles];
     }
     const count = field(t('Quantidade'), this.count.el).el;
     count.classList.add('fits');
@@ -134,7 +141,7 @@ export class TerminalForm {
       row(name, field(t('Comando'), this.command).el),
       this.recognised,
       ...(where.length + account.length > 0 ? [row(...where, ...account)] : []),
-      row(field(t('Pasta'), this.directory).el, this.sessionField, count),
+      row(field(t('Pasta'), this.folder).el, this.sessionField, count),
       this.conversations.el,
       ...this.toggles,
     ];

@@ -93,6 +93,7 @@ export class NewTerminalPanel {
     this.form = new TerminalForm({
       offer,
       machines: has('servers') ? machineChoices(host.servers) : [],
+      folders: has('files') ? { request: host.api.request, machineName: host.machineName } : null,
       change: (event) => this.change(event),
       moveTo: (machine) => this.moveTo(machineTarget(machine)),
       newAccount: () => this.newAccount(),

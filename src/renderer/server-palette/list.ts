@@ -52,6 +52,11 @@ export class PaletteList {
     if (JSON.stringify(sections) !== this.drawn) this.draw(sections);
   }
 
+  choose(id: string): void {
+    this.select(this.rows.findIndex(({ row }) => row.id === id));
+    this.selectedElement?.scrollIntoView({ block: 'nearest' });
+  }
+
   /** Not beyond the ends. */
   move(step: 1 | -1): void {
     this.select(this.index + step);

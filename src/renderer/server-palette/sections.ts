@@ -13,6 +13,8 @@ export interface PaletteMachine {
   /** As the server book tells it; this computer is always "connected". */
   readonly state: string;
   readonly group: string | null;
+  /** Where new terminals open, when the person has chosen it. */
+  readonly folder?: string | null;
 }
 
 export interface PaletteData {
@@ -64,13 +66,13 @@ function found(query: string, row: Omit<PaletteRow, 'lit' | 'score'>): PaletteRo
 }
 
 function serverRows({ machines }: PaletteData, query: string): PaletteRow[] {
-  return machines.flatMap(({ target, name, state, group }) =>
+  return machines.flatMap(({ target, name, state, group, folder }) =>
     found(query, {
       id: `server:${machineKey(target)}`,
       to: { kind: 'server', target },
       icon: target.kind === 'local' ? 'laptop' : 'server',
       title: name,
-      detail: group,
+      detail: [group, folder && `› ${folder}`].filter(Boolean).join('  ') || null,
       presence: PRESENCE.get(state) ?? null,
       place: null,
     }),

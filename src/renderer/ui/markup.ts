@@ -3,6 +3,7 @@
 
 interface Policy {
   createHTML(constant: string): string;
+  createScriptURL(constant: string): string;
 }
 
 interface PolicyFactory {
@@ -10,9 +11,15 @@ interface PolicyFactory {
 }
 
 const factory = (globalThis as { trustedTypes?: PolicyFactory }).trustedTypes;
-const policy = factory?.createPolicy('kestrun', { createHTML: (constant) => constant });
+const same = (constant: string): string => constant;
+const policy = factory?.createPolicy('kestrun', { createHTML: same, createScriptURL: same });
 
 /** What `innerHTML` takes for a constant text of this program. */
 export function markup(constant: string): string {
   return policy ? policy.createHTML(constant) : constant;
+}
+
+/** What a worker takes for the constant address of a script of this program. */
+export function scriptAddress(constant: string): string {
+  return policy ? policy.createScriptURL(constant) : constant;
 }

@@ -37,6 +37,12 @@ const PATHS3 = iconTable({
   xmark: lucide.x,
   copy: lucide.copy,
   terminal: lucide['square-terminal'],
+  fileDown: lucide['file-down'],
+  folder: lucide.folder,
+  desktop: lucide.monitor,
+  documents: lucide['file-text'],
+  downloads: lucide.download,
+  cloud: lucide.cloud,
 });
 
 export function treeIcon(name: string, size: number, { stroke = 1.8 }: Pick<IconOptions, 'stroke'> = {}): string {

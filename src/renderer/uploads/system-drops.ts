@@ -5,6 +5,7 @@ import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { t } from '../i18n.ts';
 import { claim, listen } from '../ui/element.ts';
+import { DropMark } from './drop-mark.ts';
 
 export interface DropHost {
   readonly viewport: HTMLElement;
@@ -19,7 +20,7 @@ const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.in
 
 export class SystemDrops {
   private readonly host: DropHost;
-  private marked: TerminalCard | null = null;
+  private readonly mark = new DropMark();
 
   constructor(host: DropHost) {
     this.host = host;
@@ -35,15 +36,15 @@ export class SystemDrops {
     claim(event);
     const terminal = this.terminalAt(event);
     event.dataTransfer!.dropEffect = terminal || this.host.takesFiles() ? 'copy' : 'none';
-    this.mark(terminal);
+    this.show(terminal);
   }
 
   private leave({ relatedTarget }: DragEvent): void {
-    if (!(relatedTarget instanceof Element) || !this.host.viewport.contains(relatedTarget)) this.mark(null);
+    if (!(relatedTarget instanceof Element) || !this.host.viewport.contains(relatedTarget)) this.show(null);
   }
 
   private drop(event: DragEvent): void {
-    this.mark(null);
+    this.show(null);
     if (!carriesFiles(event)) return;
     claim(event);
     const terminal = this.terminalAt(event);
@@ -57,16 +58,8 @@ export class SystemDrops {
     return card instanceof TerminalCard ? card : null;
   }
 
-  private mark(terminal: TerminalCard | null): void {
-    if (terminal === this.marked) return;
-    if (this.marked) {
-      this.marked.el.classList.remove('drop-target');
-      delete this.marked.body.dataset.drop;
-    }
-    this.marked = terminal;
-    if (!terminal) return;
-    terminal.el.classList.add('drop-target');
-    terminal.body.dataset.drop = dropWords(terminal);
+  private show(terminal: TerminalCard | null): void {
+    this.mark.show(terminal, terminal ? dropWords(terminal) : '');
   }
 }
 

@@ -1,0 +1,265 @@
+import { page } from '@vitest/browser/context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { card, terminal, workspaceOf } from '../../../test/cards.ts';
+import { listing, repository, tree } from '../../../test/file-trees.ts';
+import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
+import type { EngineReply } from '../../shared/protocol.ts';
+import type { GitReport } from '../../shared/git.ts';
+import type { App } from '../app.ts';
+import type { TerminalCard } from '../canvas/terminal.ts';
+import { closeMenu } from '../ui/menu.ts';
+import { currentSheet } from '../ui/sheet.ts';
+import type { FileTreeCard } from './card.ts';
+import { moveTo } from './move-items.ts';
+import { DRAG_TYPE, treeDrag } from './tree-drag.ts';
+
+// What a person does with files, against an engine that only notes what it is asked to do.
+
+const HOST = { kind: 'host', alias: 'api' } as const;
+const LOCAL = { kind: 'local' } as const;
+const disk: Record<string, readonly string[]> = {
+  '/p': ['src/', 'a.txt', 'b.txt'],
+  '/p/src': ['a.txt'],
+  '/q': ['A.txt'],
+};
+let engine: PageEngine;
+let app: App;
+let here: FileTreeCard;
+let there: FileTreeCard;
+let git: GitReport | null;
+let clipboard: string;
+
+beforeEach(async () => {
+  await page.viewport(1400, 900);
+  git = null;
+  clipboard = '';
+  engine = new PageEngine();
+  const frame = { x: 0, y: 0, w: 340, h: 460 };
+  const nodes = [
+    card('here', { kind: 'fileTree', frame, fileTree: tree({ expanded: ['/p/src'] }) }),
+    card('there', { kind: 'fileTree', frame: { ...frame, x: 400 }, fileTree: tree({ root: '/q', target: HOST }) }),
+    terminal('shell', { frame: { ...frame, x: 800 } }),
+  ];
+  engine.set(workspaceOf(nodes));
+  Object.assign(engine.answers, {
+    'files.list': ({ paths, git: asked }) => ({
+      ok: {
+        folders: Object.fromEntries(
+          (paths as string[]).map((path) => [path, disk[path] ? listing(path, ...disk[path]) : null]),
+        ) as object,
+        ...(asked === '/p' && { git }),
+      },
+    }),
+    'files.resolve': ({ paths }) => ({ ok: { paths } }),
+    'files.op': () => ({ ok: {} }),
+    'files.copy': () => ({ ok: {} }),
+    'files.toTerminal': ({ items }) => ({ ok: { paths: (items as { path: string }[]).map(({ path }) => path) } }),
+    'files.drops': () => ({ ok: { path: '/drops' } }),
+  } satisfies PageEngine['answers']);
+  Object.assign(engine.native, {
+    writeFilesClipboard: () => Promise.reject(new Error('no files here')),
+    clipboardFiles: async () => [],
+    writeClipboard: (text: string) => void (clipboard = text),
+    readClipboard: async () => clipboard,
+  });
+  app = await openWindow(engine);
+  engine.ready(['files', 'copyProgress', 'dropsFolder']);
+  await vi.waitFor(() => expect(document.querySelectorAll('.ft-row')).toHaveLength(5), 10_000);
+  const { trees } = app.extras.now!;
+  [here, there] = [trees.card('here')!, trees.card('there')!];
+}, 60_000); // the first window loads every module by itself
+
+afterEach(() => {
+  currentSheet()?.close();
+  closeMenu();
+  for (const id of app.canvas.boards.keys()) app.canvas.removeBoard(id);
+  document.body.replaceChildren();
+});
+
+const item = (card: FileTreeCard, path: string) => card.model.items.get(path)!;
+const refs = (card: FileTreeCard, ...paths: string[]) => paths.map((path) => card.ref(item(card, path)));
+const asked = (method: string) => engine.of(method);
+const sheet = async (name: string) => {
+  await vi.waitFor(() => expect(currentSheet()?.name).toBe(name));
+  return currentSheet()!.el;
+};
+async function answer(name: string, button: string): Promise<string> {
+  const el = await sheet(name);
+  const text = el.textContent;
+  el.querySelector<HTMLButtonElement>(`[name=${button}]`)!.click();
+  return text;
+}
+const settled = () => new Promise((resolve) => setTimeout(resolve, 50));
+const menuLabels = async (card: FileTreeCard, path: string | null) => {
+  card.actions.contextMenu!(path === null ? null : item(card, path), { x: 300, y: 100 });
+  await vi.waitFor(() => expect(document.querySelector('[data-menu=tree]')).not.toBeNull());
+  const labels = [...document.querySelectorAll('[data-menu=tree] .label')].map((el) => el.textContent);
+  closeMenu();
+  return labels;
+};
+
+test('the menu is about the row under the pointer, or about all chosen ones when it is among them', async () => {
+  here.selection.select(['/p/a.txt', '/p/b.txt']);
+  expect(await menuLabels(here, '/p/src')).toContain('Entrar na pasta');
+  const several = await menuLabels(here, '/p/b.txt');
+  expect(several).not.toContain('Renomear');
+  expect(several).toContain('Mover para a Lixeira');
+  expect(await menuLabels(here, null)).toEqual(['Colar', 'Nova pasta…', 'Novo arquivo…', 'Mostrar na pasta']);
+  expect(await menuLabels(there, null)).toEqual(['Colar', 'Nova pasta…', 'Novo arquivo…']);
+  expect(await menuLabels(there, '/q/A.txt')).toContain('Excluir…');
+});
+
+test('a deleted file can only be looked at and brought back', async () => {
+  git = repository({ 'gone.txt': 'deleted', 'a.txt': 'ignored' });
+  await here.listing.refresh();
+  const ghost = here.rows.all.find(({ item: { ghost } }) => ghost)!.item;
+  here.actions.contextMenu!(ghost, { x: 300, y: 100 });
+  await vi.waitFor(() => expect(document.querySelector('[data-menu=tree]')).not.toBeNull());
+  const labels = [...document.querySelectorAll('[data-menu=tree] .label')].map((el) => el.textContent);
+  closeMenu();
+  expect(labels.filter((label) => !['Ver diff', 'Abrir no painel'].includes(label))).toEqual([
+    'Colar',
+    'Nova pasta…',
+    'Novo arquivo…',
+    'Descartar mudanças…',
+  ]);
+  expect(await menuLabels(here, '/p/a.txt')).not.toContain('Descartar mudanças…');
+});
+
+const conflicts: [button: string, copies: object[]][] = [
+  ['cancel', []],
+  ['replace', [{ name: 'a.txt', replace: true }]],
+  ['keep-both', [{ name: 'a 2.txt', replace: false }]],
+];
+for (const [button, copies] of conflicts) {
+  test(`a paste over a file: ${button}`, async () => {
+    here.actions.copy!(refs(here, '/p/a.txt', '/p/src'));
+    await vi.waitFor(() => expect(clipboard).toBe('/p/a.txt\n/p/src')); // the desktop takes no files
+    here.actions.paste!('/p/src'); // the folder itself stays out
+    await answer('file-conflict', button);
+    await settled();
+    expect(asked('files.copy')).toMatchObject(copies);
+    expect(asked('files.copy')).toHaveLength(copies.length);
+  });
+}
+
+test('copies beside the item take the next free name without a question', async () => {
+  here.actions.duplicate!(refs(here, '/p/a.txt', '/p/src'));
+  await vi.waitFor(() => expect(asked('files.copy').map(({ name }) => name)).toEqual(['a 2.txt', 'src 2']));
+});
+
+test('on a server nothing is deleted without a yes', async () => {
+  there.actions.remove!(refs(there, '/q/A.txt'));
+  expect(await answer('delete-files', 'cancel')).toContain('Num servidor não há Lixeira');
+  await settled();
+  expect(asked('files.op')).toEqual([]);
+  there.actions.remove!(refs(there, '/q/A.txt'));
+  await answer('delete-files', 'confirm');
+  await vi.waitFor(() => expect(asked('files.op')).toEqual([{ op: 'delete', target: HOST, paths: ['/q/A.txt'] }]));
+});
+
+test('what the trash refuses is asked about, and only that', async () => {
+  const refusal: EngineReply = { err: { code: 'notrash', msg: 'x', paths: ['/p/b.txt'] } };
+  engine.answers['files.op'] = ({ op }) => (op === 'trash' ? refusal : { ok: {} });
+  here.actions.remove!(refs(here, '/p/a.txt', '/p/b.txt'));
+  expect(await answer('delete-files', 'confirm')).toContain('“b.txt”');
+  await vi.waitFor(() =>
+    expect(asked('files.op').map(({ op, paths }) => [op, paths])).toEqual([
+      ['trash', ['/p/a.txt', '/p/b.txt']],
+      ['delete', ['/p/b.txt']],
+    ]),
+  );
+});
+
+/** Answers what the person reads afterwards. */
+async function move(path: string, machine: string, folder: string): Promise<string | undefined> {
+  vi.spyOn(here.host, 'machines').mockReturnValue([
+    { value: '', label: 'Este computador' },
+    { value: 'api', label: 'API' },
+  ]);
+  const done = moveTo(here, refs(here, path));
+  const el = await sheet('move-files');
+  el.querySelector<HTMLButtonElement>('[name=where]')!.click();
+  const machines = [...document.querySelectorAll<HTMLElement>('[data-picker=where] .kest-menu-item')];
+  machines.find(({ textContent }) => textContent === machine)!.click();
+  const field = el.querySelector<HTMLInputElement>('[name=folder]')!;
+  field.value = folder;
+  field.dispatchEvent(new Event('input'));
+  el.querySelector<HTMLButtonElement>('[name=confirm]')!.click();
+  await done;
+  return app.toasts.texts.at(-1);
+}
+
+test('an item leaves its machine only after its copy is whole', async () => {
+  engine.answers['files.copy'] = () => ({ err: { code: 'failed', msg: 'sem espaço' } });
+  const kept = 'A cópia de b.txt não chegou inteira; o original ficou onde estava.';
+  expect(await move('/p/b.txt', 'API', '/q')).toBe(kept);
+  expect(await move('/p/a.txt', 'API', '/q')).toBe('Já existe “a.txt” em api:/q.'); // servers may not tell a from A
+  expect(asked('files.op')).toEqual([]);
+  engine.answers['files.copy'] = () => ({ ok: {} });
+  await move('/p/b.txt', 'API', '/q');
+  await move('/p/b.txt', 'Este computador', '/p/src');
+  expect(asked('files.op')).toEqual([
+    { op: 'delete', target: LOCAL, paths: ['/p/b.txt'] },
+    { op: 'move', target: LOCAL, path: '/p/b.txt', into: '/p/src', name: 'b.txt' },
+  ]);
+});
+
+const names: [typed: string, key: string, name: string | null][] = [
+  ['c.txt', 'Enter', 'c.txt'],
+  ['c.txt', 'Escape', null],
+  [' a.txt ', 'Enter', null],
+  ['', 'Enter', null],
+  ['x/y', 'Enter', null],
+];
+for (const [typed, key, name] of names) {
+  test(`renaming to “${typed}” with ${key}`, async () => {
+    here.actions.rename!(item(here, '/p/a.txt'));
+    const field = document.querySelector<HTMLInputElement>('.ft-rename')!;
+    expect(field.value.slice(field.selectionStart!, field.selectionEnd!)).toBe('a');
+    field.value = typed;
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    expect(document.querySelector('.ft-rename')).toBeNull();
+    await settled();
+    expect(asked('files.op').map((params) => params.name)).toEqual(name === null ? [] : [name]);
+  });
+}
+
+function drop(on: Element, items: object[], owned = true): void {
+  const payload = JSON.stringify(items);
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(DRAG_TYPE, payload);
+  if (owned) treeDrag.started(payload);
+  on.dispatchEvent(
+    new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, clientX: 700, clientY: 700 }),
+  );
+  treeDrag.ended();
+}
+
+test('items dropped on a terminal come as paths of its machine', async () => {
+  const shell = app.canvas.current!.cards.get('shell') as TerminalCard;
+  const typed: string[] = [];
+  shell.paste = (text) => void typed.push(text);
+  const [near] = refs(here, '/p/a.txt');
+  const [far] = refs(there, '/q/A.txt');
+  drop(shell.content, [near!], false); // a drag of another program
+  await settled();
+  expect(typed).toEqual([]);
+  drop(shell.content, [near!, far!, { ...near, path: '/p/x\ny' }]);
+  await vi.waitFor(() => expect(typed).toHaveLength(1));
+  expect(typed[0]).toMatch(/^'\/p\/a\.txt' '\/drops\/[\da-f]{8}-A\.txt' $/);
+  expect(app.toasts.texts.at(-1)).toMatch(/^Não colei o caminho de “x.y”/);
+});
+
+test('folders dropped on the canvas become trees, a step apart', async () => {
+  const [folder] = refs(here, '/p/src');
+  const [file] = refs(here, '/p/a.txt');
+  drop(app.canvas.viewport, [file!]);
+  await vi.waitFor(() =>
+    expect(app.toasts.texts).toEqual(['Este tipo de cartão ainda não aparece no Kestrun Desktop.']),
+  );
+  drop(app.canvas.viewport, [folder!, file!, { ...folder, path: '/p' }]);
+  await vi.waitFor(() => expect(engine.intents.filter(({ kind }) => kind === 'createFileTree')).toHaveLength(2));
+  const [first, second] = engine.intents.flatMap((intent) => (intent.kind === 'createFileTree' ? [intent] : []));
+  expect([first!.root, second!.root, second!.frame.x - first!.frame.x]).toEqual(['/p/src', '/p', 60]);
+});

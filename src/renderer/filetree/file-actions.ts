@@ -1,0 +1,33 @@
+// What a person can do with the files of a tree, and with its repository. The card's keys, clicks, drops and chips find it
+// in the card's actions.
+
+import { report } from '../../shared/report.ts';
+import type { FileTreeCard } from './card.ts';
+import { contextMenu } from './context-menu.ts';
+import { copyInto, copyItems, duplicate, paste } from './copy-items.ts';
+import { deleteItems } from './delete-items.ts';
+import { gitMenu } from './git-menu.ts';
+import { GitRunner } from './git-runner.ts';
+import { copyPaths } from './path-actions.ts';
+import { dropRefs } from './refs.ts';
+import { beginRename } from './rename.ts';
+
+/** Fills the card's actions. */
+export function addFileActions(card: FileTreeCard): void {
+  const git = new GitRunner(card);
+  const tell = (work: Promise<unknown>) => void work.catch(report);
+  const drop = async (data: DataTransfer, folder: string) => copyInto(card, await dropRefs(data), folder);
+  Object.assign(card.actions, {
+    rename: (item) => beginRename(card, item),
+    copy: (refs) => tell(copyItems(card, refs)),
+    copyPaths: (refs) => tell(copyPaths(card, refs)),
+    paste: (folder) => tell(paste(card, folder)),
+    duplicate: (refs) => tell(duplicate(card, refs)),
+    remove: (refs) => tell(deleteItems(card, refs)),
+    drop: (data, folder) => tell(drop(data, folder)),
+    contextMenu: (clicked, at) => tell(contextMenu(card, git, clicked, at)),
+    gitMenu: (anchor) => gitMenu(card, git, anchor),
+    runGit: (action) => tell(git.run(action)),
+    concludeMerge: () => git.concludeMerge(),
+  } satisfies FileTreeCard['actions']);
+}

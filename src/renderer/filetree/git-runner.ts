@@ -1,0 +1,108 @@
+import { report } from '../../shared/report.ts';
+import type { GitAction } from '../../shared/git-actions.ts';
+import { conflictsOf, parseGitRun, type GitRun } from '../../shared/git.ts';
+import type { EngineReply } from '../../shared/protocol.ts';
+import { ProtocolError } from '../../shared/validate.ts';
+import { engineText } from '../engine-text.ts';
+import { t } from '../i18n.ts';
+import type { FileTreeCard } from './card.ts';
+import type { GitNotice } from '../git/git-error.ts';
+import { busyText, explain, failureTitle, filesWord, successText } from '../git/git-texts.ts';
+import type { GitSheetContext } from '../git/git-sheet.ts';
+
+export interface GitActionResult {
+  readonly ok: boolean;
+  readonly output: string;
+  /** Of a failure that the person has not seen yet. */
+  readonly notice?: GitNotice;
+}
+
+/** Runs git in the repository of a tree: one action at a time, which is over once the tree shows what came of it. */
+export class GitRunner {
+  private readonly card: FileTreeCard;
+
+  constructor(card: FileTreeCard) {
+    this.card = card;
+  }
+
+  get busy(): boolean {
+    return this.card.gitBusy !== null;
+  }
+
+  /** A failure shows in the window's notice. */
+  async run(action: GitAction): Promise<void> {
+    const { notice } = await this.perform(action);
+    if (notice) this.card.host.showGitError(notice);
+  }
+
+  async perform(action: GitAction): Promise<GitActionResult> {
+    const { card } = this;
+    const { host, listing, model, spec, stats } = card;
+    const { git } = model;
+    if (!git || this.busy) return { ok: false, output: '' };
+    const { top, status: before } = git;
+    const { target } = spec;
+    this.setBusy(busyText(action));
+    let run: GitRun;
+    try {
+      run = read(await host.request('git.run', { target, top, action }));
+      const { ok, output } = run;
+      stats.gitRuns.push({ action: action.kind, ok, output });
+      await listing.refreshNow();
+    } finally {
+      this.setBusy(null);
+    }
+    const { ok, output, conflicts } = run;
+    const after = model.git?.status ?? null;
+    if (ok) host.toast(successText(action, before, after, output));
+    else if (action.kind === 'merge' && conflicts) {
+      const count = after ? conflictsOf(after).length : 0;
+      const text = 'Merge com conflito em %lld %@: resolva os vermelhos (ou peça a um agente) e conclua.';
+      host.toast(t(text, count, filesWord(count)));
+    } else {
+      const title = `${failureTitle(action)} · ${host.machineName(target)}`;
+      const told = engineText(output); // some of it the engine says itself
+      const notice = { title, output: told, explanation: explain(output, action), target, folder: top };
+      return { ok, output: told, notice };
+    }
+    return { ok: true, output };
+  }
+
+  private setBusy(text: string | null): void {
+    this.card.gitBusy = text;
+    this.card.showGit();
+  }
+
+  concludeMerge(): void {
+    const { git } = this.card.model;
+    if (git) void this.run({ kind: 'concludeMerge', resolved: conflictsOf(git.status) }).catch(report);
+  }
+
+  /** What a git sheet gets. */
+  get context(): GitSheetContext {
+    const { host, model, spec } = this.card;
+    const { target } = spec;
+    return {
+      report: () => model.git,
+      target,
+      machine: host.machineName(target),
+      request: host.request,
+      tasks: host.tasksAgent(),
+      run: async (action) => {
+        const { ok, output } = await this.perform(action);
+        return ok ? null : output || t('O git recusou.');
+      },
+    };
+  }
+}
+
+function read(reply: EngineReply): GitRun {
+  const failed = (output: string) => ({ ok: false, output, conflicts: false });
+  if ('err' in reply) return failed(reply.err.msg);
+  try {
+    return parseGitRun(reply.ok);
+  } catch (error) {
+    if (error instanceof ProtocolError) return failed(error.message);
+    throw error;
+  }
+}

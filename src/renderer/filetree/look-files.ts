@@ -1,0 +1,46 @@
+// Files of a tree as files of this computer. What lies on a server is copied here first.
+
+import { FilePath } from '../../shared/file-paths.ts';
+import type { FileRef } from '../../shared/files.ts';
+import { LOCAL } from '../../shared/target.ts';
+import type { LocalFile } from '../quicklook/look-item.ts';
+import type { FileTreeCard } from './card.ts';
+import { ask } from './operation.ts';
+import { wholePaths } from './refs.ts';
+
+const isDev = new URLSearchParams(location.search).get('variant') === 'dev';
+const FOLDERS = ['.cache', isDev ? 'kestrun-desktop-dev' : 'kestrun-desktop', 'previews'];
+
+/** Files that cannot be brought here are left out; the copy says why. */
+export async function lookFiles(card: FileTreeCard, refs: readonly FileRef[]): Promise<LocalFile[]> {
+  const { host } = card;
+  const files: LocalFile[] = [];
+  let previews: string | null = null;
+  for (const ref of refs) {
+    if (ref.isFolder) continue;
+    const name = FilePath.name(ref.path);
+    if (ref.target.kind === 'local') {
+      const [path = ref.path] = await wholePaths(host, LOCAL, [ref.path]);
+      files.push({ name, path });
+      continue;
+    }
+    previews ??= await previewsFolder(card);
+    if (previews === null) continue;
+    const copy = `${randomName()}-${name}`;
+    if (await host.copy(ref, LOCAL, previews, copy, true)) files.push({ name, path: FilePath.join(previews, copy) });
+  }
+  return files;
+}
+
+const randomName = (): string => Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
+
+async function previewsFolder(card: FileTreeCard): Promise<string | null> {
+  const [home = '~'] = await wholePaths(card.host, LOCAL, ['~']);
+  if (home === '~') return null;
+  let folder = home;
+  for (const name of FOLDERS) {
+    await ask(card, { op: 'mkdir', folder, name }, LOCAL); // it may be there
+    folder = FilePath.join(folder, name);
+  }
+  return folder;
+}

@@ -1,0 +1,168 @@
+// One reading of the open file: what the engine holds of it, what git says of it, and the record that its page shows.
+
+import { byteCount } from '../../shared/byte-count.ts';
+import { FilePath } from '../../shared/file-paths.ts';
+import { parseViewerContent, type ViewerContent } from '../../shared/files.ts';
+import { changeLetter, parseDiff, type FileDiff, type GitChange, type GitReport } from '../../shared/git.ts';
+import { report } from '../../shared/report.ts';
+import { ProtocolError } from '../../shared/validate.ts';
+import type { PaneConflict, PaneFile } from '../../shared/viewer.ts';
+import { engineText } from '../engine-text.ts';
+import { has } from '../features.ts';
+import { currentLanguage, t } from '../i18n.ts';
+import { editable, encodingName, readOnlyReason } from '../viewer/content-facts.ts';
+import { viewerFont } from '../viewer/viewer-font.ts';
+import { allAdded } from './all-added.ts';
+import type { FileTreeCard } from './card.ts';
+import { findConflicts, type ConflictMark } from './conflicts.ts';
+import { imageInfo } from './image-info.ts';
+import type { TreeModel } from './model.ts';
+import { changeWords } from './row.ts';
+
+/** The engine reads no longer texts. */
+const LIMIT = 2 * 1024 * 1024;
+
+export async function readContent({ host, spec }: FileTreeCard, path: string): Promise<ViewerContent> {
+  const failed = (message: string): ViewerContent => ({ kind: 'error', size: 0, message });
+  const reply = await host.request('files.read', { target: spec.target, path });
+  if ('err' in reply) return failed(reply.err.msg);
+  try {
+    return parseViewerContent(reply.ok);
+  } catch (error) {
+    if (error instanceof ProtocolError) return failed(error.message);
+    throw error;
+  }
+}
+
+/** What git knows of a file, as a text to be compared: when it changes, the file shows anew. */
+export function gitKey(git: GitReport | null, repoPath: string | null): string | null {
+  if (!git || repoPath === null) return null;
+  const { changes, oid } = git.status;
+  const change = Object.hasOwn(changes, repoPath) ? changes[repoPath] : '-';
+  return [change, oid ?? '', git.merging ?? '', git.marked.includes(repoPath)].join('|');
+}
+
+export interface GitView {
+  /** As the tree's row shows it. */
+  readonly change: GitChange | null;
+  readonly untracked: boolean;
+  readonly diff: FileDiff | null;
+  readonly conflicts: readonly ConflictMark[];
+}
+
+const NO_GIT: GitView = { change: null, untracked: false, diff: null, conflicts: [] };
+
+function shownChange(model: TreeModel, path: string, raw: GitChange | null): GitChange | null {
+  const ghost = [...model.ghosts.values()].flat().find(({ entry }) => entry.path === path);
+  const item = ghost ?? model.items.get(path);
+  return item ? model.change(item) : raw;
+}
+
+/** A diff that does not come, or cannot be understood, is left out. */
+export async function readGit(
+  { host, model, spec }: FileTreeCard,
+  path: string,
+  content: ViewerContent,
+): Promise<GitView> {
+  const { git } = model;
+  const repoPath = model.repoPath(path);
+  if (!git || repoPath === null) return NO_GIT;
+  const { changes, oid, renamedFrom } = git.status;
+  const raw = Object.hasOwn(changes, repoPath) ? changes[repoPath]! : null;
+  const { kind, text } = content;
+  const change = kind === 'missing' && raw === null ? null : shownChange(model, path, raw);
+  if (raw === null || raw === 'ignored') return { ...NO_GIT, change };
+  const conflicts = raw === 'conflicted' && text !== undefined ? findConflicts(text) : [];
+  if (raw === 'untracked') {
+    return { change, conflicts, untracked: true, diff: text === undefined ? null : allAdded(text) };
+  }
+  const reply = await host.request('git.diff', {
+    target: spec.target,
+    top: git.top,
+    path: repoPath,
+    renamedFrom: (raw === 'renamed' && renamedFrom[repoPath]) || null,
+    hasCommits: oid !== null,
+  });
+  return { change, conflicts, untracked: false, diff: 'ok' in reply ? readDiff(reply.ok) : null };
+}
+
+function readDiff(answer: unknown): FileDiff | null {
+  try {
+    return parseDiff(answer);
+  } catch (error) {
+    report(error);
+    return null;
+  }
+}
+
+export interface Shown {
+  readonly path: string;
+  readonly content: ViewerContent;
+  readonly git: GitView;
+  readonly keepPosition: boolean;
+  /** The page has this very text. */
+  readonly unchanged: boolean;
+}
+
+export async function paneFile(card: FileTreeCard, shown: Shown): Promise<PaneFile> {
+  const { content, path } = shown;
+  const { image, kind, message, size } = content;
+  const { host, id, model, spec } = card;
+  const language = currentLanguage();
+  const name = FilePath.name(path);
+  const relative = model.repoPath(path) ?? (model.relative(path) || name);
+  const folder = relative.includes('/') ? FilePath.parent(relative) : '.';
+  const said = kind === 'folder' ? t('É uma pasta.') : message && engineText(message);
+  return {
+    path,
+    name,
+    relative,
+    dir: folder === '.' || folder === name ? '' : folder,
+    kind: kind === 'folder' ? 'error' : kind,
+    size: byteCount(size, language),
+    limit: byteCount(LIMIT, language),
+    mode: spec.showsDiff ? 'diff' : 'file',
+    fontSize: viewerFont.size,
+    keepPosition: shown.keepPosition,
+    agents: host.agents(id),
+    branch: model.git?.status.branch ?? 'HEAD',
+    editable: editable(content) && has('files.write'),
+    ...(kind === 'text' && textFields(shown)),
+    ...(image && { image, imageInfo: await imageInfo(image, size, path, language) }),
+    ...(said && { message: said }),
+    ...gitFields(shown, relative, model.git?.status.branch ?? null),
+  };
+}
+
+function textFields({ content, unchanged }: Shown): Partial<PaneFile> {
+  const { eol, link, text = '', version } = content;
+  const reason = has('files.write') ? readOnlyReason(content) : null;
+  return {
+    encoding: encodingName(content),
+    eol: eol === 'crlf' ? 'CRLF' : 'LF',
+    ...(reason && { readonly: reason }),
+    ...(version && { version }),
+    ...(link && { link }),
+    ...(!unchanged && { text }),
+  };
+}
+
+function gitFields({ git }: Shown, relative: string, branch: string | null): Partial<PaneFile> {
+  const { change, conflicts, diff, untracked } = git;
+  const shown = change !== null && change !== 'ignored';
+  return {
+    ...(shown && { change, letter: changeLetter(change), changeWords: changeWords(change) }),
+    ...(diff &&
+      (diff.hunks.length > 0 || diff.binary) && {
+        diff,
+        diffCommand: untracked ? t('arquivo novo, fora do git') : `git diff HEAD -- ${relative}`,
+      }),
+    ...(conflicts.length > 0 && { conflicts: conflicts.map((mark) => labelled(mark, branch)) }),
+  };
+}
+
+const labelled = ({ ours, theirs, ...lines }: ConflictMark, branch: string | null): PaneConflict => ({
+  ...lines,
+  oursLabel: branch === null ? ours : t('o seu (%@)', branch),
+  theirsLabel: t('o que entra (%@)', theirs),
+});

@@ -1,0 +1,88 @@
+// Which folder the browser is in, and what it knows of it. The panel draws it.
+
+import { FilePath } from '../../shared/file-paths.ts';
+import { isFolderLike, isHiddenEntry, parseFilesList, type Listing } from '../../shared/files.ts';
+import type { Target } from '../../shared/target.ts';
+import { ProtocolError } from '../../shared/validate.ts';
+import { engineText } from '../engine-text.ts';
+import { t } from '../i18n.ts';
+import type { FolderBrowserHost } from './folder-field.ts';
+
+export interface ShownFolder {
+  readonly path: string;
+  /** The path as the person reads it: the home folder is "~". */
+  readonly display: string;
+  readonly parent: string | null;
+  readonly folders: readonly { readonly name: string; readonly hidden: boolean }[];
+  /** Of everything in it. */
+  readonly names: readonly string[];
+}
+
+const NAMES = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
+
+export function shownFolder({ resolved, entries }: Listing, home: string | null): ShownFolder {
+  const folders = entries.filter(isFolderLike).map((entry) => ({ name: entry.name, hidden: isHiddenEntry(entry) }));
+  return {
+    path: resolved,
+    display: displayed(resolved, home),
+    parent: FilePath.isTop(resolved) ? null : FilePath.parent(resolved),
+    folders: folders.toSorted((one, other) => NAMES.compare(one.name, other.name)),
+    names: entries.map(({ name }) => name),
+  };
+}
+
+/** A home on a drive keeps its whole path. */
+function displayed(path: string, home: string | null): string {
+  if (home === null || /^[A-Za-z]:/.test(path)) return path;
+  if (path === home) return '~';
+  return home !== '/' && path.startsWith(`${home}/`) ? `~${path.slice(home.length)}` : path;
+}
+
+export class Folders {
+  shown: ShownFolder | null = null;
+  loading = false;
+  /** Stands in place of the folder's content. */
+  error: string | null = null;
+  private readonly host: FolderBrowserHost;
+  private readonly target: Target;
+  private home: string | null = null;
+  private request = 0;
+
+  constructor(host: FolderBrowserHost, target: Target) {
+    this.host = host;
+    this.target = target;
+  }
+
+  /** False when a later call has taken over. */
+  async open(folder: string): Promise<boolean> {
+    const request = ++this.request;
+    this.loading = true;
+    this.error = null;
+    if (this.home === null) {
+      const home = await this.list('~');
+      if (typeof home !== 'string') this.home = home.resolved;
+    }
+    const answer = await this.list(folder);
+    if (request !== this.request) return false;
+    this.loading = false;
+    if (typeof answer === 'string') this.error = answer;
+    else this.shown = shownFolder(answer, this.home);
+    return true;
+  }
+
+  /** The folder, or why it does not open. */
+  private async list(folder: string): Promise<Listing | string> {
+    const { host, target } = this;
+    const reply = await host.request('files.list', { target, paths: [folder] });
+    const unknown = t('Não consegui abrir %@ em %@.', folder, host.machineName(target));
+    if ('err' in reply) return reply.err.msg || unknown;
+    try {
+      const { folders, errors } = parseFilesList(reply.ok);
+      const reason = errors?.[folder];
+      return folders[folder] ?? (reason ? engineText(reason) : unknown);
+    } catch (error) {
+      if (error instanceof ProtocolError) return unknown;
+      throw error;
+    }
+  }
+}

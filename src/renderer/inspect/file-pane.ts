@@ -1,0 +1,25 @@
+import type { App } from '../app.ts';
+
+export function filePaneReaders({ extras }: App) {
+  return {
+    quickLook: () => {
+      const shown = extras.now?.quickLook.current;
+      return shown ? { name: shown.name, kind: document.querySelector<HTMLElement>('.ql-panel')?.dataset.kind } : null;
+    },
+    /** The file beside a tree. */
+    filePane: (id: string) => {
+      const pane = extras.now?.trees.card(id)?.filePane;
+      if (!pane?.view) return null;
+      const { columns, editing, fileName, isDirty, path, view } = pane;
+      return {
+        path,
+        fileName,
+        dirty: isDirty,
+        ready: view.isReady,
+        treeWidth: columns.treeWidth,
+        editing: { version: editing.version, focused: editing.focused, find: editing.findOpen, ...editing.stats },
+        ...structuredClone(view.stats),
+      };
+    },
+  };
+}

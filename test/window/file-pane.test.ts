@@ -1,0 +1,221 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Frame } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { AgentHome } from '../agent-home.ts';
+import { settingsOf, trustServer } from '../ssh-server.ts';
+import { WholeApp } from './whole-app.ts';
+
+// Reading and editing files beside their tree, on a real folder with a repository.
+
+const agentHome = new AgentHome();
+let app: WholeApp;
+let alias: string;
+let project: string;
+let tree: string;
+let workspace: string;
+
+const write = (name: string, text: string | Buffer) => {
+  mkdirSync(join(project, name, '..'), { recursive: true });
+  writeFileSync(join(project, name), text);
+};
+const disk = (name: string) => readFileSync(join(project, name), 'utf8');
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=Ana', '-c', 'user.email=ana@example.org', ...args], { cwd: project });
+
+beforeAll(async () => {
+  await agentHome.open();
+  app = await WholeApp.start({ env: agentHome.env });
+  project = join(app.folder, 'loja');
+  write('conta.ts', 'export const saldo = 1;\nexport const nome = "Ana";\n');
+  write('janelas.txt', '\ufeffum\r\ndois\r\n');
+  write('notas.md', '# Notas\n');
+  git('init', '-qb', 'main');
+  git('add', '.');
+  git('commit', '-qm', 'início');
+  workspace = await app.firstWorkspace('Loja');
+  const frame = { x: 0, y: 0, w: 340, h: 560 };
+  const made = await app.send(workspace, [{ kind: 'createFileTree', frame, target: { kind: 'local' }, root: project }]);
+  tree = made[0]!;
+  await app.until(`__kest.tree('${tree}')?.gitChip === 'main'`, 15);
+  await app.run(`__kest.setCam({ x: 290, y: 110, zoom: 1 })`);
+});
+afterAll(async () => {
+  await app?.stop();
+  await agentHome.dispose();
+});
+
+const row = (name: string) => app.page.locator('.ft-row', { hasText: name }).first();
+const pane = (field: string) => `__kest.filePane('${tree}')?.${field}`;
+const viewer = async (): Promise<Frame> => {
+  await app.until(pane('ready'), 10);
+  return app.page.frames().find((frame) => frame.url().includes('//viewer.'))!;
+};
+const lines = async () => (await viewer()).locator('.cm-editor:visible .cm-line').allTextContents();
+/** Opens the file's text, when it does not show yet. */
+async function open(name: string): Promise<void> {
+  if ((await app.run(pane('fileName'))) !== name) await row(name).dblclick();
+  const page = await viewer();
+  await page.locator(`.title:has(.spinner[hidden]) .name:text-is('${name}')`).waitFor();
+  const text = page.getByRole('radio', { name: 'Arquivo' });
+  if (await text.isVisible()) await text.click(); // a changed file opens on what changed
+}
+/** Types at the start of the file. */
+async function type(text: string): Promise<void> {
+  await (await viewer()).locator('.cm-content:visible').click();
+  await app.page.keyboard.press('Control+Home');
+  await app.page.keyboard.type(text);
+  await app.until(pane('dirty'));
+}
+const answer = (button: string) => app.page.locator(`.sheet[data-sheet=unsaved] [name=${button}]`).click();
+
+test('a double click opens the file in a wider card, and closing gives the room back', async () => {
+  await open('conta.ts');
+  expect(await lines()).toEqual(['export const saldo = 1;', 'export const nome = "Ana";', '']);
+  assert.equal((await app.card('loja')).frame.w, 1100);
+  await (await viewer()).getByTitle('Fechar o arquivo').click();
+  await app.until(`${pane('path')} === undefined`);
+  assert.equal((await app.card('loja')).frame.w, 340);
+});
+
+test('an edit is saved as the file is written, and what changed shows as a diff', async () => {
+  await open('janelas.txt');
+  await type('zero\n');
+  assert.equal(disk('janelas.txt'), '\ufeffum\r\ndois\r\n');
+  await app.page.keyboard.press('Control+KeyS');
+  await app.until(`${pane('dirty')} === false`);
+  assert.equal(disk('janelas.txt'), '\ufeffzero\r\num\r\ndois\r\n');
+  const page = await viewer();
+  await page.getByRole('radio', { name: 'Diff' }).click({ timeout: 15_000 });
+  await page.locator('.diff-added', { hasText: 'zero' }).waitFor();
+  await page.getByRole('radio', { name: 'Arquivo' }).click();
+});
+
+test('a clean text follows the disk; an edited one is never written over a change unseen', async () => {
+  await open('conta.ts');
+  write('conta.ts', 'export const saldo = 2;\n');
+  await expect.poll(lines, { timeout: 10_000 }).toEqual(['export const saldo = 2;', '']);
+
+  await type('// minha\n');
+  write('conta.ts', 'export const saldo = 3;\n');
+  await app.page.waitForTimeout(500);
+  expect((await lines())[0]).toBe('// minha');
+  await app.page.keyboard.press('Control+KeyS');
+  const page = await viewer();
+  await page.getByText('O arquivo mudou no disco.').waitFor();
+  assert.equal(disk('conta.ts'), 'export const saldo = 3;\n');
+  await page.getByRole('button', { name: 'Ver o do disco' }).click();
+  await expect.poll(lines).toEqual(['export const saldo = 3;', '']);
+  assert.equal(await app.run(pane('dirty')), false);
+
+  await type('// outra\n');
+  write('conta.ts', 'x\n');
+  await app.page.keyboard.press('Control+KeyS');
+  await page.getByRole('button', { name: 'Salvar por cima' }).click();
+  await app.until(`${pane('dirty')} === false`);
+  assert.equal(disk('conta.ts'), '// outra\nexport const saldo = 3;\n');
+});
+
+test('another file waits for the answer about an unsaved edit', async () => {
+  await open('conta.ts');
+  await type('a');
+  await row('notas.md').click();
+  await answer('cancel');
+  assert.equal(await app.run(pane('fileName')), 'conta.ts');
+  await row('notas.md').click();
+  await answer('save');
+  await app.until(`${pane('fileName')} === 'notas.md'`);
+  assert.match(disk('conta.ts'), /^a\/\/ outra/);
+});
+
+test('a page that is lost comes back with the unsaved edit', async () => {
+  await open('notas.md');
+  await type('rascunho ');
+  await app.page.waitForTimeout(600); // the page gives its edit to the window
+  await (await viewer()).evaluate('location.reload()').catch(() => {});
+  await app.until(`${pane('readies')} === 2`, 10);
+  await expect.poll(lines, { timeout: 10_000 }).toEqual(['rascunho # Notas', '']);
+  assert.equal(await app.run(pane('dirty')), true);
+  await (await viewer()).locator('.cm-content:visible').click();
+  await app.page.keyboard.press('Control+KeyS');
+  await app.until(`${pane('dirty')} === false`);
+  assert.equal(disk('notas.md'), 'rascunho # Notas\n');
+});
+
+test('the space bar shows the chosen files over the window', async () => {
+  write(
+    'foto.svg',
+    '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><circle cx="20" cy="20" r="9"/></svg>',
+  );
+  await row('foto.svg').waitFor();
+  await row('notas.md').click();
+  await row('foto.svg').click({ modifiers: ['Control'] });
+  await app.page.keyboard.press('Space');
+  await app.until(`__kest.quickLook()?.name === 'foto.svg' && __kest.quickLook().kind === 'image'`);
+  await app.page.keyboard.press('ArrowRight');
+  await app.page.getByText('rascunho # Notas').waitFor();
+  await app.page.keyboard.press('Space');
+  await app.until('__kest.quickLook() === null');
+});
+
+test('a question about marked lines reaches the agent', async () => {
+  const frame = { x: 1300, y: 0, w: 600, h: 400 };
+  const target = { kind: 'local' } as const;
+  const [agent] = await app.send(workspace, [
+    { kind: 'createTerminal', frame, target, title: 'Ajuda', agent: 'claude' },
+  ]);
+  const heard = `__kest.terminal('${agent}')?.lines.join('')`;
+  await app.until(`${heard}?.includes('[claude new')`, 15);
+  await open('conta.ts');
+  const page = await viewer();
+  await page.locator('.cm-lineNumbers .cm-gutterElement:text-is("2")').click();
+  await page.getByRole('button', { name: 'Perguntar sobre 1 linha' }).click();
+  await app.page.keyboard.type('por que isto?');
+  await app.page.keyboard.press('Enter');
+  await page.getByText('Enviado para Ajuda').waitFor();
+  await app.until(`${heard}.includes('/loja/conta.ts:2: por que isto?')`, 10);
+});
+
+test('leaving the app asks about unsaved edits', async () => {
+  alias = await trustServer(app, settingsOf(agentHome.server)); // the window reads the servers when it begins
+  await open('notas.md');
+  await type('fim ');
+  await app.page.keyboard.press('Control+Shift+KeyQ');
+  await answer('cancel');
+  assert.equal(await app.run(pane('dirty')), true);
+  const leaving = app.quit();
+  await answer('save');
+  await leaving;
+  assert.equal(disk('notas.md'), 'fim rascunho # Notas\n');
+
+  await app.again();
+  await app.until(`${pane('fileName')} === 'notas.md'`, 15);
+  await expect.poll(lines, { timeout: 10_000 }).toContain('fim rascunho # Notas');
+});
+
+test('files of a server are edited and looked at as those of this computer', async () => {
+  const frame = { x: 0, y: 700, w: 340, h: 500 };
+  const target = { kind: 'host', alias } as const;
+  const made = await app.send(workspace, [{ kind: 'createFileTree', frame, target, root: project }]);
+  tree = made[0]!;
+  await app.run(`__kest.setCam({ x: 290, y: -600, zoom: 1 })`);
+  await app.until(`__kest.tree('${tree}')?.names.includes('conta.ts')`, 15);
+  const far = app.page.locator(`.card[data-id="${tree}"] .ft-row`, { hasText: 'conta.ts' });
+  await far.click();
+  await app.page.keyboard.press('Space');
+  await app.page.locator('.ql-body', { hasText: '// outra' }).waitFor();
+  await app.page.keyboard.press('Escape');
+
+  await far.dblclick();
+  await app.until(`${pane('editing.version')} && ${pane('shows')} > 0`, 10);
+  const page = app.page.frames().findLast((one) => one.url().includes('//viewer.'))!;
+  await page.getByRole('radio', { name: 'Arquivo' }).click();
+  await page.locator('.cm-content:visible').click();
+  await app.page.keyboard.press('Control+Home');
+  await app.page.keyboard.type('// longe\n');
+  await app.page.keyboard.press('Control+KeyS');
+  await app.until(`${pane('editing.saves')} === 1 && ${pane('dirty')} === false`, 10);
+  assert.match(disk('conta.ts'), /^\/\/ longe\n/);
+});
