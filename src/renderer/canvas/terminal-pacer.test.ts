@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Pacer } from './terminal-pacer.ts';
 
-test('while the view moves a few terminals have their turn in each frame, and none waits longer than the others', () => {
+test('while the view moves one terminal has its turn in each frame, and none waits longer than the others', () => {
   const frames: ((now: number) => void)[] = [];
   const pacer = new Pacer((tick) => frames.push(tick));
   const turns: number[] = [];
@@ -15,8 +15,8 @@ test('while the view moves a few terminals have their turn in each frame, and no
   const frame = () => frames.shift()!((now += 16));
   pacer.moving = true;
   for (const terminal of terminals) pacer.want(terminal);
-  for (let index = 0; index < 5; index++) frame();
-  expect(turns).toEqual([0, 1, 2, 3, 4, 0, 1, 2, 3, 4, 0, 1, 2, 3, 4]);
+  for (let index = 0; index < 10; index++) frame();
+  expect(turns).toEqual([0, 1, 2, 3, 4, 0, 1, 2, 3, 4]);
   turns.length = 0;
   pacer.moving = false;
   frame();

@@ -1,11 +1,10 @@
 // Many terminals may print at once while the person pans and zooms. Each busy one asks the pacer for an allowance, and
 // at every animation frame the pacer shares out as many bytes as the last frames left time for. What costs most is that each
-// terminal with news is drawn again, so while the view moves only a few of them have their turn in one frame.
+// terminal with news is drawn again, so while the view moves only one of them has its turn in one frame.
 
 export const RATE_MIN = 4 * 1024;
 export const RATE_MAX = 160 * 1024;
 const SHARE_MIN = 4096;
-const TURNS_IN_MOTION = 3;
 
 export interface Paced {
   /** Replaces what was left of the last allowance. */
@@ -48,7 +47,7 @@ export class Pacer {
     const frame = this.last === 0 ? 16 : Math.min(50, Math.max(4, now - this.last));
     this.last = now;
     this.rate = nextRate(this.rate, frame);
-    const terminals = [...this.waiting].slice(0, this.moving ? TURNS_IN_MOTION : undefined);
+    const terminals = [...this.waiting].slice(0, this.moving ? 1 : undefined);
     for (const terminal of terminals) this.waiting.delete(terminal);
     if (this.waiting.size > 0) this.schedule();
     const share = Math.max(SHARE_MIN, Math.floor((this.rate * Math.min(frame, 33)) / terminals.length));
