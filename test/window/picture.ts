@@ -34,15 +34,19 @@ const CARDS: readonly Card[] = [
   {
     title: 'Changes',
     frame: { x: 660, y: 0, w: 620, h: 420 },
-    type: ['git --no-pager log --format="%C(yellow)%h%Creset %<(60,trunc)%s" -20'],
+    type: ['git --no-pager log --no-merges --format="%C(yellow)%h%Creset %<(60,trunc)%s" -20'],
   },
-  { title: 'Server', frame: { x: 0, y: 500, w: 500, h: 300 }, type: ['node ~/server.cjs 8123'] },
-  {
-    title: 'Requests',
-    frame: { x: 620, y: 500, w: 660, h: 300 },
-    type: ['for page in / /cards /cards/7 /cards; do curl -s localhost:8123$page; done'],
-  },
+  { title: 'Server', frame: { x: 340, y: 500, w: 620, h: 300 }, type: ['node ~/server.cjs 8123'] },
 ];
+
+const NOTE = `# Next release
+
+Review what changed since Friday, then tag it.
+
+- read the **tests** once more
+- ask for a second pair of eyes
+- \`npm run bench\` on a quiet machine
+`;
 
 const app = await WholeApp.start({
   env: { KEST_LANG: 'en', SHELL: '/bin/bash' },
@@ -62,12 +66,19 @@ try {
     for (const line of type) await app.type(card, line);
     await pause(1000);
   }
-  const ids = (await app.cards()).map(({ id }) => id);
-  await app.send(workspace, [
-    { kind: 'groupNodes', nodes: ids.slice(0, 2), name: 'Review' },
-    { kind: 'groupNodes', nodes: ids.slice(2), name: 'Web' },
-    { kind: 'connectNodes', from: ids[3]!, to: ids[2]!, connectionKind: 'context' },
+  const target = { kind: 'local' } as const;
+  const [tree, note] = await app.send(workspace, [
+    { kind: 'createFileTree', frame: { x: 0, y: 500, w: 300, h: 300 }, target, root: '~/kestrun' },
+    { kind: 'createNote', frame: { x: 1000, y: 500, w: 280, h: 300 }, text: NOTE },
   ]);
+  const [tests, changes, server] = (await app.cards()).map(({ id }) => id);
+  await app.send(workspace, [
+    { kind: 'renameNode', node: note!, title: 'Plan' },
+    { kind: 'groupNodes', nodes: [tests!, changes!], name: 'Review' },
+    { kind: 'connectNodes', from: server!, to: tree!, connectionKind: 'context' },
+    { kind: 'groupNodes', nodes: [tree!, note!, server!], name: 'Web' },
+  ]);
+  await fetch('http://localhost:8123/cards');
   await app.workspace('Shop');
   await app.workspace('Website');
   await app.run(`__kest.action({ kind: 'zoomFit' })`);
