@@ -1,8 +1,20 @@
 // Bundles a TypeScript program of this repository that drives or measures the built app, and runs it.
 import { build } from 'esbuild';
+import { readFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { root } from './setup.mjs';
+
+/** Each source keeps the folder that it stands in. */
+const folders = {
+  name: 'folders',
+  setup({ onLoad }) {
+    onLoad({ filter: /\.ts$/ }, ({ path }) => ({
+      contents: readFileSync(path, 'utf8').replaceAll('import.meta.dirname', JSON.stringify(dirname(path))),
+      loader: 'ts',
+    }));
+  },
+};
 
 /** `entry` is relative to the repository. Ends the process with the program's own exit code. */
 export async function run(entry) {
@@ -16,7 +28,7 @@ export async function run(entry) {
     format: 'esm',
     packages: 'external',
     logLevel: 'warning',
-    define: { 'import.meta.dirname': JSON.stringify(dirname(join(root, entry))) },
+    plugins: [folders],
   });
   await import(pathToFileURL(out).href);
   process.exit(process.exitCode ?? 0);

@@ -87,8 +87,14 @@ export class Sidebar {
     this.place();
   }
 
-  mount(parent: HTMLElement): void {
+  /** `resized` runs when what stays on screen while the column is hidden has grown or shrunk. */
+  mount(parent: HTMLElement, resized = () => {}): void {
     parent.append(this.el, this.floating.el, this.corner);
+    const follow = () => {
+      parent.style.setProperty('--corner-right', `${this.floatingRight}px`);
+      resized();
+    };
+    new ResizeObserver(follow).observe(this.floating.el);
   }
 
   update(shown: WorkspacesShown): void {

@@ -67,4 +67,9 @@ test('cards of two workspaces ask and finish, and the person goes to the one tha
   await app.page.keyboard.press('j');
   await app.until(`__kest.current().id === '${infra}' && __kest.terminal('${deploy}').focused`);
   await app.until(`__kest.attention().map(({ node }) => node).join() === '${menu}'`);
+
+  const loaded = app.page.waitForEvent('load');
+  await app.run('void setTimeout(() => kestNative.reload())');
+  await loaded;
+  await app.until(`__kest.workingCards().join() === '${tests}'`);
 }, 120_000);

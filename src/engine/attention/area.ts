@@ -9,7 +9,10 @@ export function attentionArea(attention: Attention, session: (card: string) => P
   return {
     features: ['attention', 'alertSettings', 'backgroundWatch', 'alertDiagnostic'],
     methods: {
-      'attention.list': method(noParams, () => ({ items: attention.items })),
+      'attention.list': method(noParams, () => {
+        attention.greet(); // a page that was loaded again has lost what it was told, such as who works
+        return { items: attention.items };
+      }),
       'attention.clear': method(card, ({ node }) => attention.clear(node)),
       // no agent is asked whether another one waits
       'attention.settings': method(parseSettings, (settings) => {

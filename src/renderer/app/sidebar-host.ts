@@ -59,7 +59,7 @@ export class SidebarHost {
   }
 
   mount(parent: HTMLElement): void {
-    this.sidebar.mount(parent);
+    this.sidebar.mount(parent, () => this.app.extras.now?.tabs.sync());
     this.layout();
   }
 

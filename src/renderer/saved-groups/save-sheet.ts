@@ -1,6 +1,7 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { SavedGroup } from '../../shared/saved-groups.ts';
 import type { Connection, Node } from '../../shared/workspace.ts';
+import { cardsText } from '../group-bar.ts';
 import { t } from '../i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, field, row, Segmented, textArea, textInput } from '../ui/forms.ts';
@@ -87,10 +88,8 @@ export function askSaveGroup(request: SaveGroupRequest): Promise<SaveGroupChoice
 function contents({ members, connections, placeName }: SaveGroupRequest): HTMLElement {
   const ids = new Set(members.map(({ id }) => id));
   const cables = connections.filter(({ from, to }) => ids.has(from) && ids.has(to)).length;
-  const label =
-    cables === 0
-      ? t('Vai junto · %lld cartões', members.length)
-      : t('Vai junto · %lld cartões, %lld cabos entre eles', members.length, cables);
+  const between = cables === 1 ? t('1 cabo entre eles') : t('%lld cabos entre eles', cables);
+  const label = t('Vai junto · %@', cardsText(members.length) + (cables > 0 ? `, ${between}` : ''));
   const lines = h('div', 'saved-lines framed');
   lines.append(...savedCardLines(members, placeName));
   return field(label, lines, t('Salvar e fechar tira o grupo do canvas e encerra as sessões.')).el;

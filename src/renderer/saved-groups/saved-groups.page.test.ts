@@ -123,7 +123,7 @@ test('with a single workspace there is nowhere else to open or move to', async (
 
 test('a linked group is updated, unless the person wants a new one; Enter also closes it', async () => {
   const first = controller.save(board, 'g');
-  expect(document.querySelector('.sheet')!.textContent).toContain('2 cartões, 1 cabos entre eles');
+  expect(document.querySelector('.sheet')!.textContent).toContain('2 cartões, 1 cabo entre eles');
   await vi.waitFor(() => expect(document.activeElement).toBe(document.querySelector('[name=name]')));
   await userEvent.keyboard('{Enter}');
   await first;

@@ -32,7 +32,7 @@ export class EmptyTabs {
       drawn('tabs-empty-mark', kestrunMark(44)),
       h('strong', 'notice-title', t('Nenhuma aba')),
       h('p', '', text),
-      button(t('Novo terminal…'), 'primary', () => this.host.newTab('terminal', null)),
+      button(t('Novo terminal…'), 'secondary', () => this.host.newTab('terminal', null)),
     );
     return el;
   }

@@ -36,8 +36,9 @@ export class TabsTitle {
   readonly corner: WorkspaceCorner;
   private readonly host: TabsHost;
   private readonly handlers: TitleHandlers;
-  /** The width of what never gives way: the "+" and the corner. */
+  /** The width of what never gives way, the "+" and the corner, in a window of this width. */
   private fixed = 0;
+  private fixedIn = 0;
   private frame = 0;
 
   constructor(host: TabsHost, handlers: TitleHandlers) {
@@ -83,9 +84,12 @@ export class TabsTitle {
     cancelAnimationFrame(this.frame);
     this.frame = requestAnimationFrame(() => {
       const { add, corner, host, strip } = this;
+      const { w } = host.canvas.size;
+      if (w !== this.fixedIn) this.fixed = 0; // in a narrow window the corner has no words
+      this.fixedIn = w;
       this.fixed ||= corner.el.offsetWidth + add.offsetWidth;
       if (this.fixed === 0) return; // the canvas shows
-      strip.fit(host.canvas.size.w - this.left - PANE_MARGIN - this.fixed - GAPS);
+      strip.fit(w - this.left - PANE_MARGIN - this.fixed - GAPS);
       if (strip.leftOut.length === 0) this.handlers.allFit();
     });
   }

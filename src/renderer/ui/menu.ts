@@ -103,6 +103,8 @@ class Level {
 
     levels.push(this);
     this.owned.add(listen(view, 'keydown', (event) => this.key(event), true));
+    this.setPointed(opener ? opener.closest('.pointed') !== null : !this.openedByKey(placement.at));
+    this.owned.add(listen(el, 'pointermove', () => this.setPointed(true)));
     if (this.index === 0) this.watchOutside();
 
     this.enabled = this.rows.filter(({ button }) => !button.disabled);
@@ -124,6 +126,16 @@ class Level {
     const { document } = this.view;
     if (this.index === 0 && document.activeElement === document.body)
       this.focusedBefore?.focus({ preventScroll: true });
+  }
+
+  /** The browser alone would also mark the first row of a menu that was opened with the mouse from a text. */
+  private openedByKey(at: MenuAnchor): boolean {
+    return 'right' in at && this.focusedBefore?.matches(':focus-visible') === true;
+  }
+
+  /** While the pointer chooses, the row with the keyboard is not marked. */
+  private setPointed(on: boolean): void {
+    this.el.classList.toggle('pointed', on);
   }
 
   /** Armed a tick later: the press that opened the menu is still on its way. */
@@ -234,6 +246,7 @@ class Level {
   }
 
   private key(event: KeyboardEvent): void {
+    this.setPointed(false);
     if (levels.at(-1) !== this) return;
     const { key } = event;
     const take = () => {

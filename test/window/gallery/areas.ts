@@ -1,0 +1,31 @@
+// All screens, by area. A new area gets a file of its own and a line here.
+import { canvas } from './canvas.ts';
+import { cloud } from './cloud.ts';
+import { engine } from './engine.ts';
+import { first } from './first.ts';
+import { history } from './history.ts';
+import { menus } from './menus.ts';
+import { servers } from './servers.ts';
+import { settings } from './settings.ts';
+import { sheets } from './sheets.ts';
+import { sidebar } from './sidebar.ts';
+import type { Screens } from './stage.ts';
+import { tabs } from './tabs.ts';
+import { trees } from './trees.ts';
+
+/** Before there is any workspace. */
+export const FIRST: Screens = first;
+
+export const AREAS: Screens = {
+  ...canvas,
+  ...menus,
+  ...sheets,
+  ...sidebar,
+  ...servers,
+  ...history,
+  ...settings,
+  ...tabs,
+  ...trees,
+  ...cloud,
+  ...engine,
+};

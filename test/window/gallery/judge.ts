@@ -1,0 +1,35 @@
+import { build } from 'esbuild';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+
+/** Judges how a page looks, by a script that runs inside it. */
+export class Judge {
+  private readonly script: string;
+
+  private constructor(script: string) {
+    this.script = script;
+  }
+
+  static async load(): Promise<Judge> {
+    const { outputFiles } = await build({
+      entryPoints: [join(import.meta.dirname, '../../pages/judge.ts')],
+      bundle: true,
+      write: false,
+      format: 'iife',
+      globalName: 'judging',
+      target: 'chrome120',
+    });
+    return new Judge(outputFiles[0]!.text);
+  }
+
+  faults(page: Page): Promise<string[]> {
+    return page.evaluate(`${this.script}; judging.judge()`);
+  }
+
+  /** Moves the keyboard through every control, so a screen that closes when it is left comes last. */
+  async focus(page: Page): Promise<string[]> {
+    await page.evaluate(`document.activeElement.closest('.xterm') && document.activeElement.blur()`);
+    await page.keyboard.press('F8'); // after a click the browser shows no focus
+    return page.evaluate(`${this.script}; judging.unfocusable()`);
+  }
+}

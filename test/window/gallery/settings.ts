@@ -1,0 +1,18 @@
+import type { Page } from 'playwright';
+import type { Screens, Stage } from './stage.ts';
+
+async function settingsPage(stage: Stage, name: string): Promise<Page> {
+  await stage.show('Website');
+  const opened = stage.page.context().waitForEvent('page');
+  await stage.page.keyboard.press('Control+,');
+  const page = await opened;
+  await page.locator(`[name=page-${name}]`).click();
+  await page.waitForTimeout(300);
+  return page;
+}
+
+export const settings: Screens = {
+  'settings-general': (stage) => settingsPage(stage, 'general'),
+  'settings-agents': (stage) => settingsPage(stage, 'agents'),
+  'settings-alerts': (stage) => settingsPage(stage, 'alerts'),
+};
