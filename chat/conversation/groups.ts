@@ -6,6 +6,7 @@ import { t, type Piece } from '../texts.ts';
 import { lineCounts } from '../tools/diff.ts';
 import { containerFor, elements, place, positionOf, setPosition } from './places.ts';
 import { isOpen, setOpen } from './row.ts';
+import { capital, stepsText } from './steps-text.ts';
 
 interface GroupView {
   readonly el: HTMLElement;
@@ -42,14 +43,12 @@ function viewOf(id: string, at: Place): GroupView {
   return view;
 }
 
-const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
-
 function drawLine(id: string): void {
   const view = views.get(id);
   if (!view) return;
-  const group: Partial<ChatGroup> = state.groups.get(id) ?? { live: t('pensando') };
+  const group: Partial<ChatGroup> = state.groups.get(id) ?? { live: 'pensando' };
   const { label = '', failed, added, removed, title = '' } = group;
-  const parts: Piece[] = [label && el('span', 'group-label', label), ...progress(group)];
+  const parts: Piece[] = [label && el('span', 'group-label', capital(stepsText(label))), ...progress(group)];
   if (failed) parts.push(el('span', 'fault', `· ${failed === 1 ? t('1 falhou') : t('{0} falharam', failed)}`));
   if (added || removed) parts.push(lineCounts({ added: added ?? 0, removed: removed ?? 0 }));
   view.line.replaceChildren(...present(parts), icon('chev'));
@@ -57,7 +56,8 @@ function drawLine(id: string): void {
   view.line.ariaExpanded = String(isOpen(id));
 }
 
-function progress({ label, live, waiting }: Partial<ChatGroup>): Piece[] {
+function progress({ label, live: now, waiting }: Partial<ChatGroup>): Piece[] {
+  const live = now && (now === 'pensando' ? t('pensando') : stepsText(now));
   const dot = (text: string): string => (label ? `· ${text}` : capital(text));
   if (waiting) {
     const words = [live, t('esperando você')].filter((text) => text).join(' · ');

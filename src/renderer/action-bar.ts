@@ -6,7 +6,7 @@ import { cardsText } from './group-bar.ts';
 import { t } from './i18n.ts';
 import { revealTitle } from './reveal.ts';
 import { withKeys } from './shortcuts.ts';
-import { drawn, h, listen } from './ui/element.ts';
+import { drawn, h, leavesKeyboard, listen } from './ui/element.ts';
 import { icon, maestroIcon, moreIcon, nuvemIcon, setupIcon, treeIcon } from './ui/icons.ts';
 import { markup } from './ui/markup.ts';
 
@@ -71,6 +71,7 @@ export class ActionBar {
     this.el.hidden = true;
     parent.append(this.el);
     listen(this.el, 'pointerdown', (event) => event.stopPropagation());
+    leavesKeyboard(this.el);
     listen(this.el, 'wheel', (event) => event.stopPropagation(), { passive: true });
   }
 

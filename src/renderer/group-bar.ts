@@ -6,7 +6,7 @@ import { barFit, groupsOffset, type BarGroup } from './geometry/group-summaries.
 import { askingText, CHECK, doneText, signalMarks, type GroupSignals } from './group-signals.ts';
 import { t } from './i18n.ts';
 import { isReordering, reorderable } from './reorder.ts';
-import { claim, drawn, h, listen } from './ui/element.ts';
+import { claim, drawn, h, leavesKeyboard, listen } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
 import { menuOpen } from './ui/menu.ts';
 import { tip } from './ui/tip.ts';
@@ -114,6 +114,7 @@ export class GroupBar {
     this.panel.hidden = true;
     this.el.append(this.panel, this.capsule);
     parent.append(this.el);
+    leavesKeyboard(this.el);
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });
     }

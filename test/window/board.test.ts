@@ -91,3 +91,24 @@ test('a shape takes a text and a colour; a written text keeps its size, an empty
   await keyboard.press('Delete');
   await app.until(`__kest.view().nodes.every(({ text, drawing }) => !text && !drawing)`);
 });
+
+test('undo takes back what was just drawn, and none of the words written before', async () => {
+  const { keyboard } = app.page;
+  const drawings = (await nodes('drawing')).length;
+  await keyboard.press('Control+Shift+Space');
+  await keyboard.press('KeyD');
+  await app.until(`document.activeElement?.closest('.cm-editor')`);
+  await keyboard.type('fica');
+  const written = `__kest.cards().some(({ id }) => __kest.note(id)?.text === 'fica')`;
+  await app.until(written);
+  const { screen } = await app.card('');
+  await app.page.locator('#tool-arrow').click();
+  await drag([screen.x + 100, screen.y + 150], [screen.x + 100, screen.y + 350]);
+  await app.until(`__kest.view().nodes.filter(({ drawing }) => drawing).length === ${drawings + 1}`);
+  await keyboard.press('Control+KeyZ');
+  await app.until(`__kest.view().nodes.filter(({ drawing }) => drawing).length === ${drawings} && ${written}`);
+
+  await app.page.locator('#tool-select').focus();
+  await keyboard.press('Control+KeyZ'); // from a button outside the canvas, the browser would undo the last typing
+  assert.equal(await app.run(written), true);
+});

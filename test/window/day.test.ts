@@ -62,7 +62,7 @@ test('a day of use', async () => {
   await (await app.tab('Banco')).click({ position: { x: 12, y: 6 } });
   await (await app.tab('Testes')).click({ position: { x: 12, y: 6 }, modifiers: ['Shift'] });
   await press('Control+Shift+KeyG');
-  await app.until('Object.keys(__kest.view().groups).length === 1');
+  await app.until(`Object.keys(__kest.view().groups).some((id) => !id.startsWith('~'))`); // the engine's own id
   const grouped = await everything();
   await leader('KeyP');
   await app.until('__kest.cards().length === 1');

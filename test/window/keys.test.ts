@@ -126,6 +126,14 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     ],
   ],
   [
+    'to another workspace and back into the same card',
+    [
+      ['Control+1', keyboard('A')],
+      ['Control+Shift+PageDown', '__kest.cards().length === 0'],
+      ['Control+Shift+PageUp', `__kest.cards().length === 3 && ${keyboard('A')}`],
+    ],
+  ],
+  [
     'organized to be read, and taken back',
     [
       [`${LEADER} t ${LEADER} t`, '__kest.cards()[0].frame.w > 400'],

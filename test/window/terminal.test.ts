@@ -58,11 +58,12 @@ for (const zoom of [0.5, 1, 2]) {
   });
 }
 
-test('the middle button moves the view and types nothing', async () => {
-  await run('echo "abc hello world"', 'abc hello world');
+test('a double click copies a word; the middle button moves the view and types nothing', async () => {
+  await run('echo "abc src/a.ts:12 world"', 'abc src/a.ts:12 world');
   const word = await cell(5, 0);
   const { mouse, keyboard } = app.page;
   await mouse.dblclick(word.x, word.y); // the selected word is what the system would paste
+  await vi.waitFor(async () => assert.equal(await app.run('kestNative.readClipboard()'), 'src/a.ts:12'), 3000);
   await mouse.down({ button: 'middle' });
   await mouse.move(word.x + 100, word.y + 50, { steps: 4 });
   await mouse.up({ button: 'middle' });

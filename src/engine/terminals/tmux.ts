@@ -35,16 +35,25 @@ const SETTINGS: readonly (readonly string[])[] = [
   ['set', '-gq', 'remain-on-exit-format', ''],
   // tells the view that the program has ended; without a view tmux would show an error in the next one that opens
   ['set-hook', '-g', 'pane-died', `if-shell -F '#{session_attached}' "detach-client -s ''"`],
+  ['set', '-g', 'word-separators', ' ()[]{}\',"`'], // a path is one word
   ['set', '-g', 'prefix', 'None'],
   ['unbind-key', '-a', '-T', 'root'], // every key and click belongs to the program
   ...wheel('WheelUpPane', 'Up'),
   ...wheel('WheelDownPane', 'Down'),
+  ...copies('DoubleClick1Pane', 'select-word'),
+  ...copies('TripleClick1Pane', 'select-line'),
 ];
 
 /** A full-screen program that does not read the mouse gets arrow keys, as in other terminals. */
 function wheel(event: string, key: string): string[][] {
   const arrows = `if-shell -F '#{alternate_on}' 'send-keys -N 3 ${key}'`;
   return [['bind-key', '-T', 'root', event, 'if-shell', '-F', '#{mouse_any_flag}', 'send-keys -M', arrows]];
+}
+
+/** The window holds back single presses only, and selects with them. The marked text shows for a moment. */
+function copies(event: string, select: string): string[][] {
+  const copy = `copy-mode -H ; send-keys -X ${select} ; run-shell -d 0.3 ; send-keys -X copy-pipe-and-cancel`;
+  return [['bind-key', '-T', 'root', event, 'if-shell', '-F', '#{mouse_any_flag}', 'send-keys -M', copy]];
 }
 
 interface PaneState {

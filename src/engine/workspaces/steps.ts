@@ -35,6 +35,13 @@ type Direction = 'undo' | 'redo';
 const MOST_STEPS = 100;
 const TYPING_PAUSE_MS = 5000;
 
+/** A text without words cannot be seen, so the first ones belong to the step that made it. */
+function isFirstText(intent: Intent | null, { name, before, after }: Step): boolean {
+  if (intent?.kind !== 'setText' || name !== 'create') return false;
+  const made = after.nodes.find(({ id }) => id === intent.node);
+  return made?.text?.text === '' && !before.nodes.some(({ id }) => id === intent.node);
+}
+
 export class Steps {
   private readonly done: Step[] = [];
   private readonly undone: Step[] = [];
@@ -52,9 +59,10 @@ export class Steps {
       intent?.kind === 'setNoteText' || intent?.kind === 'setText' ? `${intent.kind} ${intent.node}` : null;
     const last = this.done.at(-1);
     const at = Date.now();
-    const joins = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS && !this.undone.length;
+    const goesOn = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS;
+    const joins = last && !this.undone.length && (goesOn || isFirstText(intent, last));
     if (joins) this.done.pop();
-    this.done.push({ name, before: joins ? last!.before : before, after, typing, at });
+    this.done.push({ name: joins ? last.name : name, before: joins ? last.before : before, after, typing, at });
     this.undone.length = 0;
     if (this.done.length > MOST_STEPS) this.done.shift();
   }

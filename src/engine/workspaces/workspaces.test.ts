@@ -63,6 +63,15 @@ test('steps: typing joins, what is only shown makes none, a new step ends redo',
   expect(send({ kind: 'undo' })).toEqual({ rev, action: null });
 });
 
+test('a text is taken back with its first words, which alone can be seen', () => {
+  const text = send({ kind: 'addText', frame, text: '' }).node!;
+  send({ kind: 'setText', node: text, text: 'Olá' });
+  expect(send({ kind: 'undo' }).action).toBe('create');
+  expect(nodes()).toEqual([]);
+  send({ kind: 'redo' });
+  expect(nodes()[0]!.text!.text).toBe('Olá');
+});
+
 test('dragging a folder that has another size than its open card had is a move', () => {
   const [a, b] = [note('a'), note('b', 200)];
   send({ kind: 'fold', nodes: [a, b], active: a });

@@ -1,4 +1,4 @@
-import { h, listen } from '../ui/element.ts';
+import { h, leavesKeyboard, listen } from '../ui/element.ts';
 
 /** A bar of its own for one kind of selected card, in the action bar's place. What is being written keeps the keyboard. */
 export function selectionBar(parent: HTMLElement, id: string): HTMLElement {
@@ -8,7 +8,7 @@ export function selectionBar(parent: HTMLElement, id: string): HTMLElement {
   el.hidden = true;
   parent.append(el);
   listen(el, 'pointerdown', (event) => event.stopPropagation());
-  listen(el, 'mousedown', (event) => event.preventDefault());
+  leavesKeyboard(el);
   listen(el, 'wheel', (event) => event.stopPropagation(), { passive: true });
   return el;
 }

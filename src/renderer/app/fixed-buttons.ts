@@ -5,7 +5,7 @@ import type { Canvas } from '../canvas/canvas.ts';
 import type { Extras } from '../extras.ts';
 import { t } from '../i18n.ts';
 import { withKeys } from '../shortcuts.ts';
-import { byId, listen } from '../ui/element.ts';
+import { byId, leavesKeyboard, listen } from '../ui/element.ts';
 import { boardIcon, icon, kestrunMark, moreIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
@@ -96,6 +96,12 @@ export function wireFixedButtons(host: FixedButtonsHost): void {
     if (button.tip) tip(el, TIPS[button.tip](), button.title ?? el.ariaLabel ?? undefined);
     listen(el, 'click', button.click);
   }
+  leavesKeyboard(byId('zoombar'));
+  // A tool is for the canvas, which also answers Escape, Delete and undo.
+  listen(byId('toolbar'), 'mousedown', (event) => {
+    event.preventDefault();
+    canvas.viewport.focus({ preventScroll: true });
+  });
 }
 
 /** The product mark and the way on, for a workspace without cards. */

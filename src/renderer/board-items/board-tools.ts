@@ -89,6 +89,7 @@ export class BoardTools {
     }
     if (!isBoardTool(this.canvas.tool)) return false;
     claim(event);
+    this.canvas.viewport.focus({ preventScroll: true });
     return this.emptyDown(event);
   }
 

@@ -21,6 +21,11 @@ const MODIFIER_KEYS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'A
 /** A shorter press of the Space bar that did not pan is a tap. */
 const TAP_MS = 350;
 
+/** Without a text that has the keyboard, the browser would undo in the one that was edited last, wherever it is. */
+function keepTexts(event: KeyboardEvent, target: Element | null): void {
+  if (!isTextTarget(undoTarget(target))) event.preventDefault();
+}
+
 /** The keys that the canvas itself answers. All chords of the window are handled elsewhere. */
 export class CanvasKeys {
   /** A drag on the empty canvas pans. */
@@ -44,9 +49,12 @@ export class CanvasKeys {
 
   keyDown(event: KeyboardEvent): void {
     const { canvas } = this;
-    if (canvas.tabsMode) return;
     const target = event.target instanceof Element ? event.target : null;
     const redo = undoKey(event);
+    if (canvas.tabsMode) {
+      if (redo !== undefined) keepTexts(event, target);
+      return;
+    }
     const typed = redo === undefined && !MODIFIER_KEYS.has(event.key);
     if (typed && target && canvas.keyboardByTab?.el.contains(target)) canvas.markKeyboardByTab(null);
     if (redo !== undefined) {
@@ -68,7 +76,7 @@ export class CanvasKeys {
       keyboardByTab: card !== null && card.undoByTab && card.el.contains(target),
       outsideCanvas: target !== null && target !== document.body && !viewport.contains(target),
     });
-    if (undoOwner(facts) !== 'canvas' || !canvas.current) return;
+    if (undoOwner(facts) !== 'canvas' || !canvas.current) return keepTexts(event, target);
     event.preventDefault();
     if (redo) hooks.redo?.();
     else hooks.undo?.();

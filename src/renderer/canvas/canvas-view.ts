@@ -144,6 +144,11 @@ export abstract class CanvasView {
     this.moves.focusCard(card);
   }
 
+  /** Gives the keyboard back to the card that the person was in. */
+  protected resume(): void {
+    this.moves.resume();
+  }
+
   centerOn(card: CardView): void {
     this.moves.centerOn(card);
   }

@@ -172,6 +172,7 @@ export class Canvas extends CanvasView {
       }
       this.leaving.clear();
       this.planTerminals();
+      this.resume();
     });
   }
 

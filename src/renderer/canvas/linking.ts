@@ -92,6 +92,9 @@ export class Linking {
       claim(event);
       this.cancel();
     };
+    // A page inside a card keeps its keys to itself, Escape too.
+    const framed = document.activeElement instanceof HTMLIFrameElement ? document.activeElement : null;
+    if (framed) canvas.viewport.focus({ preventScroll: true });
     const offs = [
       listen(window, 'pointermove', (event) => this.preview(card, pointOf(event)), true),
       listen(
@@ -110,6 +113,7 @@ export class Linking {
       offs.forEach((off) => off());
       this.stopFollowing = null;
       this.endPreview();
+      if (document.activeElement === canvas.viewport) framed?.focus({ preventScroll: true });
     };
   }
 

@@ -107,7 +107,6 @@ export class TerminalChannel {
       this.setPhase({ kind: 'waiting' });
       return;
     }
-    if (this.attaches > 0) this.host.restart();
     this.attaches++;
     this.state = 'attaching';
     this.engineCameBack = false;
@@ -141,6 +140,7 @@ export class TerminalChannel {
   }
 
   private opened(port: MessagePort, sent: TerminalSize): void {
+    if (this.attaches > 1) this.host.restart(); // not before: until then the person reads what came last
     this.port = port;
     this.state = 'live';
     this.attempt = 0;

@@ -27,11 +27,14 @@ afterEach(() => setFeatures([]));
 
 test('a card turns to its chat and back to the same session', async () => {
   const card = await liveCard(AGENT);
+  card.focusContent();
   turn(card, true);
   await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
   expect([isVisible(card.chat?.el), isVisible(card.term.element)]).toEqual([true, false]);
+  expect(card.chat?.hasFocus).toBe(true); // the keyboard goes with the face
   turn(card, false);
   expect([isVisible(card.chat?.el), isVisible(card.term.element)]).toEqual([false, true]);
+  expect(card.hasFocus).toBe(true);
   turn(card, true);
   await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.attach'])); // everything comes anew
   expect(bench.attaches).toHaveLength(1);

@@ -31,11 +31,13 @@ export class TerminalFace {
     }
     if (chat === this.shownChat) return;
     const back = this.shownChat !== null;
+    const hadKeyboard = card.content.contains(document.activeElement);
     this.shownChat = chat;
     card.content.classList.toggle('chat-mode', chat);
     card.el.classList.toggle('chat', chat);
     card.refreshIcon();
     card.showOverlay();
+    if (hadKeyboard) card.focusContent(); // else it would go with the hidden face
     if (chat) this.attach(back);
     else if (card.channel.phase.kind === 'ended')
       void card.channel.act(); // the agent had left it for the chat

@@ -1,4 +1,4 @@
-import { h, listen } from '../ui/element.ts';
+import { claim, h, listen } from '../ui/element.ts';
 import type { OverlayInfo } from './terminal-phase.ts';
 
 /** What lies over a terminal that is not live: one line, a spinner while something happens, and at most one button. */
@@ -16,6 +16,14 @@ export class TerminalOverlay {
       listen(this.button, type, (event) => event.stopPropagation());
     }
     listen(this.button, 'click', act);
+  }
+
+  /** The keyboard is in the terminal below: there Enter presses the button. */
+  keyDown(event: KeyboardEvent): void {
+    const { key, ctrlKey, shiftKey, altKey, metaKey, repeat } = event;
+    if (key !== 'Enter' || ctrlKey || shiftKey || altKey || metaKey || repeat || !this.info?.action) return;
+    claim(event);
+    this.button.click();
   }
 
   show(info: OverlayInfo | null): void {

@@ -93,6 +93,18 @@ test('the engine comes back: the card attaches again and shows only the new scre
   expect(card.lines().filter(Boolean)).toEqual(['new screen']);
 });
 
+test('the last screen stays while the server cannot be reached', async () => {
+  const card = await liveCard(host('gone'));
+  await show(card, 'last words');
+  bench.refusals = ['unreachable'];
+  bench.end.tell({ t: 'exit', code: 255 });
+  await vi.waitFor(() => expect(card.phase.kind).toBe('reconnecting'));
+  card.networkChanged();
+  await vi.waitFor(() => expect([card.stats.attaches, card.state]).toEqual([2, 'error']));
+  await new Promise((resolve) => card.term.write('', () => resolve(null)));
+  expect(card.lines()[0]).toBe('last words');
+});
+
 test('an unreachable server is tried after 1, 2, 4, 8 and then every 15 seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   bench.refusals = ['unreachable', 'timeout', 'failed', 'unreachable', 'unreachable', 'unreachable'];
@@ -134,7 +146,8 @@ test('a seventh terminal of a server waits, and takes a place when the person wa
   const seventh = makeCard(host('busy'));
   seventh.setEngine(true);
   expect(overlay(seventh)?.[1]).toBe('Conectar este');
-  seventh.el.querySelector<HTMLElement>('.to-button')!.click();
+  seventh.focusContent(); // the keyboard alone presses the button too
+  seventh.term.textarea!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   await vi.waitFor(() => expect(seventh.state).toBe('live'));
   expect(six[0]!.phase.kind).toBe('waiting');
   expect(bench.ends[0]!.orders()).toEqual(['detach']);

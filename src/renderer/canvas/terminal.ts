@@ -196,8 +196,9 @@ export class TerminalCard extends CardView {
 
   private listenToHost(): void {
     const { host, owned } = this;
-    const keyPressed = () => {
+    const keyPressed = (event: KeyboardEvent) => {
       this.keyAt = performance.now();
+      this.overlay.keyDown(event);
     };
     owned.add(listen(host, 'keydown', keyPressed, true));
     owned.add(

@@ -1,6 +1,7 @@
 import type { Frame } from '../../shared/workspace.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, midX, midY, unionAll } from '../geometry/rects.ts';
+import { isTextTarget, modalOpen, undoTarget } from '../undo-owner.ts';
 import { centred, clampZoom, focusCamera, visibleRect, type ViewArea } from './camera.ts';
 import type { CanvasView } from './canvas-view.ts';
 import type { CardView } from './card.ts';
@@ -67,6 +68,17 @@ export class ViewMoves {
     card.focusContent();
     board.onTouch?.(card.id);
     canvas.hooks.changed();
+  }
+
+  /** In a workspace that comes back, the person goes on in the card where they were, unless they write elsewhere. */
+  resume(): void {
+    const { canvas } = this;
+    const board = canvas.current;
+    const card = board?.cards.get(board.activeId ?? '');
+    if (!board || !card || canvas.tabsMode || modalOpen()) return;
+    const focused = document.activeElement;
+    const isLeft = canvas.viewport.contains(focused) && !board.el.contains(focused); // in the workspace before
+    if (isLeft || !isTextTarget(undoTarget(focused))) card.focusContent();
   }
 
   /** Keeps the zoom where the card fits and can be read at it. */

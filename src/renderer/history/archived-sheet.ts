@@ -72,8 +72,7 @@ export class ArchivedSheet {
   async open(): Promise<void> {
     const { host, sheet } = this;
     const { id } = this.summary;
-    sheet.el.tabIndex = -1; // Enter restores at once
-    sheet.open(sheet.el);
+    sheet.open(sheet.el); // Enter restores at once
     this.render();
     [this.workspace, this.history] = await Promise.all([host.open(id), host.history(id, false)]);
     this.render();

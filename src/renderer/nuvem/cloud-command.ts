@@ -48,8 +48,7 @@ export function cloudCommandSheet(
   }
   buttons.push(button(t('Permitir'), 'primary primary-action', () => reply('once'), 'once'));
   sheet.footerRight.append(...buttons);
-  sheet.el.tabIndex = -1; // no button takes a stray Enter
-  return sheet.open(sheet.el);
+  return sheet.open(sheet.el); // no button takes a stray Enter
 }
 
 function riskText({ risk }: CloudApproval): string {

@@ -9,6 +9,7 @@ export class Filter {
   readonly el: HTMLElement;
   private readonly input: HTMLInputElement;
   private readonly changed: () => void;
+  private focusedBefore: HTMLElement | null = null;
   private readonly clear = iconButton(hicon('close', 12, 2), { title: t('Limpar') }, () => this.reset());
 
   constructor(changed: () => void) {
@@ -21,7 +22,13 @@ export class Filter {
     clear.classList.add('filter-clear');
     clear.hidden = true;
     listen(input, 'keydown', (event) => {
-      if (event.key === 'Escape' && input.value) this.reset();
+      if (event.key !== 'Escape') return;
+      if (input.value) this.reset();
+      else if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+      else input.blur();
+    });
+    listen(input, 'focus', ({ relatedTarget }) => {
+      this.focusedBefore = relatedTarget as HTMLElement | null;
     });
     el.append(clear);
   }

@@ -1,7 +1,7 @@
 import { t } from '../i18n.ts';
 import { withKeys } from '../shortcuts.ts';
 import { drawing } from '../ui/drawing.ts';
-import { h, listen } from '../ui/element.ts';
+import { h, leavesKeyboard } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -30,7 +30,7 @@ export class WorkspaceCorner {
   constructor(host: CornerHost, name: string) {
     this.host = host;
     this.el.dataset.test = name;
-    listen(this.el, 'mousedown', (event) => event.preventDefault()); // the card keeps the keyboard
+    leavesKeyboard(this.el);
 
     const palette = cornerButton(icon('search', 15), 'Ctrl⇧K', 'palette-button', () => host.togglePalette());
     const title = t(

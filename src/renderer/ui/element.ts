@@ -52,6 +52,11 @@ export function listen<T extends EventTarget, K extends keyof EventsOf<T> & stri
   return () => target.removeEventListener(type, run, options);
 }
 
+/** Whoever is writing goes on writing after a click on these buttons. */
+export function leavesKeyboard(el: HTMLElement): Disposer {
+  return listen(el, 'mousedown', (event) => event.preventDefault());
+}
+
 /** Takes an event: the browser does nothing about it, and no other listener hears of it on its way. */
 export function claim(event: Event): void {
   event.preventDefault();

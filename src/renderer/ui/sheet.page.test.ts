@@ -56,11 +56,16 @@ test('a new sheet answers the open question with no; a stacked one gives the lea
   const first = confirm(question);
   const sheet = new Sheet({ icon: ICONS.server, title: 'Servidor' }).open();
   expect(await first).toBe(false);
+  const tested = document.createElement('button');
+  sheet.body.append(tested);
+  tested.focus();
   const above = new Sheet({ icon: ICONS.server, title: 'Senha', stacked: true }).open();
+  tested.disabled = true; // while its work goes on
   await frame();
   await userEvent.keyboard('{Escape}');
   expect(above.isOpen).toBe(false);
   expect(currentSheet()).toBe(sheet);
+  expect(document.activeElement).toBe(sheet.el);
 
   new Sheet({ icon: ICONS.server, title: 'Senha', stacked: true }).open();
   const last = new Sheet({ icon: ICONS.server, title: 'Outro' }).open();

@@ -101,12 +101,16 @@ export class Sheet {
     sheets.splice(sheets.indexOf(this), 1);
     this.options.onClose?.();
     if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+    // The button that opened this sheet on another one may be off while its work goes on.
+    const { activeElement, body } = this.window.document;
+    if (activeElement === body) currentSheet()?.el.focus({ preventScroll: true });
   }
 
   private build(): void {
     const { options, el, backdrop } = this;
     el.role = 'dialog';
     el.ariaModal = 'true';
+    el.tabIndex = -1;
     el.ariaLabel = options.title;
     if (options.name) el.dataset.sheet = options.name;
     if (options.width) el.style.width = `${options.width}px`;
