@@ -3,10 +3,13 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
+import { LOCAL } from '../src/shared/target.ts';
 import type { Node } from '../src/shared/workspace.ts';
 import { pause, TestEngine, until, type TestClient } from './engine.ts';
 
 // File cards, with the real engine.
+
+const LONG = `${'ã'.repeat(120)}longa.txt`;
 
 let engine: TestEngine;
 let client: TestClient;
@@ -20,6 +23,7 @@ beforeAll(async () => {
   home = join(engine.folder, 'casa');
   mkdirSync(join(home, 'pasta'), { recursive: true });
   writeFileSync(join(home, 'lista.txt'), 'um');
+  writeFileSync(join(home, LONG), 'um');
   await sharp({ create: { width: 960, height: 240, channels: 3, background: 'red' } }).toFile(join(home, 'foto.png'));
 });
 afterAll(() => engine.dispose());
@@ -30,7 +34,7 @@ const nodes = async (ids: readonly string[]) => {
   return ids.flatMap((id) => all.get(id) ?? []);
 };
 
-async function change(intent: object): Promise<{ nodes: string[] }> {
+async function change(intent: object): Promise<{ nodes: string[]; group: string }> {
   const { rev } = await open();
   return client.ask('workspace.intent', { id: workspace, rev, intent });
 }
@@ -67,9 +71,17 @@ test('a card shows its file when the original is gone, also after undo; a restar
   expect([exists, readFileSync(path, 'utf8')]).toEqual([true, 'dois']);
 
   await change({ kind: 'deleteNodes', nodes: [card!.id] });
+  const [saved] = await add(LONG);
+  while ((await nodes([saved!.id]))[0]!.file!.asset === null) await pause(5);
+  const group = (await change({ kind: 'groupNodes', nodes: [saved!.id], name: 'G' })).group;
+  const wish = { workspace, group, name: 'G', details: '', listedIn: workspace, close: true };
+  await client.ask('savedGroups.save', wish);
+  const dropped = join((await client.ask<{ path: string }>('files.drops', { target: LOCAL })).path, 'do-servidor');
+  mkdirSync(dropped);
   await engine.stop();
   await engine.start();
   client = await engine.connect();
   await until('the old copy to go', () => !existsSync(path));
-  expect(kept().some((name) => name.endsWith('-lista.txt'))).toBe(true);
+  for (const name of ['-lista.txt', 'ãlonga.txt']) expect(kept().some((file) => file.endsWith(name))).toBe(true);
+  expect(existsSync(dropped)).toBe(true);
 });

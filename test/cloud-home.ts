@@ -17,6 +17,7 @@ case "$*" in
     test -f "$HOME/expired" && { echo 'ERROR: Reauthentication required.' >&2; exit 1; }
     echo ya29.token ;;
   'config get-value account') cat "$folder/who" ;;
+  'storage cp -'*) echo "[bytes:$(wc -c)]" ;;
   'projects list'*) echo '[{"projectId":"acme-prod","name":"Produção"},{"projectId":"acme-test","name":"acme-test"}]' ;;
   *) echo "[gcloud by:$(cat "$folder/who" 2>/dev/null || echo nobody) in:$(basename "$PWD") project:$CLOUDSDK_CORE_PROJECT] $*" ;;
 esac

@@ -174,6 +174,7 @@ test('an agent uses an account only while it is joined to it, and as far as the 
       ['refused', true],
     ],
   );
+  await run(agent, 'head -c 1000000 /dev/zero | gcloud storage cp - gs://x', /\[bytes:1000000]/);
   await intent({ kind: 'disconnect', connections: [cable.connection] });
   await run(agent, 'gcloud projects describe z', /\[gcloud by:nobody/);
 });

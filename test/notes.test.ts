@@ -63,3 +63,11 @@ test('a closed note keeps its file until the history forgets it; an empty one le
   expect([file(written), file(empty)].filter(existsSync)).toEqual([]);
   expect(inTrash().filter((name) => name.startsWith('Sem nome'))).toEqual([]);
 });
+
+test("what a program has put beside the notes stays when a workspace's notes go", async () => {
+  const node = await create('some');
+  writeFileSync(file('plano'), 'de um agente');
+  await client.ask('workspace.delete', { id: workspace });
+  await until('the note to go', () => !existsSync(file(node)));
+  expect(existsSync(file('plano'))).toBe(true);
+});

@@ -1,6 +1,7 @@
 // What a program prints, as bytes: names of files and their contents need not be UTF-8.
 import type { ChildProcess } from 'node:child_process';
 import { EngineError } from './method.ts';
+import { onSilence } from './silence.ts';
 
 export interface Output {
   /** null: it was ended by a signal. */
@@ -34,17 +35,27 @@ export function outputOf(child: ChildProcess, options: OutputOptions = {}): Prom
   const pieces: Buffer[] = [];
   let size = 0;
   let stderr = '';
+  let isOver = false;
   const stop = (): void => end();
   signal?.addEventListener('abort', stop);
-  const over = (): void => signal?.removeEventListener('abort', stop);
   if (signal?.aborted) end();
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
       reject(new EngineError('timeout', 'Demorou demais e foi parado.'));
       end();
     }, timeout);
+    const over = (): void => {
+      isOver = true;
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', stop);
+    };
+    const finish = (code: number | null): void => {
+      if (isOver) return;
+      over();
+      resolve({ code, stdout: Buffer.concat(pieces).subarray(0, most), stderr, isCut: size >= most });
+    };
     child.stdout!.on('data', (piece: Buffer) => {
-      if (size >= most) return;
+      if (isOver || size >= most) return;
       pieces.push(piece);
       size += piece.length;
       if (size >= most) end();
@@ -53,15 +64,11 @@ export function outputOf(child: ChildProcess, options: OutputOptions = {}): Prom
       if (stderr.length < MOST_ERRORS) stderr += text;
     });
     child.once('error', (error) => {
-      clearTimeout(timer);
       over();
       reject(error);
     });
-    child.once('close', (code) => {
-      clearTimeout(timer);
-      over();
-      resolve({ code, stdout: Buffer.concat(pieces).subarray(0, most), stderr, isCut: size >= most });
-    });
+    child.once('close', finish);
+    onSilence(child, finish);
     child.stdin?.on('error', () => {}); // it did not read to the end
     if (!isHeld) child.stdin?.end(input);
   });

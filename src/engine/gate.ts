@@ -7,10 +7,11 @@ export class Gate {
     this.free = places;
   }
 
-  /** Resolves to what is called on leaving. */
-  async enter(): Promise<() => void> {
+  /** Resolves to what is called on leaving. The signal ends the waiting, with its own reason. */
+  async enter(signal?: AbortSignal): Promise<() => void> {
+    signal?.throwIfAborted();
     if (this.free > 0) this.free--;
-    else await new Promise<void>((resolve) => this.waiting.push(resolve));
+    else await this.wait(signal);
     let inside = true;
     return () => {
       if (!inside) return;
@@ -21,13 +22,28 @@ export class Gate {
     };
   }
 
-  async pass<T>(run: () => Promise<T>): Promise<T> {
-    const leave = await this.enter();
+  async pass<T>(run: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+    const leave = await this.enter(signal);
     try {
       return await run();
     } finally {
       leave();
     }
+  }
+
+  private wait(signal?: AbortSignal): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const enter = (): void => {
+        signal?.removeEventListener('abort', giveUp);
+        resolve();
+      };
+      const giveUp = (): void => {
+        this.waiting.splice(this.waiting.indexOf(enter), 1);
+        reject(signal!.reason as Error);
+      };
+      this.waiting.push(enter);
+      signal?.addEventListener('abort', giveUp, { once: true });
+    });
   }
 }
 

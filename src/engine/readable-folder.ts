@@ -1,7 +1,7 @@
 // What a person deletes goes to the system's trash as a folder that can be read without this program: the notes as texts,
 // the whole in a file of its own.
 
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Node } from '../shared/workspace.ts';
 import { readableName } from './readable-name.ts';
@@ -16,8 +16,9 @@ export interface Deleted {
 
 /** Answers the folder's path. `folder`: the engine's folder of data. */
 export function readableFolder(folder: string, { name, file, record, nodes }: Deleted): string {
-  const made = join(folder, 'deleted', readableName(name));
-  rmSync(made, { recursive: true, force: true });
+  const goal = join(folder, 'deleted', readableName(name));
+  let made = goal;
+  for (let turn = 2; existsSync(made); turn++) made = `${goal} ${turn}`; // it may be on its way to the trash
   mkdirSync(made, { recursive: true, mode: 0o700 });
   writeFileSync(join(made, file), JSON.stringify(record, null, 2));
   const taken = new Set<string>();

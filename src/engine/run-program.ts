@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { onSilence } from './silence.ts';
 
 export interface Result {
   code: number;
@@ -24,11 +25,15 @@ export function runProgram(
   { input, ...options }: RunOptions = {},
 ): Promise<Result> {
   return new Promise((resolve, reject) => {
-    const { stdin } = execFile(file, args, { ...options, maxBuffer: MOST_OUTPUT }, (error, stdout, stderr) => {
+    const child = execFile(file, args, { ...options, maxBuffer: MOST_OUTPUT }, (error, stdout, stderr) => {
       if (error && (error.killed || typeof error.code !== 'number')) reject(error);
       else resolve({ code: error ? Number(error.code) : 0, stdout, stderr });
     });
-    stdin?.on('error', () => {}); // it did not read to the end
-    stdin?.end(input);
+    child.stdin?.on('error', () => {}); // it did not read to the end
+    child.stdin?.end(input);
+    onSilence(child, () => {
+      child.stdout?.destroy();
+      child.stderr?.destroy();
+    });
   });
 }

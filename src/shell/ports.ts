@@ -47,7 +47,7 @@ export class PagePorts implements PortRoad {
     if (verb === 'opened') port?.opened();
     else if (verb === 'post') port?.onmessage?.(value);
     else if (verb === 'bytes') port?.onmessage?.(Buffer.from(value, 'base64'));
-    else if (verb === 'close') port?.ended();
+    else if (verb === 'close' && this.ports.delete(id as number)) port!.ended();
   }
 
   /** As code with its values in it: the browser takes a long text as an argument at a third of the speed. */

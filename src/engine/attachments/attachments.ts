@@ -30,6 +30,8 @@ export interface AttachmentsOptions {
 const GAP = 20;
 const COLUMNS = 4;
 const TIDY_AFTER = 5000;
+/** In bytes: a disk takes 255, and the copy's name is a little longer. */
+const LONGEST_NAME = 240;
 
 /** Rows of cards around a point. */
 export function filesAround(at: Point, cards: readonly SeenFile[]): Frame[] {
@@ -104,7 +106,8 @@ export class Attachments {
   private async keep(workspace: string, card: string, path: string): Promise<void> {
     const { workspaces } = this.options;
     const name = workspaces.node(workspace, card)?.file?.name ?? '';
-    const asset = `${card.slice(0, 8)}-${name}`;
+    const isLong = Buffer.byteLength(name) > LONGEST_NAME;
+    const asset = `${card.slice(0, 8)}-${isLong ? [...name].slice(-LONGEST_NAME / 4).join('') : name}`;
     const copy = join(this.folder, asset);
     // a card that comes back by "redo" finds the copy of its first time
     if (!existsSync(copy)) {
@@ -126,6 +129,7 @@ export class Attachments {
       `select json_extract(record, '$.file.asset') from nodes`,
       `select json_extract(record, '$.node.file.asset') from closed_cards`,
       `select json_extract(value, '$.file.asset') from clips, json_each(clips.record, '$.nodes')`,
+      `select json_extract(value, '$.file.asset') from saved_groups, json_each(saved_groups.cards, '$.nodes')`,
     ]) {
       for (const name of db.prepare(assets).pluck().all()) used.add(name);
     }

@@ -8,6 +8,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync }
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
 import type { CloudLogEntry, CloudOutcome, CloudRisk } from '../../shared/nuvem.ts';
 import { effectiveMode } from '../../shared/nuvem-rules.ts';
 import { listOf, oneOf, recordOf } from '../../shared/record.ts';
@@ -54,7 +55,9 @@ interface Joined {
 
 /** To the agent's side of a command. */
 interface Link {
-  send(message: object): void;
+  readonly client: Socket;
+  /** Answers false when the agent's side has enough for now. */
+  send(message: object): boolean;
   readonly lines: NodeJS.EventEmitter;
   /** The agent no longer waits. */
   readonly signal: AbortSignal;
@@ -113,17 +116,17 @@ export class AgentCommands {
     const gone = new AbortController();
     client.on('close', () => gone.abort());
     const lines = createInterface({ input: client });
-    const send = (message: object): void => void (client.writable && client.write(`${JSON.stringify(message)}\n`));
+    const send = (message: object): boolean => !client.writable || client.write(`${JSON.stringify(message)}\n`);
     const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;
     if (!first) return;
     const wish = parseWish(JSON.parse(first[0]), 'command');
     const joined = this.isGenuine(wish) ? this.joinedTo(wish) : null;
-    if (!joined) return send({ own: true });
+    if (!joined) return void send({ own: true });
     const { access } = joined.account;
     const risk = riskOf(wish.tool, wish.args);
     const asks = !passes(risk, effectiveMode(access), access.askDestructive);
     const refusal = asks ? await this.ask(joined, wish, risk, gone.signal) : null;
-    if (refusal === null) return this.run(joined, wish, asks, { send, lines, signal: gone.signal });
+    if (refusal === null) return this.run(joined, wish, asks, { client, send, lines, signal: gone.signal });
     send({ err: base64(`Kestrun: ${refusal}\n`) });
     send({ exit: NOT_ALLOWED });
   }
@@ -190,15 +193,17 @@ export class AgentCommands {
       const own = await accounts.providerOf(account).environment(account);
       const { program, environment } = await tools.start(wish.tool, own);
       const child = spawn(program, wish.args, { env: environment, cwd: wish.cwd, signal: link.signal });
-      child.stdout.on('data', (bytes: Buffer) => link.send({ out: base64(bytes) }));
-      child.stderr.on('data', (bytes: Buffer) => link.send({ err: base64(bytes) }));
-      child.stdin.on('error', () => {}); // it did not read to the end
+      const { stdin, stdout, stderr } = child;
+      stdout.on('data', (bytes: Buffer) => link.send({ out: base64(bytes) }) || holdBack(stdout, link.client));
+      stderr.on('data', (bytes: Buffer) => link.send({ err: base64(bytes) }) || holdBack(stderr, link.client));
+      stdin.on('error', () => {}); // it did not read to the end
+      const readsOn = (): void => void link.send({ reads: true });
       link.lines.on('line', (text: string) => {
         const { in: bytes, end } = fieldsOf(JSON.parse(text));
-        if (typeof bytes === 'string') child.stdin.write(Buffer.from(bytes, 'base64'));
-        if (end) child.stdin.end();
+        if (typeof bytes === 'string') stdin.write(Buffer.from(bytes, 'base64'), readsOn);
+        if (end) stdin.end();
       });
-      link.send({ reads: true });
+      readsOn();
       child.on('error', () => {}); // told by its end
       child.on('close', (code) => done(link.signal.aborted ? 'stopped' : code === null ? 'notRun' : 'ran', code));
     } catch (error) {
@@ -216,6 +221,17 @@ export class AgentCommands {
     const mark = end.outcome === 'ran' && end.code !== 0 ? '✗' : MARKS[end.outcome];
     this.options.accounts.record(id, { date: Date.now(), asker, command: lineOf(wish), mark, ...end });
   }
+}
+
+/** A command may print more than fits into the memory: it goes on when the agent's side has taken what there is. */
+function holdBack(source: Readable, client: Socket): void {
+  if (source.isPaused()) return;
+  const goOn = (): void => {
+    client.off('drain', goOn).off('close', goOn);
+    source.resume();
+  };
+  source.pause();
+  client.on('drain', goOn).on('close', goOn);
 }
 
 const base64 = (bytes: string | Buffer): string => Buffer.from(bytes as string).toString('base64');

@@ -37,6 +37,12 @@ export function agentTool(): void {
     process.exit(75);
   };
   const socket = createConnection(socketPath);
+  const print = (to: NodeJS.WriteStream, bytes: string): void => {
+    if (to.write(Buffer.from(bytes, 'base64')) || socket.isPaused()) return;
+    socket.pause();
+    to.once('drain', () => socket.resume());
+  };
+  stdout.on('error', () => process.exit(141)); // nobody reads on, as behind "| head"
   socket.on('error', gone);
   socket.on('close', gone);
   socket.once('connect', () => {
@@ -49,8 +55,8 @@ export function agentTool(): void {
         socket.destroy();
         ownTool();
       }
-      if (typeof out === 'string') stdout.write(Buffer.from(out, 'base64'));
-      if (typeof err === 'string') stderr.write(Buffer.from(err, 'base64'));
+      if (typeof out === 'string') print(stdout, out);
+      if (typeof err === 'string') print(stderr, err);
       if (typeof exit === 'number') {
         socket.removeAllListeners('close');
         socket.end();
@@ -59,7 +65,11 @@ export function agentTool(): void {
       }
       if (!reads) return;
       if (stdin.isTTY) return send({ end: true });
-      stdin.on('data', (bytes: Buffer) => send({ in: bytes.toString('base64') }));
+      if (stdin.listenerCount('data') > 0) return void stdin.resume();
+      stdin.on('data', (bytes: Buffer) => {
+        stdin.pause(); // until the command has taken them
+        send({ in: bytes.toString('base64') });
+      });
       stdin.on('end', () => send({ end: true }));
     });
   });

@@ -122,11 +122,11 @@ async function build(ends: Ends, goal: string, { replace, isSameMachine, watch }
     const staged = to.paths.join(stage, 'item');
     const copied = isSameMachine
       ? await from.copy(path, staged, watch).then(() => staged)
-      : await between.pass(() => send(ends, stage, staged, watch));
+      : await between.pass(() => send(ends, stage, staged, watch), watch.signal);
     watch.signal.throwIfAborted();
     await to.place(copied, goal, replace);
   } finally {
-    await to.delete([stage]).catch(() => {}); // the connection may be gone; the server then removes it itself
+    await to.unstage(stage).catch(() => {}); // the connection may be gone; the server then removes it itself
   }
 }
 

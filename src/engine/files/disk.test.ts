@@ -158,9 +158,12 @@ describe.each(MACHINES)('%s', (_, open) => {
     assert.equal(text('velha/x'), 'velha/x');
     mkdirSync(join(stage, 'item'));
     writeFileSync(join(stage, 'item/y'), 'novo');
+    chmodSync(join(stage, 'item'), 0o555);
     await disk.place(join(stage, 'item'), path('velha'), true);
     assert.deepEqual(readdirSync(path('velha')), ['y']);
-    await disk.delete([stage]);
+    assert.equal(lstatSync(path('velha')).mode & 0o777, 0o555);
+    chmodSync(path('velha'), 0o755);
+    await disk.unstage(stage);
     assert.deepEqual(readdirSync(folder), ['velha']);
   });
 

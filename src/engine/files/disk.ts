@@ -80,6 +80,8 @@ export interface Disk {
   stage(folder: string): Promise<string>;
   /** Brings a finished copy to its place, over another item only when it may replace that one. */
   place(staged: string, goal: string, replace: boolean): Promise<void>;
+  /** Removes that hidden folder with all that is in it. */
+  unstage(stage: string): Promise<void>;
   /** Copies within this machine. */
   copy(path: string, staged: string, watch: CopyWatch): Promise<void>;
   /** The copy is being built in `stage`. */

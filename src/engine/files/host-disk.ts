@@ -124,6 +124,10 @@ export class HostDisk implements Disk {
     await this.run(scripts.PLACE_COPY, [staged, goal, replace ? 'replace' : 'new', hiddenName()], goal, LONG);
   }
 
+  async unstage(stage: string): Promise<void> {
+    await this.run(scripts.UNSTAGE, [stage], stage, LONG);
+  }
+
   async copy(path: string, staged: string, { signal }: CopyWatch): Promise<void> {
     const { code, stderr } = await this.programs.run(['sh', '-c', scripts.COPY, 'sh', path, staged], {
       signal,

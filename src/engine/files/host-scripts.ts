@@ -183,12 +183,28 @@ export const WEIGH = `du -sk -- "$1" 2>/dev/null | { read -r size _; printf %s "
 
 export const MAKE_STAGE = 'umask 077; mkdir -- "$1"';
 
-/** $1: the finished copy; $2: goal; $3: "replace" or "new"; $4: a free hidden name. */
-export const PLACE_COPY = `${PLACE}
-if test "$3" = new || ! { test -e "$2" || test -h "$2"; }; then place "$1" "$2"; exit; fi
+/** Nothing leaves a folder that may not be written to. */
+const REMOVE = `
+remove() { rm -rf -- "$1" 2>/dev/null || { chmod -R u+rwx -- "$1"; rm -rf -- "$1"; }; }
+`;
+
+export const UNSTAGE = `${REMOVE}
+remove "$1"
+`;
+
+/**
+ * $1: the finished copy; $2: goal; $3: "replace" or "new"; $4: a free hidden name. A folder that may not be written to gets
+ * its rights back when it is in its place.
+ */
+export const PLACE_COPY = `${PLACE}${REMOVE}
+place_copy() {
+  if test -h "$1" || ! test -d "$1" || test -w "$1"; then place "$1" "$2"; return; fi
+  chmod u+w -- "$1" && place "$1" "$2" && chmod u-w -- "$2"
+}
+if test "$3" = new || ! { test -e "$2" || test -h "$2"; }; then place_copy "$1" "$2"; exit; fi
 aside=\${2%/*}/$4
 mv $exact -- "$2" "$aside" || exit 1
-if place "$1" "$2"; then rm -rf -- "$aside"; exit 0; fi
+if place_copy "$1" "$2"; then remove "$aside"; exit 0; fi
 mv $exact -- "$aside" "$2" || echo "left in $aside" >&2
 exit 1
 `;

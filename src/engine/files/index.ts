@@ -21,7 +21,7 @@ export interface FileOptions {
 
 export function fileAreas({ env, folder, events, host, node }: FileOptions): EngineArea[] {
   const programs = new LocalPrograms(terminalEnvironment(env));
-  const disks = new Disks(new LocalDisk(programs, join(folder, 'files')), host);
+  const disks = new Disks(new LocalDisk(programs, join(folder, 'drops')), host);
   const surroundings = { shell: loginShell(env), env: terminalEnvironment(env), folder: join(folder, 'tasks') };
   return [new FileArea({ disks, events, env, folder, node }).area, gitArea({ disks, surroundings })];
 }

@@ -12,7 +12,7 @@ import type { Base, CopyWatch, Disk, Flow, Found, ListRequest, Source } from './
 import { flow, packCommand, unpackCommand } from './flows.ts';
 import { copyLocal, weighLocal } from './local-copy.ts';
 import { localFolder } from './local-entries.ts';
-import { hiddenName, itemAt, renameNew, replaceItem } from './local-moves.ts';
+import { hiddenName, itemAt, placeCopy, removeCopy, renameNew } from './local-moves.ts';
 import { localVersion, writeLocal } from './local-write.ts';
 import { about, codeOf, folderProblem, isMissing, localProblem, refused } from './problems.ts';
 import { mostBytes, viewerContent } from './viewer-content.ts';
@@ -67,7 +67,7 @@ export class LocalDisk implements Disk {
   }
 
   write(path: string, bytes: Buffer, base: Base): Promise<FileWritten> {
-    return writeLocal(path, bytes, base);
+    return writeLocal(path, bytes, base, this.programs);
   }
 
   async makeFolder(path: string): Promise<void> {
@@ -97,9 +97,9 @@ export class LocalDisk implements Disk {
     try {
       const staged = join(stage, basename(goal));
       await copyLocal(path, staged, { signal: new AbortController().signal, copied: () => {} });
-      await renameNew(staged, goal);
+      await placeCopy(staged, goal, false);
     } finally {
-      await this.delete([stage]);
+      await this.unstage(stage);
     }
     await this.delete([path]);
   }
@@ -152,7 +152,11 @@ export class LocalDisk implements Disk {
   }
 
   place(staged: string, goal: string, replace: boolean): Promise<void> {
-    return about(goal, () => (replace ? replaceItem(staged, goal) : renameNew(staged, goal)));
+    return about(goal, () => placeCopy(staged, goal, replace));
+  }
+
+  unstage(stage: string): Promise<void> {
+    return about(stage, () => removeCopy(stage));
   }
 
   copy(path: string, staged: string, watch: CopyWatch): Promise<void> {

@@ -1,9 +1,9 @@
 // Moves items of this computer. What is at the goal already stays, unless it is to be replaced.
 import { randomBytes } from 'node:crypto';
-import { link, lstat, rename, rm, unlink } from 'node:fs/promises';
+import { chmod, link, lstat, readdir, rename, rm, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { EngineError } from '../method.ts';
-import { onDisk } from '../path-bytes.ts';
+import { fromBytes, onDisk } from '../path-bytes.ts';
 import { STAGE } from './disk.ts';
 import { codeOf, taken } from './problems.ts';
 
@@ -38,8 +38,34 @@ export async function renameNew(path: string, goal: string): Promise<void> {
   });
 }
 
+const WRITABLE = 0o200;
+
+/** Nothing leaves a folder that may not be written to, nor does such a folder leave another: see `placeCopy`. */
+export async function removeCopy(path: string): Promise<void> {
+  await rm(onDisk(path), { recursive: true, force: true }).catch(async () => {
+    await unlock(path);
+    await rm(onDisk(path), { recursive: true, force: true });
+  });
+}
+
+async function unlock(folder: string): Promise<void> {
+  await chmod(onDisk(folder), 0o700);
+  for (const item of await readdir(onDisk(folder), { withFileTypes: true, encoding: 'buffer' })) {
+    if (item.isDirectory()) await unlock(join(folder, fromBytes(item.name)));
+  }
+}
+
+/** A folder that may not be written to gets its rights back when it is in its place. */
+export async function placeCopy(staged: string, goal: string, replace: boolean): Promise<void> {
+  const item = await lstat(onDisk(staged));
+  const isLocked = item.isDirectory() && (item.mode & WRITABLE) === 0;
+  if (isLocked) await chmod(onDisk(staged), item.mode | WRITABLE);
+  await (replace ? replaceItem(staged, goal) : renameNew(staged, goal));
+  if (isLocked) await chmod(onDisk(goal), item.mode);
+}
+
 /** The old item goes only when the new one is in its place. */
-export async function replaceItem(staged: string, goal: string): Promise<void> {
+async function replaceItem(staged: string, goal: string): Promise<void> {
   const old = await itemAt(goal);
   if (!old) return renameNew(staged, goal);
   const item = await lstat(onDisk(staged));
@@ -52,5 +78,5 @@ export async function replaceItem(staged: string, goal: string): Promise<void> {
     });
     throw error;
   });
-  await rm(onDisk(aside), { recursive: true, force: true });
+  await removeCopy(aside);
 }

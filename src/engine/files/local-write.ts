@@ -6,6 +6,7 @@ import { dirname, join, resolve } from 'node:path';
 import type { FileVersion, FileWritten, VersionNow } from '../../shared/files.ts';
 import { EngineError } from '../method.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
+import type { Programs } from '../programs.ts';
 import { STAGE, type Base } from './disk.ts';
 import { about, codeOf, isMissing, taken } from './problems.ts';
 import { versionOf, VersionSum } from './version.ts';
@@ -56,7 +57,7 @@ async function checkBase(path: string, base: Base): Promise<void> {
   if (version !== base) throw now ? stale(now) : new EngineError('failed', `Não consegui ler ${path}.`);
 }
 
-export function writeLocal(path: string, bytes: Buffer, base: Base): Promise<FileWritten> {
+export function writeLocal(path: string, bytes: Buffer, base: Base, programs: Programs): Promise<FileWritten> {
   return about(path, async () => {
     const goal = await behindLinks(path);
     const before = await stat(onDisk(goal)).catch((error: unknown) => {
@@ -66,7 +67,7 @@ export function writeLocal(path: string, bytes: Buffer, base: Base): Promise<Fil
     if (before && !before.isFile()) throw new EngineError('failed', `${path} não é um arquivo comum.`);
     if (before) await access(onDisk(goal), constants.W_OK); // a swap would not ask
     await checkBase(goal, base);
-    const isBeside = (before?.nlink ?? 1) === 1 && (await writeBeside(goal, bytes, before, base));
+    const isBeside = (before?.nlink ?? 1) === 1 && (await writeBeside({ goal, before, base, programs }, bytes));
     if (!isBeside) await writeInPlace(goal, bytes);
     const { mtimeMs } = await stat(onDisk(goal));
     return { version: versionOf(bytes), size: bytes.length, modified: mtimeMs };
@@ -78,9 +79,17 @@ async function fill(file: FileHandle, bytes: Buffer): Promise<void> {
   await file.sync();
 }
 
+interface Written {
+  readonly goal: string;
+  readonly before: Stats | null;
+  readonly base: Base;
+  readonly programs: Programs;
+}
+
 /** Answers false when the new file could not have the old one's owner, or there may be no new file in this folder. */
-async function writeBeside(goal: string, bytes: Buffer, before: Stats | null, base: Base): Promise<boolean> {
-  const beside = onDisk(join(dirname(goal), `${STAGE}${randomBytes(6).toString('hex')}`));
+async function writeBeside({ goal, before, base, programs }: Written, bytes: Buffer): Promise<boolean> {
+  const name = join(dirname(goal), `${STAGE}${randomBytes(6).toString('hex')}`);
+  const beside = onDisk(name);
   let file: FileHandle;
   try {
     file = await open(beside, 'wx', before ? 0o600 : 0o666);
@@ -91,6 +100,8 @@ async function writeBeside(goal: string, bytes: Buffer, before: Stats | null, ba
   try {
     try {
       if (before && !(await takeOver(file, before))) return false;
+      // rights of single people, which only this program can copy: without them the group would get the widest of them
+      if (before) await programs.run(['cp', '--attributes-only', '--preserve=mode', '--', goal, name]).catch(() => {});
       await fill(file, bytes);
     } finally {
       await file.close();

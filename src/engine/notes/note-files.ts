@@ -33,6 +33,8 @@ export interface NoteFilesOptions {
 }
 
 const ENDING = '.md';
+/** Other files in the folder are not ours to delete. */
+const OWN_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.md$/;
 /** Programs write a file in several steps. */
 const SETTLE_MS = 300;
 /** A larger text did not come from a note. */
@@ -149,7 +151,7 @@ export class NoteFiles {
     const { workspaces, isClosed } = this.options;
     for (const name of readdirSync(this.folder)) {
       const id = name.slice(0, -ENDING.length);
-      if (!name.endsWith(ENDING) || workspaces.workspaceOf(id) !== null || isClosed(id)) continue;
+      if (!OWN_NAME.test(name) || workspaces.workspaceOf(id) !== null || isClosed(id)) continue;
       rmSync(join(this.folder, name), { force: true });
     }
   }

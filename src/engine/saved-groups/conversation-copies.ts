@@ -1,7 +1,7 @@
 // Coding agents throw their old conversations away after some weeks. A saved group keeps copies, and puts back what is gone
 // before its cards take their conversations up again.
 
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { report } from '../../shared/report.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
@@ -17,10 +17,13 @@ export interface ConversationCopiesOptions {
   conversationFile(place: Place, terminal: TerminalSpec, conversation: string): Promise<string | null>;
 }
 
+/** $1: the file; $2: how many bytes come. Half a conversation would pass for the whole one from then on. */
 const PUT_BACK = `
 umask 077
 test -e "$1" && exit 0
-mkdir -p -- "\${1%/*}" && cat >"$1"
+mkdir -p -- "\${1%/*}" && cat >"$1.new" && test "$(($(wc -c <"$1.new")))" -eq "$2" && exec mv -- "$1.new" "$1"
+rm -f -- "$1.new"
+exit 1
 `;
 
 /** Agents' own ids; anything else must not name a file here. */
@@ -57,7 +60,9 @@ export class ConversationCopies {
     if (!path) return;
     const { code, stdout, stderr } = await place.machine.run(['cat', '--', path]);
     if (code !== 0) throw new Error(`the conversation ${id} was not copied: ${stderr}`);
-    writeFileSync(join(folder, `${id}.jsonl`), stdout, { mode: 0o600 });
+    const copy = join(folder, `${id}.jsonl`);
+    writeFileSync(`${copy}.new`, stdout, { mode: 0o600 });
+    renameSync(`${copy}.new`, copy);
     writeFileSync(pathFile(folder, id), path, { mode: 0o600 }); // last: it stands for a whole copy
   }
 
@@ -65,10 +70,8 @@ export class ConversationCopies {
     const place = await this.placeOf(terminal);
     if (!place || (await this.options.conversationFile(place, terminal, id))) return;
     const path = readFileSync(pathFile(folder, id), 'utf8');
-    const { code, stderr } = await place.machine.run(
-      ['sh', '-c', PUT_BACK, 'sh', path],
-      readFileSync(join(folder, `${id}.jsonl`)),
-    );
+    const kept = readFileSync(join(folder, `${id}.jsonl`));
+    const { code, stderr } = await place.machine.run(['sh', '-c', PUT_BACK, 'sh', path, String(kept.length)], kept);
     if (code !== 0) throw new Error(`the conversation ${id} was not put back: ${stderr}`);
   }
 

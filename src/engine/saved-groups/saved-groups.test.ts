@@ -54,6 +54,8 @@ const at = (x: number, y = 0): Frame => ({ x, y, w: 100, h: 100 });
 const terminal = (x: number, agent: string, more = {}) =>
   send({ kind: 'createTerminal', frame: at(x), target: LOCAL, title: agent, agent, ...more }).node!;
 
+const note = () => send({ kind: 'createNote', frame: at(0), text: 'nota' }, away).node!;
+
 /** A Maestro with a shell beside it, joined by a cable, and two notes in a folder. */
 function team(): string {
   const maestro = terminal(0, 'claude', { maestro: true });
@@ -147,8 +149,12 @@ test('a deleted workspace hands its groups on; a deleted group lies readable in 
   workspaces.delete(home);
   expect(list().groups).toMatchObject([{ workspace: away, cameFrom: 'Loja' }]);
 
-  await saved.delete(id);
+  const twin = await save(send({ kind: 'groupNodes', nodes: [note(), note()], name: 'Equipe' }, away).group!, false, {
+    workspace: away,
+  });
+  await Promise.all([saved.delete(id), saved.delete(twin.id)]);
   expect(list().groups).toEqual([]);
+  expect(readdirSync(join(folder, '.local/share/Trash/files'))).toHaveLength(2);
   const trashed = join(folder, '.local/share/Trash/files/Equipe');
   expect(readFileSync(join(trashed, 'nota 400.md'), 'utf8')).toBe('nota 400');
   expect(readFileSync(join(trashed, 'conversations/talk.jsonl'), 'utf8')).toBe('olá\n');

@@ -259,8 +259,10 @@ export class SavedGroups {
     const folder = this.folderOf(id);
     if (conversations.length === 0 && !existsSync(folder)) return;
     this.copying.add(id);
-    await this.copies.keep(folder, conversations).finally(() => this.copying.delete(id));
-    this.announce();
+    await this.copies.keep(folder, conversations).finally(() => {
+      this.copying.delete(id);
+      this.announce();
+    });
   }
 
   /** A linked group may have come to a canvas, or left it. */
