@@ -20,6 +20,7 @@ export default defineConfig({
           name: 'page',
           include: ['{src,chat,viewer,draw}/**/*.page.test.ts'],
           testTimeout: 20_000,
+          hookTimeout: 90_000, // some open the whole window, module by module
           browser: {
             enabled: true,
             provider: 'playwright',
