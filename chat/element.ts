@@ -1,18 +1,9 @@
+import { button as plainButton, el } from '../src/framed/element.ts';
 import { ICONS, type IconName } from './icons.ts';
 import { setDrawing } from './markup.ts';
 import type { Piece } from './texts.ts';
 
-/** A new element. Text is set as text, never as markup. */
-export function el<K extends keyof HTMLElementTagNameMap>(
-  tag: K,
-  className = '',
-  text?: string | null,
-): HTMLElementTagNameMap[K] {
-  const made = document.createElement(tag);
-  if (className) made.className = className;
-  if (text != null) made.textContent = text;
-  return made;
-}
+export { el };
 
 export const present = (parts: readonly Piece[]): (string | Node)[] =>
   parts.filter((part) => part != null && part !== false && part !== '') as (string | Node)[];
@@ -45,15 +36,11 @@ export function icon(name: IconName, className = ''): HTMLSpanElement {
   return made;
 }
 
-/** Never submits the message box, and its click goes no further: it closes no menu. */
-export function button(label: string, className: string, action: () => void): HTMLButtonElement {
-  const made = el('button', className, label);
-  made.type = 'button';
-  made.addEventListener('click', (event) => {
+/** Its click goes no further: it closes no menu. */
+export const button = (label: string, className: string, action: () => void): HTMLButtonElement =>
+  plainButton(label, className, (event) => {
     event.stopPropagation();
     action();
   });
-  return made;
-}
 
 export const spinner = (): HTMLElement => el('i', 'spinner');

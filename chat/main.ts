@@ -6,17 +6,17 @@
 //   kest           what the window may call            around/         what stands around the conversation
 //
 // A part of the page fills the elements that `index.html` has for it; its texts stand in `texts/`, its look in `styles/`.
+import { followTheme, reportErrors } from '../src/framed/window-link.ts';
 import { startAround } from './around/start.ts';
 import { startConversation } from './conversation/start.ts';
-import { followTheme } from './follow-theme.ts';
 import { inspect } from './inspect.ts';
 import { kest } from './kest.ts';
-import { hearCalls, post, reportErrors } from './link.ts';
+import { hearCalls, post } from './link.ts';
 import { openLinks } from './open-links.ts';
 import { translatePage } from './translate-page.ts';
 import { relayToWindow } from './window-gestures.ts';
 
-reportErrors();
+reportErrors(post);
 hearCalls(kest);
 followTheme();
 relayToWindow();

@@ -1,6 +1,6 @@
 // What happens over the page and belongs to the window around it: zooming the canvas, dropped files, and Ctrl+Z as long as
 // the card has the keyboard only through its tab.
-import { hear, tell } from './link.ts';
+import { hear, relayWheel, tell } from '../src/framed/window-link.ts';
 
 /** Pressing these alone is not typing. */
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'AltGraph', 'OS']);
@@ -30,17 +30,6 @@ function relayUndo(): void {
   addEventListener('pointerdown', () => (undoToCanvas = false), true);
 }
 
-function relayWheel(): void {
-  const wheel = (event: WheelEvent): void => {
-    if (!event.ctrlKey && !event.metaKey) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    const { deltaX, deltaY, deltaMode, clientX, clientY } = event;
-    tell({ kestWheel: { deltaX, deltaY, deltaMode, clientX, clientY } });
-  };
-  addEventListener('wheel', wheel, { capture: true, passive: false });
-}
-
 /** Without this the frame would open a dropped file in place of the page. */
 function relayDrops(): void {
   const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes('Files') === true;
@@ -60,7 +49,4 @@ export function relayToWindow(): void {
   relayUndo();
   relayWheel();
   relayDrops();
-  addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI }) =>
-    tell({ kestCSP: { directive: violatedDirective, blocked: blockedURI } }),
-  );
 }

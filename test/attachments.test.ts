@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
-import { LOCAL } from '../src/shared/target.ts';
 import type { Node } from '../src/shared/workspace.ts';
 import { pause, TestEngine, until, type TestClient } from './engine.ts';
 
@@ -58,6 +57,43 @@ test('files become cards around the point, a picture by its proportions; what is
   await expect(add('nada.txt')).rejects.toThrow('não existe mais');
 });
 
+test('a text edited in its card changes neither the original nor the card that was duplicated from it', async () => {
+  writeFileSync(join(home, 'lista 2.txt'), 'um');
+  const item = { target: { kind: 'local' }, path: join(home, 'lista 2.txt'), isFolder: false };
+  const [id = ''] = (await change({ kind: 'addFiles', at: { x: 0, y: 0 }, items: [item] })).nodes;
+  const whole = async (card: string) => {
+    for (;;) {
+      const [node] = await nodes([card]);
+      if (node!.file!.asset?.startsWith(card.slice(0, 8))) return node!;
+      await pause(5);
+    }
+  };
+  const first = await whole(id);
+  expect(first.file).toMatchObject({ text: true, size: 2, origin: { path: item.path } });
+  const [copy = ''] = (await change({ kind: 'duplicateNodes', nodes: [id] })).nodes;
+  const second = await whole(copy);
+  const { path } = await locate(first);
+  await client.ask('files.write', { target: item.target, path, text: 'um dois', force: true });
+  const [edited] = await nodes([id]);
+  expect(edited!.file).toMatchObject({ size: 7, origin: null }); // it is no longer the file that it came from
+  const texts = [path, (await locate(second)).path, item.path].map((file) => readFileSync(file, 'utf8'));
+  expect(texts).toEqual(['um dois', 'um', 'um']);
+});
+
+test('the card of a server’s file takes the copy that was made for it, and nothing else', async () => {
+  const { path: folder } = await client.ask<{ path: string }>('files.drops', { target: { kind: 'local' } });
+  const [copy, own] = [join(folder, '1a2b3c4d-plano.md'), join(home, 'lista.txt')];
+  writeFileSync(copy, 'de longe');
+  const item = { target: { kind: 'host', alias: 'areia' }, path: '/srv/plano.md', isFolder: false };
+  const take = (from: string) => change({ kind: 'addFiles', at: { x: 0, y: 0 }, items: [{ ...item, copy: from }] });
+  const [card] = await nodes((await take(copy)).nodes);
+  expect(card).toMatchObject({ title: 'plano.md', file: { text: true, origin: { path: item.path } } });
+  await until('the file to move', () => !existsSync(copy));
+  expect(readFileSync((await locate(card!)).path, 'utf8')).toBe('de longe');
+  await expect(take(own)).rejects.toThrow('Só arquivos deste computador');
+  expect(existsSync(own)).toBe(true);
+});
+
 test('a card shows its file when the original is gone, also after undo; a restart clears what nothing shows', async () => {
   writeFileSync(join(home, 'nota.txt'), 'dois');
   const [card] = await add('nota.txt');
@@ -70,18 +106,19 @@ test('a card shows its file when the original is gone, also after undo; a restar
   const { path, exists } = await locate(card!);
   expect([exists, readFileSync(path, 'utf8')]).toEqual([true, 'dois']);
 
+  const { path: folder } = await client.ask<{ path: string }>('files.drops', { target: { kind: 'local' } });
+  const typed = join(folder, 'colado.txt'); // its path stands in some terminal
+  writeFileSync(typed, '');
   await change({ kind: 'deleteNodes', nodes: [card!.id] });
   const [saved] = await add(LONG);
   while ((await nodes([saved!.id]))[0]!.file!.asset === null) await pause(5);
   const group = (await change({ kind: 'groupNodes', nodes: [saved!.id], name: 'G' })).group;
   const wish = { workspace, group, name: 'G', details: '', listedIn: workspace, close: true };
   await client.ask('savedGroups.save', wish);
-  const dropped = join((await client.ask<{ path: string }>('files.drops', { target: LOCAL })).path, 'do-servidor');
-  mkdirSync(dropped);
   await engine.stop();
   await engine.start();
   client = await engine.connect();
   await until('the old copy to go', () => !existsSync(path));
   for (const name of ['-lista.txt', 'ãlonga.txt']) expect(kept().some((file) => file.endsWith(name))).toBe(true);
-  expect(existsSync(dropped)).toBe(true);
+  expect(existsSync(typed)).toBe(true);
 });

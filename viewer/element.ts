@@ -1,12 +1,7 @@
+import { button, el } from '../src/framed/element.ts';
 import { icon, type IconName } from './icons.ts';
 
-/** A new element. Text is set as text, never as markup. */
-export function el<K extends keyof HTMLElementTagNameMap>(tag: K, className = '', text = ''): HTMLElementTagNameMap[K] {
-  const made = document.createElement(tag);
-  if (className) made.className = className;
-  if (text) made.textContent = text;
-  return made;
-}
+export { button, el };
 
 export function wrap(className: string, ...children: readonly (Node | string)[]): HTMLDivElement {
   const made = el('div', className);
@@ -16,13 +11,6 @@ export function wrap(className: string, ...children: readonly (Node | string)[])
 
 export function hidden<T extends HTMLElement>(made: T): T {
   made.hidden = true;
-  return made;
-}
-
-export function button(label: string, className: string, run: () => void): HTMLButtonElement {
-  const made = el('button', className, label);
-  made.type = 'button';
-  made.addEventListener('click', run);
   return made;
 }
 

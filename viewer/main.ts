@@ -4,12 +4,12 @@
 //   link       the way to the window and back        text-edit   which edit is unsaved, and what a save is about
 //   pane       puts the page together                text-view   the editor; diff-view  what changed
 //   head       the bar over the file                 find-panel, ask-box, conflict-bar, notice
-import { hearCalls, post, relayToWindow, reportErrors } from './link.ts';
-import { followTheme } from './follow-theme.ts';
+import { followTheme, reportErrors } from '../src/framed/window-link.ts';
+import { hearCalls, post, relayToWindow } from './link.ts';
 import { Pane } from './pane.ts';
 import { LOCALE } from './texts.ts';
 
-reportErrors();
+reportErrors(post);
 document.documentElement.lang = LOCALE;
 followTheme();
 relayToWindow();
@@ -17,3 +17,4 @@ const pane = new Pane();
 document.body.append(pane.el);
 hearCalls(pane.calls);
 post({ type: 'ready' });
+requestIdleCallback(() => pane.rehearse());

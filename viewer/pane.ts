@@ -12,6 +12,9 @@ import { still } from './still.ts';
 import { t } from './texts.ts';
 import { TextView } from './text-view.ts';
 
+/** Long enough for the fonts to come. */
+const REHEARSAL_MS = 150;
+
 export class Pane {
   readonly el = el('main');
   private readonly head = new Head({
@@ -66,6 +69,33 @@ export class Pane {
     this.el.append(this.head.el, this.notice.el, this.conflicts.el, this.body);
     this.el.hidden = true;
     addEventListener('keydown', (event) => this.key(event));
+    addEventListener('focus', () => this.takeKeyboard());
+  }
+
+  /**
+   * The first file takes longest: fonts load, and the editor meets the browser. A page that still waits for its file shows
+   * one to nobody.
+   */
+  rehearse(): void {
+    if (this.file) return;
+    const nothing = { path: '', name: 'a.ts', relative: '', dir: '', size: '', limit: '', branch: '', agents: [] };
+    const sample: PaneFile = {
+      ...{ ...nothing, kind: 'text', mode: 'file', fontSize: FONT_SIZES.usual, keepPosition: false, editable: false },
+      text: 'const sample = (line: number): string => `text ${line}`; // 0\n'.repeat(80),
+    };
+    this.el.style.visibility = 'hidden';
+    this.show(sample);
+    const measure = () => this.text.view.coordsAtPos(0); // nothing else lays out a page that nobody sees
+    measure();
+    setTimeout(() => {
+      if (this.file === sample) {
+        measure(); // the fonts are there now
+        this.text.drop();
+        this.file = null;
+        this.el.hidden = true;
+      }
+      this.el.style.visibility = '';
+    }, REHEARSAL_MS);
   }
 
   private show(file: PaneFile): void {
@@ -85,11 +115,19 @@ export class Pane {
     }
     this.file = stays ? { ...file, kind: 'text' } : file;
     this.el.hidden = false;
+    if (file.path) this.el.style.visibility = '';
     this.head.show(file);
     this.applyFontSize(file.fontSize);
     this.conflicts.show(file.conflicts ?? []);
     this.calls.setAgents(file.agents);
     this.setMode(file.mode, false);
+    this.takeKeyboard();
+  }
+
+  /** The window gave the page the keyboard: the text has it, unless something else in the page does. */
+  private takeKeyboard(): void {
+    const isFree = document.hasFocus() && document.activeElement === document.body;
+    if (isFree && !this.text.el.hidden) this.text.view.focus();
   }
 
   private setMode(wanted: 'file' | 'diff', byHand: boolean): void {

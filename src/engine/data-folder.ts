@@ -9,3 +9,6 @@ export function dataFolder(env: Environment, variant: Variant, home = homedir())
   const { unixFolder } = variantNames(variant);
   return join(env.XDG_DATA_HOME || join(home, '.local/share'), unixFolder);
 }
+
+/** Where files lie that were pasted or dropped, or copied here from a server. Their paths have been typed somewhere. */
+export const droppedFolder = (folder: string): string => join(folder, 'dropped');

@@ -133,10 +133,11 @@ async function main(): Promise<void> {
   const attachments = new Attachments({ db, workspaces, folder });
   workspaces.addFiles = attachments.add.bind(attachments);
   server.add(attachmentArea({ workspaces, attachments, notes }));
+  const written = attachments.written.bind(attachments);
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
-  for (const area of fileAreas({ env, folder, events: server, host, node })) server.add(area);
+  for (const area of fileAreas({ env, folder, events: server, host, node, written })) server.add(area);
   server.add(editorArea({ folder, home: homedir(), machines }));
   watchNetwork(() => server.send('network.changed', {}));
 

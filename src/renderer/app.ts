@@ -190,6 +190,7 @@ export class App {
     platform: () => this.engine.platform,
     focus: (terminal) => this.canvas.current?.cards.get(terminal.id) === terminal && this.canvas.focusCard(terminal),
     inChat: (run) => this.extras.use(({ chat }) => void run(chat.files).catch(report)),
+    pathsThere: async (terminal, refs) => (await this.extras.load()).files.pathsThere(terminal, refs),
   });
   readonly clipboard = new Clipboard(this.canvas, this.copies, {
     intoTerminal: (terminal) => this.uploads.paste(terminal),

@@ -8,6 +8,8 @@ import { BoardItems } from './app/board-host.ts';
 import { ChatHost } from './app/chat-host.ts';
 import { cloudAccounts } from './app/cloud-host.ts';
 import { Energy } from './app/energy-host.ts';
+import { FileCards } from './app/file-card-host.ts';
+import { fileServices, type FileServices } from './app/file-services.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { Notes } from './app/notes-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
@@ -31,6 +33,8 @@ export class Extras {
   readonly attachments: Attachments;
   readonly boardItems: BoardItems;
   readonly chat: ChatHost;
+  readonly fileCards: FileCards;
+  readonly files: FileServices;
   readonly notes: Notes;
   readonly transfers: Transfers;
   readonly trees: TreeHub;
@@ -44,12 +48,14 @@ export class Extras {
   readonly tabs: TabsMode;
 
   constructor(app: App) {
-    this.attachments = new Attachments(app);
+    this.transfers = copyTransfers(app);
+    this.files = fileServices(app, this.transfers);
+    this.attachments = new Attachments(app, this.files);
+    this.fileCards = new FileCards(app, this.files);
     this.boardItems = new BoardItems(app);
     this.chat = new ChatHost(app);
     this.notes = new Notes(app);
-    this.transfers = copyTransfers(app);
-    this.trees = fileTrees(app, this.transfers);
+    this.trees = fileTrees(app, this);
 
     this.approvals = new Approvals(app);
     this.cloud = cloudAccounts(app);

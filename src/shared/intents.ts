@@ -78,7 +78,8 @@ const KINDS = {
   addFiles: {
     at: parsePoint,
     paths: optional(ids),
-    items: optional(listOf(recordOf({ target: parseTarget, path: str, isFolder: bool }))),
+    /** `copy`: where a server's file has been copied to on this computer. */
+    items: optional(listOf(recordOf({ target: parseTarget, path: str, isFolder: bool, copy: optional(str) }))),
     ...inTabs,
   },
   addText: { frame: parseFrame, text: str, ...textStyle },

@@ -93,6 +93,21 @@ test('an edit is saved as the file is written, and what changed shows as a diff'
   await page.getByRole('radio', { name: 'Arquivo' }).click();
 });
 
+test('one click on the text of a resting card puts the cursor there', async () => {
+  await open('notas.md');
+  await app.run(`__kest.select([])`);
+  await app.until(`!document.querySelector('.card.active')`);
+  const line = (await viewer()).locator('.cm-line').first();
+  const { x, y, width } = (await line.boundingBox())!;
+  await app.page.mouse.click(x + width - 5, y + 5);
+  await app.until(pane('editing.focused'));
+  await app.page.keyboard.type('!');
+  await expect.poll(lines).toEqual(['# Notas!', '']);
+  await app.page.keyboard.press('Backspace');
+  await app.page.keyboard.press('Control+KeyS');
+  await app.until(`${pane('dirty')} === false`);
+});
+
 test('a clean text follows the disk; an edited one is never written over a change unseen', async () => {
   await open('conta.ts');
   write('conta.ts', 'export const saldo = 2;\n');

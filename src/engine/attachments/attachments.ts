@@ -1,24 +1,26 @@
 // File cards. The engine keeps a copy of each file, so that a card goes on showing it when the original moves; until the
-// copy is made, and for folders, the original serves.
+// copy is made, and for folders, the original serves. A text that is edited in its card changes the copy, never the original.
 
 import { constants, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { IntentResult } from '../../shared/answers.ts';
 import { changeNode } from '../../shared/draft.ts';
 import type { Frame, Point } from '../../shared/frame.ts';
 import type { IntentOf } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
-import { LOCAL } from '../../shared/target.ts';
-import type { Node } from '../../shared/workspace.ts';
+import { FilePath } from '../../shared/file-paths.ts';
+import type { FileInfo, Node } from '../../shared/workspace.ts';
+import { droppedFolder } from '../data-folder.ts';
 import { fullPath } from '../full-path.ts';
 import { EngineError } from '../method.ts';
 import { newCard, type WorkspaceChange, type Workspaces } from '../workspaces/index.ts';
 import { lookAtFile, type SeenFile } from './look-at-file.ts';
 
 type AddFiles = IntentOf<'addFiles'>;
+type Item = NonNullable<AddFiles['items']>[number];
 
 export interface AttachmentsOptions {
   readonly db: Database;
@@ -55,9 +57,11 @@ export function filesAround(at: Point, cards: readonly SeenFile[]): Frame[] {
 export class Attachments {
   private readonly options: AttachmentsOptions;
   private readonly folder: string;
+  private readonly dropped: string;
 
   constructor(options: AttachmentsOptions) {
     this.options = options;
+    this.dropped = droppedFolder(options.folder);
     this.folder = join(options.folder, 'files');
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     options.workspaces.changed.on((change) => this.follow(change));
@@ -68,21 +72,34 @@ export class Attachments {
   /** The files are looked at first, and the workspace may change meanwhile: the cards are added to it as it is then. */
   async add(workspace: string, intent: AddFiles): Promise<IntentResult> {
     const { workspaces } = this.options;
-    const given = intent.items ?? (intent.paths ?? []).map((path) => ({ target: LOCAL, path }));
-    if (given.some(({ target }) => target.kind !== 'local')) {
-      throw new EngineError('unsupported', 'Só arquivos deste computador viram cartões.');
-    }
-    const found = await Promise.allSettled(given.map(({ path }) => lookAtFile(fullPath(path, homedir()))));
-    const files = found.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+    const origins = intent.items ?? null;
+    const looks = origins
+      ? origins.map((item) => this.lookAtItem(item))
+      : (intent.paths ?? []).map((path) => lookAtFile(fullPath(path, homedir())));
+    const found = await Promise.allSettled(looks);
+    const files = found.flatMap((one, index) => {
+      if (one.status === 'rejected') return [];
+      const { path, target } = origins?.[index] ?? {};
+      const origin = target ? { target, path: target.kind === 'local' ? one.value.path : path! } : null;
+      return { ...one.value, origin };
+    });
     if (files.length === 0) throw new EngineError('refused', 'O arquivo não existe mais.');
     const frames = filesAround(intent.at, files);
     return workspaces.add(workspace, intent, (draft) =>
-      files.map(({ path, name, kind, size }, index) => {
-        const origin = intent.items ? { target: LOCAL, path } : null;
-        const file = { name, kind, size, asset: null, path, origin };
+      files.map(({ path, name, kind, size, text, origin }, index) => {
+        const file = { name, kind, size, asset: null, path, origin, ...(text && { text }) };
         return newCard(draft, { kind: 'file', frame: frames[index]!, title: name, file }, intent);
       }),
     );
+  }
+
+  /** The window has copied a server's file here before it asks for the card. */
+  private lookAtItem({ copy, path, target }: Item): Promise<SeenFile> {
+    if (target.kind === 'local') return lookAtFile(fullPath(path, homedir()));
+    if (copy === undefined || dirname(copy) !== this.dropped) {
+      throw new EngineError('unsupported', 'Só arquivos deste computador viram cartões.');
+    }
+    return lookAtFile(copy, FilePath.name(path));
   }
 
   /** Where the card's file lies on this computer. */
@@ -96,29 +113,49 @@ export class Attachments {
     return { path, name: name || title, kind, size: found?.size ?? 0, exists: found !== undefined };
   }
 
-  private follow({ id, come }: WorkspaceChange): void {
+  /** The window has written a file of this computer: maybe the text of a card, which is now another than its original. */
+  written(path: string, size: number): void {
+    if (dirname(path) !== this.folder) return;
+    const { db } = this.options;
+    const holders = db
+      .prepare(`select workspace, id from nodes where json_extract(record, '$.file.asset') = ?`)
+      .all(FilePath.name(path)) as { id: string; workspace: string }[];
+    for (const { id, workspace } of holders) this.change(workspace, id, { size, origin: null });
+  }
+
+  private change(workspace: string, card: string, fields: Partial<FileInfo>): void {
+    this.options.workspaces.change(workspace, (draft) =>
+      changeNode(draft, card, (node) => (node.file ? { ...node, file: { ...node.file, ...fields } } : node)),
+    );
+  }
+
+  private follow({ come }: WorkspaceChange): void {
     for (const node of come) {
-      const { file } = node;
-      if (file?.path && file.asset === null && file.kind !== 'folder') this.keep(id, node.id, file.path).catch(report);
+      if (node.file && this.needsCopy(node.id, node.file)) this.keep(node.id, node.file).catch(report);
     }
   }
 
-  private async keep(workspace: string, card: string, path: string): Promise<void> {
+  /** Duplicates share their file, but for texts: an edit in one card must not change the other. */
+  private needsCopy(card: string, { asset, kind, path, text }: FileInfo): boolean {
+    if (asset === null) return path !== null && kind !== 'folder';
+    return text === true && !asset.startsWith(`${card.slice(0, 8)}-`);
+  }
+
+  private async keep(card: string, file: FileInfo): Promise<void> {
     const { workspaces } = this.options;
-    const name = workspaces.node(workspace, card)?.file?.name ?? '';
-    const isLong = Buffer.byteLength(name) > LONGEST_NAME;
-    const asset = `${card.slice(0, 8)}-${isLong ? [...name].slice(-LONGEST_NAME / 4).join('') : name}`;
+    const isLong = Buffer.byteLength(file.name) > LONGEST_NAME;
+    const asset = `${card.slice(0, 8)}-${isLong ? [...file.name].slice(-LONGEST_NAME / 4).join('') : file.name}`;
     const copy = join(this.folder, asset);
     // a card that comes back by "redo" finds the copy of its first time
     if (!existsSync(copy)) {
-      await copyFile(path, `${copy}.new`, constants.COPYFILE_FICLONE);
-      await rename(`${copy}.new`, copy);
+      const from = file.asset === null ? file.path! : join(this.folder, file.asset);
+      const isOurs = file.asset === null && file.origin?.target.kind === 'host'; // it was copied here for this card
+      if (!isOurs) await copyFile(from, `${copy}.new`, constants.COPYFILE_FICLONE);
+      await rename(isOurs ? from : `${copy}.new`, copy);
     }
     const where = workspaces.workspaceOf(card); // it may have been moved, or deleted
     if (where === null) return rm(copy, { force: true });
-    workspaces.change(where, (draft) =>
-      changeNode(draft, card, (node) => (node.file ? { ...node, file: { ...node.file, asset } } : node)),
-    );
+    this.change(where, card, { asset });
   }
 
   /** Copies whose card was deleted went on serving undo; after a restart nothing asks for them. */
@@ -133,6 +170,7 @@ export class Attachments {
     ]) {
       for (const name of db.prepare(assets).pluck().all()) used.add(name);
     }
-    for (const name of names) if (!used.has(name)) rmSync(join(this.folder, name), { force: true });
+    const unused = names.filter((name) => !used.has(name));
+    for (const name of unused) rmSync(join(this.folder, name), { recursive: true, force: true });
   }
 }

@@ -20,7 +20,7 @@ export function attachmentArea({ workspaces, attachments, notes }: AttachmentAre
     return node.note ? notes.locate(node) : attachments.locate(node);
   };
   return {
-    features: ['attachments'],
+    features: ['attachments', 'fileEditor'],
     methods: { 'attachments.locate': method(params({ workspace: str, node: str }), locate) },
   };
 }

@@ -1,7 +1,8 @@
 // What a file card shows of a file, and how large the card becomes.
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { Size } from '../../shared/frame.ts';
+import { readText } from '../files/text-format.ts';
 
 export interface SeenFile {
   readonly path: string;
@@ -9,6 +10,8 @@ export interface SeenFile {
   /** "image", "video", "pdf", "folder" or "other" */
   readonly kind: string;
   readonly size: number;
+  /** The window can edit it. */
+  readonly text: boolean;
   /** Of the new card. */
   readonly card: Size;
 }
@@ -23,9 +26,11 @@ const KINDS: Readonly<Record<string, readonly string[]>> = {
 /** The tab above the content, and the foot below it. */
 const AROUND = 34 + 28;
 const ICON: Size = { w: 240, h: 160 };
-const VIDEO: Size = { w: 480, h: 300 };
+const CARDS: Readonly<Record<string, Size>> = { video: { w: 480, h: 300 }, pdf: { w: 480, h: 640 } };
 const PICTURE: Size = { w: 480, h: 360 - AROUND };
 const LEAST: Size = { w: 180, h: 60 };
+/** The window shows no longer texts. */
+const MOST_TEXT = 2 * 1024 * 1024;
 
 function kindOf(path: string): string {
   const ending = extname(path).toLowerCase();
@@ -48,11 +53,13 @@ async function pictureSize(path: string): Promise<Size> {
   }
 }
 
-export async function lookAtFile(path: string): Promise<SeenFile> {
+/** `name`: under which the file was known where it comes from. */
+export async function lookAtFile(path: string, name = basename(path)): Promise<SeenFile> {
   const found = await stat(path);
-  const name = basename(path);
-  if (found.isDirectory()) return { path, name, kind: 'folder', size: 0, card: ICON };
-  const kind = kindOf(path);
-  const card = kind === 'image' ? pictureCard(await pictureSize(path)) : kind === 'video' ? VIDEO : ICON;
-  return { path, name, kind, size: found.size, card };
+  const { size } = found;
+  if (found.isDirectory()) return { path, name, kind: 'folder', size: 0, text: false, card: ICON };
+  const kind = kindOf(name);
+  const card = kind === 'image' ? pictureCard(await pictureSize(path)) : (CARDS[kind] ?? ICON);
+  const mayBeText = kind === 'other' && found.isFile() && size <= MOST_TEXT;
+  return { path, name, kind, size, text: mayBeText && readText(await readFile(path)) !== null, card };
 }

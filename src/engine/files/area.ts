@@ -23,9 +23,9 @@ export interface FileAreaOptions {
   readonly disks: Disks;
   readonly events: Events;
   readonly env: Readonly<Record<string, string | undefined>>;
-  /** The engine's folder of data. */
-  readonly folder: string;
   node(workspace: string, node: string): Node | undefined;
+  /** A file of this computer was written by the window. */
+  written(path: string, size: number): void;
 }
 
 const WHERE = { target: parseTarget };
@@ -123,9 +123,11 @@ export class FileArea {
           const disk = await this.disks.of(target);
           const full = mustBeAbsolute(disk, path);
           const wanted: Base = force ? 'any' : (base ?? 'new');
-          return this.writes.take(`${machine(target)}:${full}`, () =>
+          const now = await this.writes.take(`${machine(target)}:${full}`, () =>
             disk.write(full, writeText(text, written), wanted),
           );
+          if (target.kind === 'local') this.options.written(full, now.size);
+          return now;
         },
       ),
       'files.copy': method(

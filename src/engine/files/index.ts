@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { Node } from '../../shared/workspace.ts';
+import { droppedFolder } from '../data-folder.ts';
 import { gitArea } from '../git/area.ts';
 import type { RemoteMachine } from '../machines/index.ts';
 import type { EngineArea, Events } from '../method.ts';
@@ -11,6 +12,8 @@ import { Disks } from './disks.ts';
 import { LocalDisk } from './local-disk.ts';
 
 export interface FileOptions {
+  /** A file of this computer was written by the window. */
+  written(path: string, size: number): void;
   readonly env: Environment;
   /** The engine's folder of data. */
   readonly folder: string;
@@ -19,9 +22,9 @@ export interface FileOptions {
   node(workspace: string, node: string): Node | undefined;
 }
 
-export function fileAreas({ env, folder, events, host, node }: FileOptions): EngineArea[] {
+export function fileAreas({ env, folder, events, host, node, written }: FileOptions): EngineArea[] {
   const programs = new LocalPrograms(terminalEnvironment(env));
-  const disks = new Disks(new LocalDisk(programs, join(folder, 'drops')), host);
+  const disks = new Disks(new LocalDisk(programs, droppedFolder(folder)), host);
   const surroundings = { shell: loginShell(env), env: terminalEnvironment(env), folder: join(folder, 'tasks') };
-  return [new FileArea({ disks, events, env, folder, node }).area, gitArea({ disks, surroundings })];
+  return [new FileArea({ disks, events, env, node, written }).area, gitArea({ disks, surroundings })];
 }

@@ -1,8 +1,8 @@
-import { join } from 'node:path';
 import { parseServer } from '../../shared/machine-records.ts';
 import { listOf, oneOf, recordOf } from '../../shared/record.ts';
 import { bool, obj, optStr, ProtocolError, str, strings } from '../../shared/validate.ts';
 import type { Node } from '../../shared/workspace.ts';
+import { droppedFolder } from '../data-folder.ts';
 import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
 import type { Owner, Vault } from '../vault/index.ts';
 import type { Machines, SavedServer } from './machines.ts';
@@ -115,7 +115,7 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
 async function store({ workspace, node, files }: Upload, options: MachineAreaOptions): Promise<string[]> {
   const target = options.node(workspace, node)?.terminal?.target;
   if (!target) throw new EngineError('refused', 'este terminal não existe mais.');
-  if (target.kind === 'local') return files.map((file) => storeHere(join(options.folder, 'files'), file));
+  if (target.kind === 'local') return files.map((file) => storeHere(droppedFolder(options.folder), file));
   const host = options.machines.host(target.alias);
   const paths: string[] = [];
   for (const file of files) paths.push(await storeThere(host, file));

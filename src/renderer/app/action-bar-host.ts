@@ -38,6 +38,12 @@ export function actionBarHost(app: App): ActionBarHost {
       const card = board?.cards.get(id);
       if (card instanceof TerminalCard) app.extras.use(({ chat }) => chat.setMode(board!, card, on));
     },
+    fileView: (id, editor) => {
+      const board = canvas.current;
+      const card = board?.cards.get(id);
+      if (!(card instanceof FileCard)) return;
+      app.extras.use(({ fileCards }) => void fileCards.setView(board!, card, editor).catch(report));
+    },
     duplicate: (id) => void terminalCommands.duplicate(id).catch(report),
     fileTree: onTerminal((card) => treeBeside(app, card)),
     shellBeside: (id) => void terminalCommands.shellBeside(id).catch(report),

@@ -1,5 +1,7 @@
-// How files come onto the canvas: picked with the attach tool, dropped, or pasted.
+// How files come onto the canvas: picked with the attach tool, dropped, pasted, or dragged out of a tree.
 
+import type { FileRef } from '../../shared/files.ts';
+import type { IntentOf } from '../../shared/intents.ts';
 import type { Point } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
 import type { Board } from '../canvas/board.ts';
@@ -8,19 +10,37 @@ import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
 import { fileToBase64 } from '../uploads/upload-files.ts';
+import type { FileServices } from './file-services.ts';
 import { engineThere } from './status.ts';
+
+type Files = Pick<IntentOf<'addFiles'>, 'items' | 'paths'>;
 
 export class Attachments {
   private readonly app: App;
+  private readonly files: FileServices;
 
-  constructor(app: App) {
+  constructor(app: App, files: FileServices) {
     this.app = app;
+    this.files = files;
+  }
+
+  /** Files of any machine. Those of servers are copied here first; one whose copy failed or was stopped is left out. */
+  async addItems(board: Board, refs: readonly FileRef[], at: Point): Promise<void> {
+    if (!has('attachments'))
+      return this.app.toasts.show(t('Este tipo de cartão ainda não aparece no Kestrun Desktop.'));
+    const away = refs.some(({ target }) => target.kind !== 'local');
+    const copies = away ? await this.files.bringHere(refs) : null;
+    const items = refs.flatMap((ref, index) => {
+      const copy = copies?.[index];
+      return ref.target.kind === 'local' ? ref : copy ? { ...ref, copy } : [];
+    });
+    if (items.length > 0) await this.add(board, { items }, at);
   }
 
   async pick(): Promise<void> {
     const board = this.app.canvas.current;
     const paths = await native().pickAttachments({ title: t('Anexar arquivos'), button: t('Anexar') });
-    if (board) await this.add(board, paths, this.middle(board));
+    if (board && paths.length > 0) await this.add(board, { paths }, this.middle(board));
   }
 
   /** Files and pictures of the clipboard. False when there are none. */
@@ -28,7 +48,7 @@ export class Attachments {
     const board = this.app.canvas.current;
     if (!board || !has('attachments')) return false;
     const { paths } = await native().canvasClipboard();
-    await this.add(board, paths, this.middle(board));
+    if (paths.length > 0) await this.add(board, { paths }, this.middle(board));
     return paths.length > 0;
   }
 
@@ -47,7 +67,7 @@ export class Attachments {
         this.app.toasts.show(t('Não deu para ler o arquivo: %@', reason), 'error');
       }
     }
-    await this.add(board, paths, point);
+    if (paths.length > 0) await this.add(board, { paths }, point);
   }
 
   private async keep(file: File): Promise<string | null> {
@@ -59,10 +79,11 @@ export class Attachments {
     return toWorld(board.cam, left + w / 2, top + height / 2);
   }
 
-  private async add(board: Board, paths: readonly string[], { x, y }: Point): Promise<void> {
+  private async add(board: Board, files: Files, { x, y }: Point): Promise<void> {
     const { canvas, engine, toasts } = this.app;
-    if (paths.length === 0 || !engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
-    const outcome = await board.store.intent({ kind: 'addFiles', at: { x: Math.round(x), y: Math.round(y) }, paths });
+    if (!engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
+    const at = { x: Math.round(x), y: Math.round(y) };
+    const outcome = await board.store.intent({ kind: 'addFiles', at, ...files });
     if (outcome.status === 'ok' && canvas.current === board) canvas.select(outcome.created);
   }
 }

@@ -4,6 +4,8 @@
 import { codingAgent, namesByAI } from '../../shared/coding-agents.ts';
 import { folderShownBy, isCard } from '../../shared/folders.ts';
 import type { Point } from '../../shared/workspace.ts';
+import { report } from '../../shared/report.ts';
+import { TEXT_EDITOR_ICON } from '../action-bar/faces.ts';
 import type { App } from '../app.ts';
 import { FileCard } from '../attachments/file-card.ts';
 import type { Board } from '../canvas/board.ts';
@@ -14,6 +16,7 @@ import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { NoteCard } from '../notes/note-card.ts';
 import { revealLabel } from '../reveal.ts';
+import { boardIcon } from '../ui/icons.ts';
 import { showMenu, withIcon, type MenuEntry, type MenuItem, type Submenu } from '../ui/menu.ts';
 import { accountEntries } from './account-menu.ts';
 import { linkEntries } from './link-menu.ts';
@@ -117,6 +120,7 @@ export async function cardItems(
     entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
     entries.push(...identityItems(app, terminal, session));
   }
+  if (one && card instanceof FileCard && has('files')) entries.push(sendItem(app, board, card));
   if (has('copyNodes') && ids.some((id) => board.cards.get(id) instanceof FileCard)) {
     const title = t(
       'O arquivo vai para a área de transferência: cole numa pasta, num chat ou num e-mail (no canvas, Ctrl+V cola o cartão)',
@@ -124,6 +128,7 @@ export async function cardItems(
     const more = { name: 'copy-file', hint: 'Ctrl C', title };
     entries.push(item('copyFile', t('Copiar'), () => app.copies.copy(board, ids), more));
   }
+  if (one && card instanceof FileCard && card.canEdit) entries.push(fileViewItem(app, board, card));
   if (one && card instanceof FileCard) {
     entries.push(item('reveal', revealLabel(), () => cardActions.reveal(card), { name: 'reveal' }));
   }
@@ -170,6 +175,27 @@ function terminalItems(app: App, board: Board, card: TerminalCard): MenuEntry[] 
     entries.push(item('shellBeside', t('Shell ao lado'), () => terminalCommands.shellBeside(card.id)));
   }
   return entries;
+}
+
+/** The file goes to a terminal of the workspace, or into the chat there. */
+function sendItem(app: App, board: Board, card: FileCard): Submenu {
+  const send = (terminal: TerminalCard) =>
+    app.extras.use(({ fileCards }) => void fileCards.send(card, terminal).catch(report));
+  const entries = board.terminals.map((terminal) => ({
+    label: terminal.node.title || t('Sem título'),
+    run: () => send(terminal),
+  }));
+  return { ...submenu('send', t('Enviar para'), 'send-file', () => entries), disabled: entries.length === 0 };
+}
+
+function fileViewItem(app: App, board: Board, card: FileCard): MenuItem {
+  const edits = card.file.editor === true;
+  return {
+    label: edits ? t('Ver como arquivo') : t('Abrir no editor de texto'),
+    icon: edits ? boardIcon('doc', 16, { stroke: 1.6 }) : TEXT_EDITOR_ICON,
+    name: 'file-view',
+    run: () => app.extras.use(({ fileCards }) => void fileCards.setView(board, card, !edits).catch(report)),
+  };
 }
 
 function pinItem({ canvas, intents }: App, board: Board, { node }: TerminalCard): MenuEntry[] {

@@ -89,7 +89,7 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
     links:
       view && ids.length === 1 ? view.connections.filter(({ from, to }) => from === ids[0] || to === ids[0]).length : 0,
     chat: terminal && has('chat') && one.canChat ? { shows: one.showsChat } : null,
-    fileFace: null,
+    fileFace: one instanceof FileCard && one.canEdit ? { editor: one.file.editor === true } : null,
     terminal,
     tree: terminal && has('files'),
     shellBeside: terminal && !!one.node.terminal?.agent && one.node.terminal.agent !== 'shell',

@@ -23,6 +23,7 @@ export async function connected(app: App, again: boolean): Promise<void> {
   // It may be another engine, with a count of revisions of its own.
   if (again) await Promise.all(boards.map((board) => board.store.reload(true)));
   app.extras.now?.trees.engineChanged();
+  app.extras.now?.fileCards.engineChanged();
   // The engine may have gone again meanwhile.
   for (const board of boards) board.setEngineReady(engine.ready);
   const shown = switching.currentId ?? lastView.workspace;

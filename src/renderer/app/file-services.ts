@@ -1,6 +1,7 @@
-// What all file trees of the window share beside the trees themselves.
+// What can be done with files of any machine, for trees, file cards and chats.
 
 import type { FileRef } from '../../shared/files.ts';
+import { LOCAL } from '../../shared/target.ts';
 import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
@@ -8,9 +9,14 @@ import { has } from '../features.ts';
 import type { FileTreeHost } from '../filetree/host.ts';
 import { toTerminal } from '../filetree/to-terminal.ts';
 import type { Transfers } from '../transfers.ts';
+import { bring, pathsThere } from '../uploads/paths-there.ts';
 
 export interface FileServices extends Pick<FileTreeHost, 'copy' | 'tasksAgent'> {
   toTerminal(terminal: TerminalCard, refs: readonly FileRef[]): Promise<void>;
+  /** Where they lie on the terminal's machine, copied there first when it is another one; null after a notice. */
+  pathsThere(terminal: TerminalCard, refs: readonly FileRef[]): Promise<readonly string[] | null>;
+  /** Copies those of servers to this computer; see `bring`. */
+  bringHere(refs: readonly FileRef[]): Promise<(string | null)[] | null>;
 }
 
 export function fileServices({ preferences, settings, toasts, uploads }: App, transfers: Transfers): FileServices {
@@ -32,6 +38,8 @@ export function fileServices({ preferences, settings, toasts, uploads }: App, tr
   return {
     copy,
     toTerminal: (terminal, refs) => toTerminal(host, terminal, refs),
+    pathsThere: (terminal, refs) => pathsThere(host, terminal, refs),
+    bringHere: (refs) => bring(host, refs, LOCAL),
     tasksAgent: () => (has('tasksAgent') ? tasksAgent : null),
   };
 }

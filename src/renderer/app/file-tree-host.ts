@@ -2,6 +2,7 @@ import { parseFilesChanged } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import { api } from '../api.ts';
 import type { App } from '../app.ts';
+import { TextEditor } from '../attachments/text-editor.ts';
 import type { Board } from '../canvas/board.ts';
 import { screenFrame } from '../canvas/camera.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
@@ -19,15 +20,21 @@ import { machineChoices } from '../machine-choices.ts';
 import { showInFolder } from '../open-guard.ts';
 import { itemsOf } from '../quicklook/look-item.ts';
 import { quickLook } from '../quicklook/quick-look.ts';
-import type { Transfers } from '../transfers.ts';
 import { settleUnsaved } from '../viewer/settle-unsaved.ts';
 import { byId } from '../ui/element.ts';
-import { fileServices, type FileServices } from './file-services.ts';
+import type { Attachments } from './attachments-host.ts';
+import type { FileCards } from './file-card-host.ts';
+import type { FileServices } from './file-services.ts';
+
+export interface TreeNeighbours {
+  readonly attachments: Attachments;
+  readonly fileCards: FileCards;
+  readonly files: FileServices;
+}
 
 /** The file trees of the window. From now on their cards show. */
-export function fileTrees(app: App, transfers: Transfers): TreeHub {
+export function fileTrees(app: App, { attachments, fileCards, files }: TreeNeighbours): TreeHub {
   const { canvas, engine, events, intents, servers, toasts } = app;
-  const files = fileServices(app, transfers);
   const trees = new TreeHub(byId('canvas-foot'), {
     api,
     canvas,
@@ -40,17 +47,20 @@ export function fileTrees(app: App, transfers: Transfers): TreeHub {
   });
   new CanvasDrops({
     canvas,
-    toast: toasts.show,
     toTerminal: files.toTerminal,
     newTree: (board, frame, target, root) => trees.create(board, frame, target, root, true),
+    addFiles: (board, refs, at) => void attachments.addItems(board, refs, at).catch(report),
   });
-  events.on('files.changed', parseFilesChanged, (changed) => trees.filesChanged(changed));
+  events.on('files.changed', parseFilesChanged, (changed) => {
+    if (![...TextEditor.all].some((editor) => editor.watchEvent(changed))) trees.filesChanged(changed);
+  });
   intents.made.on(({ board, intent }) => {
     if (intent.kind === 'connectNodes' && has('files')) void trees.linked(board, intent.from, intent.to).catch(report);
   });
+  const unsaved = (cards?: readonly string[]) => [...trees.unsaved(cards), ...fileCards.unsaved(cards)];
   app.unsaved.add({
-    count: () => trees.unsaved().length,
-    settle: (cards) => settleUnsaved(trees.unsaved(cards)),
+    count: () => unsaved().length,
+    settle: (cards) => settleUnsaved(unsaved(cards)), // one question for all of them
     flush: async () => trees.stopWatching(), // the page is about to go
   });
   app.theme.changed.on(() => trees.trees().forEach(({ filePane }) => filePane.view?.showTheme()));

@@ -1,26 +1,38 @@
-// A file on the canvas: pictures and videos show, every other file stands as its icon and name. The main process serves
-// its content, which the engine keeps.
+// A file on the canvas: pictures, videos and PDFs show, a text can be edited in its card, every other file stands as its
+// icon and name. The main process serves its content, which the engine keeps.
 
 import type { FileInfo, Node } from '../../shared/workspace.ts';
 import { report } from '../../shared/report.ts';
 import { CardView } from '../canvas/card.ts';
+import { has } from '../features.ts';
 import { openAttachment } from '../open-guard.ts';
+import type { PdfView } from '../pdf/pdf-view.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { boardIcon, fileSymbol } from '../ui/icons.ts';
+import { fileParts } from './file-parts.ts';
 import { fileSize } from './file-size.ts';
+import type { TextEditor } from './text-editor.ts';
+
+type Face = 'icon' | 'image' | 'video' | 'pdf' | 'editor';
+
+/** These use the mouse themselves. */
+const SHIELDED: ReadonlySet<Face> = new Set(['video', 'pdf', 'editor']);
 
 export class FileCard extends CardView {
   readonly workspaceId: string;
+  /** Shown in place of the file. */
+  editor: TextEditor | null = null;
+  pdf: PdfView | null = null;
   private readonly view = h('div', 'file-view');
   private readonly foot = h('div', 'card-foot file-foot');
-  private shown = '';
+  private footKey = '';
+  private viewKey = '';
 
   constructor(node: Node, workspaceId: string) {
-    super(node, node.file?.kind === 'video');
+    super(node, true);
     this.workspaceId = workspaceId;
     this.content.append(this.view, this.foot);
-    // a video has its own use for two clicks
-    listen(this.view, 'dblclick', () => this.file.kind !== 'video' && void this.openFile());
+    listen(this.view, 'dblclick', () => !SHIELDED.has(this.face) && void this.openFile());
     this.show();
   }
 
@@ -39,6 +51,22 @@ export class FileCard extends CardView {
     return this.foot.textContent;
   }
 
+  /** A text, which the engine lets the window edit. */
+  get canEdit(): boolean {
+    return this.file.text === true && has('fileEditor');
+  }
+
+  get wantsEditor(): boolean {
+    return this.canEdit && this.file.editor === true && fileParts.now !== null;
+  }
+
+  private get face(): Face {
+    const { kind } = this.file;
+    if (this.wantsEditor) return 'editor';
+    if (kind === 'pdf') return fileParts.now ? 'pdf' : 'icon';
+    return kind === 'image' || kind === 'video' ? kind : 'icon';
+  }
+
   /** With the system's own program for it. */
   openFile(): Promise<boolean> {
     return openAttachment(this.workspaceId, this.id).catch((error: unknown) => {
@@ -51,14 +79,67 @@ export class FileCard extends CardView {
     this.show();
   }
 
-  private show(): void {
+  override focusContent(): void {
+    const part: { focus(): void } | null = this.editor ?? this.pdf ?? this.view.querySelector('video');
+    part?.focus();
+  }
+
+  override settled(): void {
+    this.pdf?.sharpen();
+  }
+
+  override didResize(): void {
+    this.pdf?.sharpen();
+  }
+
+  override dispose(): void {
+    this.leaveFace();
+    super.dispose();
+  }
+
+  show(): void {
     const { kind, name, size } = this.file;
-    const key = JSON.stringify([kind, name, size]); // the engine's own copy holds the same
-    if (key === this.shown) return;
-    this.shown = key;
     const about = kind === 'folder' ? [name] : [name, fileSize(size)];
-    this.foot.replaceChildren(...about.map((text, index) => h('span', index === 0 ? 'cut' : 'file-size', text)));
-    this.view.replaceChildren(kind === 'image' ? this.picture() : kind === 'video' ? this.video() : this.icon());
+    const footKey = about.join('\n');
+    if (footKey !== this.footKey) {
+      this.footKey = footKey;
+      this.foot.replaceChildren(...about.map((text, index) => h('span', index === 0 ? 'cut' : 'file-size', text)));
+    }
+    const { face } = this;
+    // the engine's own copy holds the same; an editor follows its file by itself
+    const viewKey = JSON.stringify(face === 'editor' ? [face] : [face, kind, name, size]);
+    if (viewKey === this.viewKey) {
+      this.editor?.follow(this.file);
+      return;
+    }
+    this.viewKey = viewKey;
+    this.leaveFace();
+    this.shield!.hidden = !SHIELDED.has(face);
+    this.el.classList.toggle('editing-file', face === 'editor');
+    this.view.replaceChildren(this.faceElement(face));
+  }
+
+  private leaveFace(): void {
+    this.editor?.dispose();
+    this.pdf?.dispose();
+    this.editor = this.pdf = null;
+  }
+
+  private faceElement(face: Face): HTMLElement {
+    switch (face) {
+      case 'editor':
+        this.editor = fileParts.now!.editor(this);
+        return this.editor.view.el;
+      case 'pdf':
+        this.pdf = fileParts.now!.pdf(this.url);
+        return this.pdf.el;
+      case 'image':
+        return this.picture();
+      case 'video':
+        return this.video();
+      case 'icon':
+        return this.icon();
+    }
   }
 
   private picture(): HTMLElement {

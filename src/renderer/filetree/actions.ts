@@ -10,6 +10,8 @@ import type { TreeItem } from './tree-item.ts';
 export interface TreeActions {
   /** Shows the file beside the tree, or what changed in it. */
   openFile?(item: TreeItem, diff: boolean): void;
+  /** A press on a file may be the first half of opening it. */
+  expectFile?(item: TreeItem): void;
   quickLook?(refs: readonly FileRef[]): void;
   rename?(item: TreeItem): void;
   copy?(refs: readonly FileRef[]): void;

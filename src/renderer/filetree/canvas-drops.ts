@@ -1,10 +1,9 @@
-// Items dragged out of a tree: their paths go into a terminal, folders become trees of their own on the canvas.
+// Items dragged out of a tree: a terminal or its chat takes them; on the canvas, files become cards and folders trees.
 
 import { report } from '../../shared/report.ts';
 import type { FileRef } from '../../shared/files.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Frame, Point } from '../../shared/workspace.ts';
-import type { Toast } from '../app/toasts.ts';
 import type { Board } from '../canvas/board.ts';
 import { toWorld } from '../canvas/camera.ts';
 import type { Canvas } from '../canvas/canvas.ts';
@@ -20,11 +19,10 @@ const STEP = 30;
 
 export interface CanvasDropsHost {
   readonly canvas: Canvas;
-  readonly toast: Toast;
   toTerminal(terminal: TerminalCard, refs: readonly FileRef[]): Promise<void>;
   newTree(board: Board, frame: Frame, target: Target, root: string): Promise<unknown>;
-  /** Makes cards of files; without it the canvas shows none. */
-  addFiles?(board: Board, refs: readonly FileRef[], at: Point): void;
+  /** Makes cards of files. */
+  addFiles(board: Board, refs: readonly FileRef[], at: Point): void;
 }
 
 const carriesItems = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes(DRAG_TYPE) === true;
@@ -46,10 +44,10 @@ export class CanvasDrops {
 
   /** The terminal under the pointer, null for the canvas, false where nothing can fall. */
   private placeAt({ target }: DragEvent): TerminalCard | null | false {
-    const { addFiles, canvas } = this.host;
+    const { canvas } = this.host;
     const card = canvas.cardOf(target);
     if (card instanceof TerminalCard) return card;
-    return canvas.tabsMode || (card && !addFiles) ? false : null;
+    return canvas.tabsMode ? false : null;
   }
 
   private over(event: DragEvent): void {
@@ -73,16 +71,13 @@ export class CanvasDrops {
   }
 
   private async take(board: Board, data: DataTransfer, terminal: TerminalCard | null, at: Point): Promise<void> {
-    const { addFiles, newTree, toast, toTerminal } = this.host;
+    const { addFiles, newTree, toTerminal } = this.host;
     const refs = await dropRefs(data);
     if (refs.length === 0) return;
     if (terminal) return toTerminal(terminal, refs);
     const spot = (index: number) => ({ x: Math.round(at.x + STEP * index), y: Math.round(at.y + STEP * index) });
     const files = refs.filter(({ isFolder }) => !isFolder);
-    if (!addFiles && files.length === refs.length) {
-      return toast(t('Este tipo de cartão ainda não aparece no Kestrun Desktop.'));
-    }
-    if (files.length > 0) addFiles?.(board, files, spot(refs.indexOf(files[0]!)));
+    if (files.length > 0) addFiles(board, files, spot(refs.indexOf(files[0]!)));
     for (const [index, { isFolder, path, target }] of refs.entries()) {
       if (isFolder) await newTree(board, { ...spot(index), ...CLICK_TREE }, target, path);
     }

@@ -299,7 +299,7 @@ export class FileTreeCard extends CardView {
   }
 
   override ownsPointer(target: Element): boolean {
-    return this.content.contains(target);
+    return this.content.contains(target) && !target.closest('.shield');
   }
 
   override didResize(): void {

@@ -251,15 +251,23 @@ test('items dropped on a terminal come as paths of its machine', async () => {
   expect(app.toasts.texts.at(-1)).toMatch(/^Não colei o caminho de “x.y”/);
 });
 
-test('folders dropped on the canvas become trees, a step apart', async () => {
+test('on the canvas folders become trees and files cards, a step apart; those of a server are copied here first', async () => {
   const [folder] = refs(here, '/p/src');
   const [file] = refs(here, '/p/a.txt');
+  const [far] = refs(there, '/q/A.txt');
   drop(app.canvas.viewport, [file!]);
   await vi.waitFor(() =>
     expect(app.toasts.texts).toEqual(['Este tipo de cartão ainda não aparece no Kestrun Desktop.']),
   );
-  drop(app.canvas.viewport, [folder!, file!, { ...folder, path: '/p' }]);
+  engine.ready(['files', 'copyProgress', 'dropsFolder', 'attachments']);
+  drop(app.canvas.viewport, [folder!, file!, { ...folder!, path: '/p' }, far!]);
   await vi.waitFor(() => expect(engine.intents.filter(({ kind }) => kind === 'createFileTree')).toHaveLength(2));
   const [first, second] = engine.intents.flatMap((intent) => (intent.kind === 'createFileTree' ? [intent] : []));
   expect([first!.root, second!.root, second!.frame.x - first!.frame.x]).toEqual(['/p/src', '/p', 60]);
+  const [added] = engine.intents.flatMap((intent) => (intent.kind === 'addFiles' ? [intent] : []));
+  expect(added!.at.x - first!.frame.x).toBe(30);
+  expect(added!.items).toEqual([
+    file,
+    { ...far, copy: expect.stringMatching(/^\/drops\/[\da-f]{8}-A\.txt$/) as string },
+  ]);
 });

@@ -71,6 +71,7 @@ export class FilePane implements OpenFile, UnsavedPane {
   wire(): Disposer[] {
     const { card, columns } = this;
     card.actions.openFile = ({ entry }, diff) => void this.open(entry.path, diff).catch(report);
+    card.actions.expectFile = ({ entry }) => this.reading.expect(entry);
     card.actions.quickLook = (refs) =>
       void lookFiles(card, refs).then((files) => files.length > 0 && card.host.quickLook(files), report);
     const warm = () => {

@@ -1,38 +1,17 @@
-// One reading of the open file: what the engine holds of it, what git says of it, and the record that its page shows.
+// One reading of the open file: what git says of it, and the record that its page shows.
 
-import { byteCount } from '../../shared/byte-count.ts';
 import { FilePath } from '../../shared/file-paths.ts';
-import { parseViewerContent, type ViewerContent } from '../../shared/files.ts';
+import type { ViewerContent } from '../../shared/files.ts';
 import { changeLetter, parseDiff, type FileDiff, type GitChange, type GitReport } from '../../shared/git.ts';
 import { report } from '../../shared/report.ts';
-import { ProtocolError } from '../../shared/validate.ts';
 import type { PaneConflict, PaneFile } from '../../shared/viewer.ts';
-import { engineText } from '../engine-text.ts';
-import { has } from '../features.ts';
-import { currentLanguage, t } from '../i18n.ts';
-import { editable, encodingName, readOnlyReason } from '../viewer/content-facts.ts';
-import { viewerFont } from '../viewer/viewer-font.ts';
+import { t } from '../i18n.ts';
+import { shownContent } from '../viewer/shown-content.ts';
 import { allAdded } from './all-added.ts';
 import type { FileTreeCard } from './card.ts';
 import { findConflicts, type ConflictMark } from './conflicts.ts';
-import { imageInfo } from './image-info.ts';
 import type { TreeModel } from './model.ts';
 import { changeWords } from './row.ts';
-
-/** The engine reads no longer texts. */
-const LIMIT = 2 * 1024 * 1024;
-
-export async function readContent({ host, spec }: FileTreeCard, path: string): Promise<ViewerContent> {
-  const failed = (message: string): ViewerContent => ({ kind: 'error', size: 0, message });
-  const reply = await host.request('files.read', { target: spec.target, path });
-  if ('err' in reply) return failed(reply.err.msg);
-  try {
-    return parseViewerContent(reply.ok);
-  } catch (error) {
-    if (error instanceof ProtocolError) return failed(error.message);
-    throw error;
-  }
-}
 
 /** What git knows of a file, as a text to be compared: when it changes, the file shows anew. */
 export function gitKey(git: GitReport | null, repoPath: string | null): string | null {
@@ -105,45 +84,21 @@ export interface Shown {
 }
 
 export async function paneFile(card: FileTreeCard, shown: Shown): Promise<PaneFile> {
-  const { content, path } = shown;
-  const { image, kind, message, size } = content;
+  const { content, path, unchanged } = shown;
   const { host, id, model, spec } = card;
-  const language = currentLanguage();
   const name = FilePath.name(path);
   const relative = model.repoPath(path) ?? (model.relative(path) || name);
   const folder = relative.includes('/') ? FilePath.parent(relative) : '.';
-  const said = kind === 'folder' ? t('É uma pasta.') : message && engineText(message);
   return {
-    path,
+    ...(await shownContent(content, path, unchanged)),
     name,
     relative,
     dir: folder === '.' || folder === name ? '' : folder,
-    kind: kind === 'folder' ? 'error' : kind,
-    size: byteCount(size, language),
-    limit: byteCount(LIMIT, language),
     mode: spec.showsDiff ? 'diff' : 'file',
-    fontSize: viewerFont.size,
     keepPosition: shown.keepPosition,
     agents: host.agents(id),
     branch: model.git?.status.branch ?? 'HEAD',
-    editable: editable(content) && has('files.write'),
-    ...(kind === 'text' && textFields(shown)),
-    ...(image && { image, imageInfo: await imageInfo(image, size, path, language) }),
-    ...(said && { message: said }),
     ...gitFields(shown, relative, model.git?.status.branch ?? null),
-  };
-}
-
-function textFields({ content, unchanged }: Shown): Partial<PaneFile> {
-  const { eol, link, text = '', version } = content;
-  const reason = has('files.write') ? readOnlyReason(content) : null;
-  return {
-    encoding: encodingName(content),
-    eol: eol === 'crlf' ? 'CRLF' : 'LF',
-    ...(reason && { readonly: reason }),
-    ...(version && { version }),
-    ...(link && { link }),
-    ...(!unchanged && { text }),
   };
 }
 

@@ -1,11 +1,17 @@
 // When the file beside a tree is read, and what was last read of it. Every reading has a number: only the newest one shows.
 
-import type { ViewerContent } from '../../shared/files.ts';
+import type { Entry, ViewerContent } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
+import { readContent } from '../viewer/shown-content.ts';
 import type { FileTreeCard } from './card.ts';
 import type { ConflictMark } from './conflicts.ts';
 import type { FilePane } from './file-pane.ts';
-import { gitKey, paneFile, readContent, readGit } from './pane-file.ts';
+import { gitKey, paneFile, readGit } from './pane-file.ts';
+
+/** So long the reading that began with a press counts: a double click takes up to half a second. */
+const EARLY_MS = 700;
+/** A press is no promise: what would take long is read only when it is wanted. */
+const EARLY_BYTES = 512 * 1024;
 
 const isHeavy = ({ kind }: ViewerContent): boolean => kind === 'binary' || kind === 'toobig';
 
@@ -19,12 +25,33 @@ export class PaneReading {
   private stamp: string | null = null;
   private gitKey: string | null = null;
   private failed = false;
+  private early: { readonly path: string; readonly at: number; readonly content: Promise<ViewerContent> } | null = null;
   /** Something changed while an edit was unsaved. */
   private isDue = false;
 
   constructor(card: FileTreeCard, pane: FilePane) {
     this.card = card;
     this.pane = pane;
+  }
+
+  /** The person presses on a file, and may be about to open it: it is read while the finger is still down. */
+  expect({ path, size }: Entry): void {
+    if (path === this.pane.path || this.earlyOf(path) || size > EARLY_BYTES) return;
+    const content = readContent(this.card.host, this.card.spec.target, path);
+    content.catch(() => {}); // told when the file is opened
+    this.early = { path, at: performance.now(), content };
+  }
+
+  private earlyOf(path: string): Promise<ViewerContent> | null {
+    const { early } = this;
+    return early?.path === path && performance.now() - early.at < EARLY_MS ? early.content : null;
+  }
+
+  private content(path: string): Promise<ViewerContent> {
+    const { host, spec } = this.card;
+    const early = this.earlyOf(path);
+    this.early = null;
+    return early ?? readContent(host, spec.target, path);
   }
 
   /** Nothing that was read holds, nor what is being read. */
@@ -64,7 +91,7 @@ export class PaneReading {
     const number = ++this.count;
     const isLate = () => number !== this.count || view !== pane.view || path !== pane.path;
     this.isDue = false;
-    const content = await readContent(card, path);
+    const content = await this.content(path);
     if (isLate()) return;
     const { model } = card;
     const key = gitKey(model.git, model.repoPath(path));

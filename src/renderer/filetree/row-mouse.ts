@@ -36,6 +36,7 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
     if (shiftKey) selection.extendTo(path);
     else if (several) selection.toggle(path);
     else if (!selection.chosen.has(path)) selection.select([path]);
+    if (!shiftKey && !several && !isFolder(item) && !item.ghost) card.actions.expectFile?.(item);
   };
 
   const clicked = ({ target, detail, shiftKey, ctrlKey, metaKey }: MouseEvent): void => {

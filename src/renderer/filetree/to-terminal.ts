@@ -1,26 +1,17 @@
-// Files of any machine, as paths that a terminal can use: those of another machine are copied to its own first.
+// Files of any machine for a terminal: their paths are typed at its prompt. A card that shows its chat takes pictures into the
+// next message, and the paths of everything else into its text.
 
-import { FilePath } from '../../shared/file-paths.ts';
-import { parsePaths, type FileRef } from '../../shared/files.ts';
-import { sameTarget, type Target } from '../../shared/target.ts';
-import { isRecord } from '../../shared/validate.ts';
-import type { Toast } from '../app/toasts.ts';
+import { chatPaths } from '../../shared/chat-files.ts';
+import type { FileRef } from '../../shared/files.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import { chatPicture } from '../uploads/chat-picture.ts';
+import { pathsThere, type CopyHost } from '../uploads/paths-there.ts';
 import { refusedPathsWarning, typeRefused, type QuoteStyle } from '../uploads/typed-paths.ts';
-import type { FileTreeHost } from './host.ts';
 
-export interface ToTerminalHost {
-  readonly api: EngineApi;
-  readonly toast: Toast;
-  readonly copy: FileTreeHost['copy'];
+export interface ToTerminalHost extends CopyHost {
   quoteStyle(terminal: TerminalCard): QuoteStyle;
   /** Types the paths at the terminal's prompt, and gives it the keyboard. */
   type(terminal: TerminalCard, paths: readonly string[]): void;
-  /** The card's chat takes the files. False: it shows none. */
-  toChat?(terminal: TerminalCard, refs: readonly FileRef[]): boolean;
 }
 
 export async function toTerminal(
@@ -28,58 +19,37 @@ export async function toTerminal(
   terminal: TerminalCard,
   refs: readonly FileRef[],
 ): Promise<void> {
-  if (host.toChat?.(terminal, refs)) return;
-  const style = host.quoteStyle(terminal);
-  const refused = refs.filter(({ path }) => typeRefused(path, style));
-  if (refused.length > 0) host.toast(refusedPathsWarning(refused.map(({ path }) => path)), 'error');
-  const typed = refs.filter((ref) => !refused.includes(ref));
-  if (typed.length === 0) return;
-  const paths = await pathsThere(host, terminal, typed);
-  if (paths && paths.length > 0) host.type(terminal, paths);
+  if (refs.length === 0) return;
+  const chat = terminal.showsChat ? terminal.chat : null;
+  if (!chat) {
+    const paths = await soundPaths(host, terminal, refs, host.quoteStyle(terminal));
+    if (paths.length > 0) host.type(terminal, paths);
+    return;
+  }
+  const pictures = await Promise.all(refs.map((ref) => chatPicture(host.api, ref)));
+  const images = pictures.filter((picture) => picture !== null);
+  if (images.length > 0) chat.call('attach', images);
+  const named = refs.filter((_, index) => !pictures[index]);
+  const paths = await soundPaths(host, terminal, named, 'posix');
+  if (paths.length > 0) chat.call('insert', chatPaths(paths));
+  if (images.length > 0 || paths.length > 0) chat.focus();
 }
 
-/** Where the files lie on the terminal's machine; null after a notice. */
-async function pathsThere(
+/** Their paths on the terminal's machine, without those that must not be typed, of which the person reads. */
+async function soundPaths(
   host: ToTerminalHost,
   terminal: TerminalCard,
   refs: readonly FileRef[],
-): Promise<readonly string[] | null> {
-  const { target } = terminal;
-  const near = refs.filter((ref) => sameTarget(ref.target, target));
-  if (near.length === refs.length || !has('dropsFolder') || !has('copyProgress')) return resolve(host, terminal, refs);
-  const resolved = await resolve(host, terminal, near);
-  const folder = resolved && (await dropsFolder(host, target));
-  if (!resolved || folder === null) return null;
-  const paths: string[] = [];
-  for (const ref of refs) {
-    const at = near.indexOf(ref);
-    const path = at >= 0 ? resolved[at] : await bring(host, ref, target, folder);
-    if (path) paths.push(path);
-  }
-  return paths;
-}
-
-async function resolve(
-  { api, toast }: ToTerminalHost,
-  { id, workspaceId }: TerminalCard,
-  items: readonly FileRef[],
-): Promise<readonly string[] | null> {
-  if (items.length === 0) return [];
-  const reply = await api.request('files.toTerminal', { workspace: workspaceId, node: id, items });
-  if ('ok' in reply) return parsePaths(reply.ok);
-  toast(reply.err.msg, 'error');
-  return null;
-}
-
-async function dropsFolder({ api, toast }: ToTerminalHost, target: Target): Promise<string | null> {
-  const reply = await api.request('files.drops', { target });
-  if ('ok' in reply && isRecord(reply.ok) && typeof reply.ok.path === 'string') return reply.ok.path;
-  toast('err' in reply ? reply.err.msg : t('O motor não disse onde deixar os arquivos.'), 'error');
-  return null;
-}
-
-/** null when the copy failed or was stopped, which its row has told. */
-async function bring(host: ToTerminalHost, ref: FileRef, target: Target, folder: string): Promise<string | null> {
-  const name = `${crypto.randomUUID().slice(0, 8)}-${FilePath.name(ref.path)}`;
-  return (await host.copy(ref, target, folder, name, false)) ? FilePath.join(folder, name) : null;
+  style: QuoteStyle,
+): Promise<readonly string[]> {
+  const isSound = (path: string): boolean => !typeRefused(path, style);
+  const tell = (paths: readonly string[]): void => {
+    const refused = paths.filter((path) => !isSound(path));
+    if (refused.length > 0) host.toast(refusedPathsWarning(refused), 'error');
+  };
+  tell(refs.map(({ path }) => path));
+  const sound = refs.filter(({ path }) => isSound(path));
+  const paths = sound.length > 0 ? ((await pathsThere(host, terminal, sound)) ?? []) : [];
+  tell(paths);
+  return paths.filter(isSound);
 }

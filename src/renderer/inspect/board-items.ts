@@ -8,6 +8,7 @@ function describedFile(card: FileCard) {
     id: card.id,
     kind: card.file.kind,
     footer: card.footerText,
+    pdf: card.pdf && { pages: card.pdf.pageCount, drawn: card.pdf.el.querySelectorAll('canvas').length },
     image: picture && { loaded: picture.complete && picture.naturalWidth > 0, width: picture.naturalWidth },
     video: video && {
       ready: video.readyState,
@@ -34,7 +35,9 @@ export function boardItemReaders({ canvas, extras }: App) {
     },
     fileNode: (id: string) => {
       const card = canvas.current?.cards.get(id);
-      return card ? { file: card.node.file ?? null } : null;
+      if (!card) return null;
+      const shows = card instanceof FileCard ? { editor: card.editor !== null, wants: card.wantsEditor } : null;
+      return { file: card.node.file ?? null, editor: null, wants: null, ...shows };
     },
   };
 }

@@ -10,10 +10,15 @@ const PICTURE = { mediaType: 'image/png', data: 'YWJj' };
 let said: unknown[];
 let clipboard: ClipboardPayload;
 let picked: object;
+/** What an engine does that copies files between machines. */
+let copies: boolean;
 const toast = vi.fn();
-const uploads = {
+const uploads: ConstructorParameters<typeof ChatFiles>[0] = {
+  mustSend: ({ target }) => target.kind === 'host' && !copies,
+  pathsThere: async ({ target }, known) =>
+    known.map(({ isFolder, path }) => (target.kind === 'host' ? `/copied${path}${isFolder ? '/' : ''}` : path)),
   refuseTotal: (bytes: number) => (said.push(`too big: ${bytes}`), null),
-  send: async (_: TerminalCard, files: readonly { name: string }[]) => files.map(({ name }) => `/there/${name}`),
+  send: async (_, files) => files.map(({ name }) => `/there/${name}`),
 };
 const files = new ChatFiles(uploads, toast);
 
@@ -26,6 +31,7 @@ const there = { target: { kind: 'host', alias: 'areia' }, chat } as unknown as T
 
 beforeEach(() => {
   said = [];
+  copies = false;
   const kestNative = {
     pathForFile: async ({ name }: File) => (name === 'solto.txt' ? '' : `/minha pasta/${name}`),
     fitChatImage: async ({ data }: { data: string }) => (data === 'YWJj' ? PICTURE : null),
@@ -47,6 +53,19 @@ test('dropped pictures are attached, other files are named where the agent finds
     'focus',
     ['attach', [PICTURE]],
     ['insert', '/there/b.txt /there/solto.txt '],
+    'focus',
+  ]);
+});
+
+test('an engine that copies between machines gets files by their path, and folders too', async () => {
+  copies = true;
+  await files.drop(there, [file('b.txt'), file('solto.txt')]);
+  clipboard = { kind: 'files', paths: ['/p/pasta'], dirs: ['/p/pasta'] };
+  await files.paste(there);
+  expect(said).toEqual([
+    ['insert', '"/copied/minha pasta/b.txt" /there/solto.txt '],
+    'focus',
+    ['insert', '/copied/p/pasta/ '],
     'focus',
   ]);
 });

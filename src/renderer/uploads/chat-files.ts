@@ -1,35 +1,37 @@
 // Files for an agent's chat: chosen, dropped or pasted. Pictures join the next message; every other file is named in it, by
 // its path on the machine where the agent runs, and is sent there first when that is another one.
 import type { ChatImage } from '../../shared/bridge.ts';
-import { CHAT_IMAGE_BYTES, CHAT_IMAGE_READ_BYTES, chatImageType, chatPaths } from '../../shared/chat-files.ts';
+import { CHAT_IMAGE_READ_BYTES, chatImageType, chatPaths } from '../../shared/chat-files.ts';
 import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
 import type { Toast } from '../app/toasts.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
+import { fitPicture } from './chat-picture.ts';
 import { base64Bytes, fileToBase64 } from './upload-files.ts';
 import type { Uploads } from './uploads.ts';
 
 /** A file on its way into the next message. `path`: on this computer, or empty. */
 type ChatFile =
   | ({ readonly kind: 'image'; readonly path: string; readonly name: string } & ChatImage)
-  | { readonly kind: 'file'; readonly path: string; readonly name: string; readonly data?: string };
-
-const isRemote = ({ target }: TerminalCard): boolean => target.kind === 'host';
+  | {
+      readonly kind: 'file';
+      readonly path: string;
+      readonly name: string;
+      readonly isFolder?: boolean;
+      readonly data?: string;
+    };
 
 /** A picture that stays too large however it is shrunk goes as a file. */
 async function fit(file: ChatFile): Promise<ChatFile> {
   if (file.kind === 'file') return file;
   const { path, name, mediaType, data } = file;
-  const fitted = (await native()
-    .fitChatImage({ mediaType, data })
-    .catch(() => null)) ?? { mediaType, data };
-  if (base64Bytes(fitted.data) <= CHAT_IMAGE_BYTES) return { ...file, ...fitted };
-  return { kind: 'file', path, name, data };
+  const fitted = await fitPicture({ mediaType, data });
+  return fitted ? { ...file, ...fitted } : { kind: 'file', path, name, data };
 }
 
 export class ChatFiles {
-  private readonly uploads: Pick<Uploads, 'send' | 'refuseTotal'>;
+  private readonly uploads: Pick<Uploads, 'mustSend' | 'pathsThere' | 'refuseTotal' | 'send'>;
   private readonly toast: Toast;
 
   constructor(uploads: ChatFiles['uploads'], toast: Toast) {
@@ -39,7 +41,7 @@ export class ChatFiles {
 
   /** The person chooses them. */
   async pick(card: TerminalCard): Promise<void> {
-    const options = { title: t('Anexar arquivos'), button: t('Anexar'), withData: isRemote(card) };
+    const options = { title: t('Anexar arquivos'), button: t('Anexar'), withData: this.uploads.mustSend(card) };
     const { files, tooBig } = await native().pickFiles(options);
     if (tooBig === undefined) await this.add(card, files);
     else this.uploads.refuseTotal(tooBig);
@@ -47,7 +49,7 @@ export class ChatFiles {
 
   async drop(card: TerminalCard, files: readonly File[]): Promise<void> {
     const paths = await Promise.all(files.map((file) => native().pathForFile(file)));
-    const mustRead = (index: number): boolean => isRemote(card) || !paths[index];
+    const mustRead = (index: number): boolean => this.uploads.mustSend(card) || !paths[index];
     const isPicture = ({ name, size }: File): boolean =>
       chatImageType(name) !== undefined && size <= CHAT_IMAGE_READ_BYTES;
     const total = files.reduce((sum, file, index) => sum + (mustRead(index) && !isPicture(file) ? file.size : 0), 0);
@@ -74,7 +76,7 @@ export class ChatFiles {
 
   async paste(card: TerminalCard): Promise<void> {
     const { chat } = card;
-    const found = await native().clipboardPayload(isRemote(card) || 'images', false);
+    const found = await native().clipboardPayload(this.uploads.mustSend(card) || 'images', false);
     switch (found.kind) {
       case 'text':
         if (!found.text) return;
@@ -95,7 +97,8 @@ export class ChatFiles {
           const { name = path.split(/[/\\]/).at(-1)!, data } = read.get(path) ?? {};
           const mediaType = chatImageType(name);
           const isPicture = data !== undefined && mediaType && base64Bytes(data) <= CHAT_IMAGE_READ_BYTES;
-          return isPicture ? { kind: 'image', path, name, mediaType, data } : { kind: 'file', path, name, data };
+          if (isPicture) return { kind: 'image', path, name, mediaType, data };
+          return { kind: 'file', path, name, isFolder: found.dirs.includes(path), data };
         });
         await this.add(card, files);
       }
@@ -120,11 +123,13 @@ export class ChatFiles {
 
   /** Where the agent finds the files. One without a path there and without data is left out. */
   private async pathsThere(card: TerminalCard, files: readonly (ChatFile & { kind: 'file' })[]): Promise<string[]> {
-    const here = isRemote(card) ? [] : files.filter(({ path }) => path);
+    const { uploads } = this;
+    const known = uploads.mustSend(card) ? [] : files.filter(({ path }) => path);
     const sent = files
-      .filter((file) => !here.includes(file))
+      .filter((file) => !known.includes(file))
       .flatMap(({ name, data }) => (data === undefined ? [] : { name: name || 'arquivo', data }));
-    const stored = sent.length > 0 ? await this.uploads.send(card, sent) : [];
-    return [...here.map(({ path }) => path), ...(stored ?? [])];
+    const paths = known.length > 0 ? await uploads.pathsThere(card, known) : [];
+    const stored = sent.length > 0 ? await uploads.send(card, sent) : [];
+    return [...(paths ?? []), ...(stored ?? [])];
   }
 }

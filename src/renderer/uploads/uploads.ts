@@ -1,5 +1,7 @@
 // Files for a terminal: pasted, or dropped on it. The terminal gets their paths on its machine, typed at its prompt. Files
-// that have no path there are sent to the engine first, which stores them where the terminal runs.
+// of this computer are copied to a server first; what has no path at all is sent to the engine, which stores it there.
+import { LOCAL } from '../../shared/target.ts';
+import type { FileRef } from '../../shared/files.ts';
 import { parseUploaded } from '../../shared/machine-records.ts';
 import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
 import { ProtocolError } from '../../shared/validate.ts';
@@ -29,6 +31,14 @@ export interface UploadHost {
   focus(terminal: TerminalCard): void;
   /** What takes the files of cards that show their chat. */
   inChat(run: (files: ChatFiles) => Promise<void>): void;
+  /** Where the files lie on the terminal's machine, copied there first when it is another one; null after a notice. */
+  pathsThere(terminal: TerminalCard, refs: readonly FileRef[]): Promise<readonly string[] | null>;
+}
+
+/** A file or folder of this computer. */
+export interface KnownPath {
+  readonly path: string;
+  readonly isFolder?: boolean;
 }
 
 const isRemote = ({ target }: TerminalCard): boolean => target.kind === 'host';
@@ -44,10 +54,22 @@ export class Uploads {
     return !isRemote(terminal) && this.host.platform() === 'windows' ? 'windows' : 'posix';
   }
 
+  /** The terminal's server gets files only by their content. */
+  mustSend(terminal: TerminalCard): boolean {
+    return isRemote(terminal) && !has('files');
+  }
+
+  /** Where files of this computer lie on the terminal's machine; null after a notice. */
+  async pathsThere(terminal: TerminalCard, files: readonly KnownPath[]): Promise<readonly string[] | null> {
+    if (!isRemote(terminal)) return files.map(({ path }) => path);
+    const refs = files.map(({ path, isFolder = false }) => ({ target: LOCAL, path, isFolder }));
+    return this.host.pathsThere(terminal, refs);
+  }
+
   async paste(terminal: TerminalCard): Promise<void> {
     if (terminal.showsChat) return this.host.inChat((chat) => chat.paste(terminal));
-    const remote = isRemote(terminal);
-    const found = await native().clipboardPayload(remote, true);
+    const mustSend = this.mustSend(terminal);
+    const found = await native().clipboardPayload(mustSend, true);
     switch (found.kind) {
       case 'text':
         return terminal.paste(found.text);
@@ -57,15 +79,29 @@ export class Uploads {
       case 'image':
         return this.upload(terminal, [found.file]);
       case 'files':
-        return remote ? this.upload(terminal, found.files ?? []) : this.type(terminal, found.paths);
+        if (mustSend) return this.upload(terminal, found.files ?? []);
+        return this.typeKnown(
+          terminal,
+          found.paths.map((path) => ({ path, isFolder: found.dirs.includes(path) })),
+        );
     }
+  }
+
+  private async typeKnown(terminal: TerminalCard, files: readonly KnownPath[]): Promise<void> {
+    const paths = await this.pathsThere(terminal, files);
+    if (paths) this.type(terminal, paths);
   }
 
   async drop(terminal: TerminalCard, files: readonly File[]): Promise<void> {
     if (files.length === 0) return;
     if (terminal.showsChat) return this.host.inChat((chat) => chat.drop(terminal, files));
     const paths = await Promise.all(files.map((file) => native().pathForFile(file)));
-    if (!isRemote(terminal) && paths.every(Boolean)) return this.type(terminal, paths);
+    if (!this.mustSend(terminal) && paths.every(Boolean)) {
+      return this.typeKnown(
+        terminal,
+        paths.map((path) => ({ path })),
+      );
+    }
     const total = files.reduce((sum, { size }) => sum + size, 0);
     if (total > MAX_UPLOAD_BYTES) {
       this.refuseTotal(total);

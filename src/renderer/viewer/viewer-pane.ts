@@ -19,8 +19,8 @@ const number = (value: unknown): number => (typeof value === 'number' && Number.
 
 export class ViewerPane {
   readonly el = h('div', 'viewer-pane');
-  /** Lies over the page while its card is not active: the wheel moves the canvas, and the first press selects the card. */
-  readonly shield = h('div', 'viewer-shield');
+  /** Lies over the page while its card is not active: the wheel moves the canvas, and the first click selects the card too. */
+  readonly shield = h('div', 'shield viewer-shield');
   isReady = false;
   onMessage: ((message: ViewerMessage) => void) | null = null;
   onTouch: (() => void) | null = null;
@@ -40,7 +40,6 @@ export class ViewerPane {
     this.el.append(this.frame, this.shield);
     this.listening = [
       listen(this.frame, 'load', () => this.stats.loads++),
-      listen(this.shield, 'pointerdown', () => this.onTouch?.()),
       listen(window, 'message', ({ data, origin, source }) => {
         if (source === this.frame.contentWindow && origin === ORIGIN && isRecord(data)) this.receive(data);
       }),
@@ -49,6 +48,10 @@ export class ViewerPane {
 
   get hasKeyboard(): boolean {
     return document.activeElement === this.frame;
+  }
+
+  focus(): void {
+    this.frame.focus({ preventScroll: true });
   }
 
   show(file: PaneFile): void {

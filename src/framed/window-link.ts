@@ -1,0 +1,49 @@
+// A framed page's way to the app window around it. Nobody else is heard, and nobody else hears.
+import { pageOrigin } from '../shared/addresses.ts';
+
+type Envelope = Readonly<Record<string, unknown>>;
+
+const APP = pageOrigin('app');
+
+/** Opened by itself, to look at it, the page says what it does. */
+export function tell(envelope: Envelope): void {
+  if (parent === window) console.log(JSON.stringify(envelope));
+  else parent.postMessage(envelope, APP);
+}
+
+/** What the window posts. */
+export function hear(listener: (envelope: Envelope) => void): void {
+  addEventListener('message', ({ source, origin, data }) => {
+    if (source === parent && origin === APP && typeof data === 'object' && data !== null) listener(data);
+  });
+}
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** `post` takes each script error; what the page was not allowed to load goes to the window as it is. */
+export function reportErrors(post: (error: { type: 'jsError'; text: string }) => void): void {
+  addEventListener('error', ({ message, lineno }) => post({ type: 'jsError', text: `${message} (${lineno})` }));
+  addEventListener('unhandledrejection', ({ reason }) => post({ type: 'jsError', text: messageOf(reason) }));
+  addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI }) =>
+    tell({ kestCSP: { directive: violatedDirective, blocked: blockedURI } }),
+  );
+}
+
+/** The desktop's theme holds until the window tells its own. */
+export function followTheme(): void {
+  hear(({ kestTheme: theme }) => {
+    if (theme === 'dark' || theme === 'light') document.documentElement.dataset.theme = theme;
+  });
+}
+
+/** Ctrl and the wheel zoom the canvas, never the page. */
+export function relayWheel(): void {
+  const wheel = (event: WheelEvent): void => {
+    if (!event.ctrlKey && !event.metaKey) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    const { deltaX, deltaY, deltaMode, clientX, clientY } = event;
+    tell({ kestWheel: { deltaX, deltaY, deltaMode, clientX, clientY } });
+  };
+  addEventListener('wheel', wheel, { capture: true, passive: false });
+}

@@ -1,0 +1,208 @@
+// The text of a file card, edited in the card: the file pane's page on the engine's own copy of the file.
+
+import type { FilesChanged } from '../../shared/files.ts';
+import { report } from '../../shared/report.ts';
+import { LOCAL } from '../../shared/target.ts';
+import { fieldsOf } from '../../shared/validate.ts';
+import type { FileInfo } from '../../shared/workspace.ts';
+import { FONT_SIZES, type ViewerMessage } from '../../shared/viewer.ts';
+import type { Toast } from '../app/toasts.ts';
+import type { EngineApi } from '../engine-api.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import { PaneEditing } from '../viewer/pane-editing.ts';
+import type { UnsavedPane } from '../viewer/settle-unsaved.ts';
+import { readContent, shownContent, unread } from '../viewer/shown-content.ts';
+import { viewerFont } from '../viewer/viewer-font.ts';
+import { ViewerPane } from '../viewer/viewer-pane.ts';
+import type { FileCard } from './file-card.ts';
+
+export interface TextEditorHost extends EngineApi {
+  readonly toast: Toast;
+  /** The person used the card. */
+  touched(card: FileCard): void;
+  /** Ctrl and the wheel over the page; the point is one of the window. */
+  zoom(card: FileCard, deltaY: number, deltaMode: number, x: number, y: number): void;
+  quickLook(card: FileCard): void;
+  /** The card shows its file again. */
+  close(card: FileCard): void;
+}
+
+export class TextEditor implements UnsavedPane {
+  /** Those that the cards of this window show now. */
+  static readonly all = new Set<TextEditor>();
+  readonly view = new ViewerPane(true);
+  readonly editing: PaneEditing;
+  readonly card: FileCard;
+  private readonly host: TextEditorHost;
+  private path: string | null = null;
+  private asset: string | null;
+  private readings = 0;
+  private watch: string | null = null;
+  private disposed = false;
+
+  constructor(card: FileCard, host: TextEditorHost) {
+    this.card = card;
+    this.host = host;
+    this.asset = card.file.asset;
+    this.editing = new PaneEditing(this.editingHost());
+    const { view } = this;
+    view.onMessage = (message) => this.heard(message);
+    view.onTouch = () => host.touched(card);
+    view.onZoom = (...wheel) => host.zoom(card, ...wheel);
+    TextEditor.all.add(this);
+    this.read(false);
+  }
+
+  private editingHost() {
+    const { card, host, view } = this;
+    const path = () => this.path;
+    return {
+      request: host.request,
+      target: LOCAL,
+      get path() {
+        return path();
+      },
+      get ready() {
+        return view.isReady;
+      },
+      call: view.call.bind(view),
+      dirtyChanged: (dirty: boolean) => card.setUnsaved(dirty),
+      focusChanged: () => {},
+      saved: () => {},
+      reload: () => this.read(true),
+    };
+  }
+
+  private heard(message: ViewerMessage): void {
+    const { card, editing, host, view } = this;
+    if (editing.message(message)) return;
+    switch (message.type) {
+      case 'ready':
+        if (view.stats.readies === 1) break;
+        editing.lost = editing.editsText = editing.dirty; // a page that comes again has lost everything
+        this.read(true);
+        break;
+      case 'needText':
+        if (message.path !== this.path) break;
+        editing.needText();
+        this.read(true);
+        break;
+      case 'close':
+        host.close(card);
+        break;
+      case 'quickLook':
+        host.quickLook(card);
+        break;
+      case 'fontSize':
+        if (message.value >= FONT_SIZES.least && message.value <= FONT_SIZES.most) viewerFont.size = message.value;
+    }
+  }
+
+  // Reading.
+
+  /** The card's record changed: the engine may have made its copy only now. */
+  follow({ asset }: FileInfo): void {
+    if (asset === this.asset) return;
+    this.asset = asset;
+    this.release();
+    if (!this.isDirty) this.read(true);
+  }
+
+  /** `keep`: the text stays where it is scrolled to. */
+  private read(keep: boolean): void {
+    void this.readNow(keep).catch(report);
+  }
+
+  private async readNow(keepPosition: boolean): Promise<void> {
+    const { card, editing, host, view } = this;
+    const number = ++this.readings;
+    const { id: node, workspaceId: workspace } = card;
+    const place = await host.request('attachments.locate', { workspace, node });
+    const { path } = fieldsOf('ok' in place ? place.ok : null);
+    const known = typeof path === 'string' ? path : '';
+    const content = 'err' in place ? unread(place.err.msg) : await readContent(host, LOCAL, known);
+    if (number !== this.readings || this.disposed) return;
+    this.path = known;
+    const unchanged = editing.unchanged(content);
+    if (!keepPosition || !unchanged) {
+      editing.read(content, known);
+      const { name } = card.file;
+      const shown = await shownContent(content, known, unchanged);
+      if (number !== this.readings || this.disposed) return;
+      const plain = { name, relative: name, dir: '', mode: 'file', agents: [], branch: '' } as const;
+      view.show(editing.showDraft({ ...shown, ...plain, keepPosition }));
+      editing.lost = false;
+    }
+    if (this.watch === null && known) await this.follows(known);
+  }
+
+  // Changes by other programs.
+
+  private async follows(file: string): Promise<void> {
+    if (!has('files.watch')) return;
+    const reply = await this.host.request('files.watch', { target: LOCAL, folders: [], file });
+    const { watch } = fieldsOf('ok' in reply ? reply.ok : null);
+    if (typeof watch !== 'string') return;
+    this.release();
+    this.watch = watch;
+    if (this.disposed) this.release();
+  }
+
+  private release(): void {
+    if (this.watch !== null) void this.host.request('files.unwatch', { watch: this.watch });
+    this.watch = null;
+  }
+
+  /** False when it is about another watch. */
+  watchEvent({ file, watch }: FilesChanged): boolean {
+    if (watch !== this.watch) return false;
+    const { dirty, version } = this.editing;
+    const same = file !== undefined && ('missing' in file ? version === null : file.version === version);
+    if (file && !same && !dirty) this.read(true);
+    return true;
+  }
+
+  /** The link to the engine came back, and the watch went with the old one. */
+  engineChanged(): void {
+    this.watch = null;
+    if (!this.isDirty) this.read(true);
+    else if (this.path) void this.follows(this.path).catch(report);
+  }
+
+  // Unsaved edits.
+
+  get isDirty(): boolean {
+    return this.editing.dirty;
+  }
+
+  get fileName(): string {
+    return this.card.file.name;
+  }
+
+  saveNow(): Promise<boolean> {
+    return this.editing.saveNow();
+  }
+
+  discardEdits(): void {
+    this.editing.discard();
+  }
+
+  failedToSave(): void {
+    this.host.touched(this.card);
+    const text = t('Não salvei %@: veja o aviso no painel do arquivo. Nada foi fechado.', this.fileName);
+    this.host.toast(text, 'error');
+  }
+
+  focus(): void {
+    this.view.focus();
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.card.setUnsaved(false);
+    this.release();
+    this.view.dispose();
+    TextEditor.all.delete(this);
+  }
+}
