@@ -30,7 +30,7 @@ const nodes = async (ids: readonly string[]) => {
   return ids.flatMap((id) => all.get(id) ?? []);
 };
 
-async function change(intent: object): Promise<{ nodes: string[] }> {
+async function change(intent: object): Promise<{ nodes: string[]; group: string }> {
   const { rev } = await open();
   return client.ask('workspace.intent', { id: workspace, rev, intent });
 }
@@ -54,7 +54,14 @@ test('files become cards around the point, a picture by its proportions; what is
   await expect(add('nada.txt')).rejects.toThrow('não existe mais');
 });
 
-test('a card shows its file when the original is gone, also after undo; a restart clears what nothing shows', async () => {
+/** Saves a group of this one card, which leaves the canvas. */
+async function put(card: Node, name: string): Promise<string> {
+  const { group } = await change({ kind: 'groupNodes', nodes: [card.id], name });
+  const wish = { workspace, group, name: '', details: '', listedIn: workspace, close: true };
+  return (await client.ask<{ id: string }>('savedGroups.save', wish)).id;
+}
+
+test('a card shows its file when the original is gone; a restart clears what nothing shows and no group keeps', async () => {
   writeFileSync(join(home, 'nota.txt'), 'dois');
   const [card] = await add('nota.txt');
   await until('the copy', () => kept().some((name) => name.endsWith('-nota.txt')));
@@ -67,9 +74,19 @@ test('a card shows its file when the original is gone, also after undo; a restar
   expect([exists, readFileSync(path, 'utf8')]).toEqual([true, 'dois']);
 
   await change({ kind: 'deleteNodes', nodes: [card!.id] });
+  writeFileSync(join(home, 'planta.txt'), 'três');
+  const saved = await put((await add('planta.txt'))[0]!, 'Obra');
+  rmSync(join(home, 'planta.txt'));
   await engine.stop();
   await engine.start();
   client = await engine.connect();
   await until('the old copy to go', () => !existsSync(path));
   expect(kept().some((name) => name.endsWith('-lista.txt'))).toBe(true);
+
+  const opened = await client.ask<{ nodes: string[] }>('savedGroups.open', { id: saved, workspace });
+  const plan = await locate((await nodes(opened.nodes))[0]!);
+  expect(readFileSync(plan.path, 'utf8')).toBe('três');
+  await client.ask('savedGroups.delete', { id: saved });
+  const trashed = join(engine.folder, '.local/share/Trash/files/Obra/planta.txt');
+  expect([plan.path, trashed].map((file) => readFileSync(file, 'utf8'))).toEqual(['três', 'três']);
 });

@@ -41,7 +41,7 @@ export class Extras {
     this.chat = new ChatHost(app);
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.trees = fileTrees(app);
-    this.tabs = new TabsMode(app);
+    this.tabs = new TabsMode(app, this.notes);
     this.energy = new Energy(app);
   }
 }

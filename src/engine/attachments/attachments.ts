@@ -2,7 +2,7 @@
 // copy is made, and for folders, the original serves.
 
 import { constants, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { copyFile, rename, rm } from 'node:fs/promises';
+import { copyFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
@@ -53,6 +53,7 @@ export function filesAround(at: Point, cards: readonly SeenFile[]): Frame[] {
 export class Attachments {
   private readonly options: AttachmentsOptions;
   private readonly folder: string;
+  private readonly copying = new Set<Promise<void>>();
 
   constructor(options: AttachmentsOptions) {
     this.options = options;
@@ -83,6 +84,11 @@ export class Attachments {
     );
   }
 
+  /** The copies that are being made now are there. */
+  async settled(): Promise<void> {
+    await Promise.all(this.copying);
+  }
+
   /** Where the card's file lies on this computer. */
   locate({ id, title, file }: Node): object {
     if (!file) throw new EngineError('missing', 'Este cartão não tem um arquivo aqui.');
@@ -97,7 +103,10 @@ export class Attachments {
   private follow({ id, come }: WorkspaceChange): void {
     for (const node of come) {
       const { file } = node;
-      if (file?.path && file.asset === null && file.kind !== 'folder') this.keep(id, node.id, file.path).catch(report);
+      if (!file?.path || file.asset !== null || file.kind === 'folder') continue;
+      const copy = this.keep(id, node.id, file.path).catch(report);
+      this.copying.add(copy);
+      void copy.then(() => this.copying.delete(copy));
     }
   }
 
@@ -112,7 +121,7 @@ export class Attachments {
       await rename(`${copy}.new`, copy);
     }
     const where = workspaces.workspaceOf(card); // it may have been moved, or deleted
-    if (where === null) return rm(copy, { force: true });
+    if (where === null) return; // if it comes back, its copy is there
     workspaces.change(where, (draft) =>
       changeNode(draft, card, (node) => (node.file ? { ...node, file: { ...node.file, asset } } : node)),
     );
@@ -126,6 +135,7 @@ export class Attachments {
       `select json_extract(record, '$.file.asset') from nodes`,
       `select json_extract(record, '$.node.file.asset') from closed_cards`,
       `select json_extract(value, '$.file.asset') from clips, json_each(clips.record, '$.nodes')`,
+      `select json_extract(value, '$.file.asset') from saved_groups, json_each(saved_groups.cards, '$.nodes')`,
     ]) {
       for (const name of db.prepare(assets).pluck().all()) used.add(name);
     }

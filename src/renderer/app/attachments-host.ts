@@ -2,12 +2,15 @@
 
 import type { Point } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
+import type { FileCard } from '../attachments/file-card.ts';
 import type { Board } from '../canvas/board.ts';
 import { toWorld } from '../canvas/camera.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
+import type { MenuItem } from '../ui/menu.ts';
 import { fileToBase64 } from '../uploads/upload-files.ts';
+import { sendFileEntries } from './send-file.ts';
 import { engineThere } from './status.ts';
 
 export class Attachments {
@@ -48,6 +51,11 @@ export class Attachments {
       }
     }
     await this.add(board, paths, point);
+  }
+
+  /** The terminals that the card's file can go to. */
+  sendEntries(board: Board, card: FileCard): MenuItem[] {
+    return sendFileEntries(this.app, board, card);
   }
 
   private async keep(file: File): Promise<string | null> {

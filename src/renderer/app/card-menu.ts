@@ -10,6 +10,7 @@ import type { Board } from '../canvas/board.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { CardIcon, cardIcon } from '../card-icons.ts';
+import { hasFolder } from '../code-editors.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { NoteCard } from '../notes/note-card.ts';
@@ -104,7 +105,7 @@ export async function cardItems(
   const one = ids.length === 1;
   const terminal = one && card instanceof TerminalCard ? card : null;
   const terminals = ids.map((id) => board.cards.get(id)).filter((other) => other instanceof TerminalCard);
-  const editorEntries = terminal && has('editors') ? await editors.menuEntries(terminal) : null;
+  const editorEntries = one && hasFolder(card) && has('editors') ? await editors.menuEntries(card) : null;
   const entries: MenuEntry[] = [];
   if (one) entries.push(item('rename', t('Renomear…'), () => canvas.rename(card)));
   if (terminal) entries.push(...terminalItems(app, board, terminal));
@@ -117,6 +118,15 @@ export async function cardItems(
     entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
     entries.push(...identityItems(app, terminal, session));
   }
+  if (one && card instanceof FileCard && has('files')) {
+    const to = submenu(
+      'send',
+      t('Enviar para'),
+      'send-file',
+      () => app.extras.now?.attachments.sendEntries(board, card) ?? [],
+    );
+    entries.push({ ...to, disabled: board.terminals.length === 0 });
+  }
   if (has('copyNodes') && ids.some((id) => board.cards.get(id) instanceof FileCard)) {
     const title = t(
       'O arquivo vai para a área de transferência: cole numa pasta, num chat ou num e-mail (no canvas, Ctrl+V cola o cartão)',
@@ -124,7 +134,7 @@ export async function cardItems(
     const more = { name: 'copy-file', hint: 'Ctrl C', title };
     entries.push(item('copyFile', t('Copiar'), () => app.copies.copy(board, ids), more));
   }
-  if (one && card instanceof FileCard) {
+  if (one && cardActions.canReveal(card)) {
     entries.push(item('reveal', revealLabel(), () => cardActions.reveal(card), { name: 'reveal' }));
   }
   if (one && card instanceof NoteCard) {

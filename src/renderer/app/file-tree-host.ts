@@ -24,6 +24,7 @@ export function fileTrees(app: App): TreeHub {
     intent: (board, intent) => intents.send(board, intent),
     ready: () => engine.ready,
     machines: () => machineChoices(servers),
+    splitBeside: (board, tree, terminal) => app.extras.now?.tabs.splitBeside(board, tree, terminal) === true,
   });
   events.on('files.changed', parseFilesChanged, (changed) => trees.filesChanged(changed));
   intents.made.on(({ board, intent }) => {
