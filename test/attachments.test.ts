@@ -94,7 +94,14 @@ test('the card of a server’s file takes the copy that was made for it, and not
   expect(existsSync(own)).toBe(true);
 });
 
-test('a card shows its file when the original is gone, also after undo; a restart clears what nothing shows', async () => {
+/** Saves a group of this one card, which leaves the canvas. */
+async function put(card: Node, name: string): Promise<string> {
+  const { group } = await change({ kind: 'groupNodes', nodes: [card.id], name });
+  const wish = { workspace, group, name: '', details: '', listedIn: workspace, close: true };
+  return (await client.ask<{ id: string }>('savedGroups.save', wish)).id;
+}
+
+test('a card shows its file when the original is gone; a restart clears what nothing shows and no group keeps', async () => {
   writeFileSync(join(home, 'nota.txt'), 'dois');
   const [card] = await add('nota.txt');
   await until('the copy', () => kept().some((name) => name.endsWith('-nota.txt')));
@@ -110,15 +117,22 @@ test('a card shows its file when the original is gone, also after undo; a restar
   const typed = join(folder, 'colado.txt'); // its path stands in some terminal
   writeFileSync(typed, '');
   await change({ kind: 'deleteNodes', nodes: [card!.id] });
-  const [saved] = await add(LONG);
-  while ((await nodes([saved!.id]))[0]!.file!.asset === null) await pause(5);
-  const group = (await change({ kind: 'groupNodes', nodes: [saved!.id], name: 'G' })).group;
-  const wish = { workspace, group, name: 'G', details: '', listedIn: workspace, close: true };
-  await client.ask('savedGroups.save', wish);
+  const [long] = await add(LONG);
+  while ((await nodes([long!.id]))[0]!.file!.asset === null) await pause(5);
+  writeFileSync(join(home, 'planta.txt'), 'três');
+  const saved = await put((await add('planta.txt'))[0]!, 'Obra');
+  rmSync(join(home, 'planta.txt'));
   await engine.stop();
   await engine.start();
   client = await engine.connect();
   await until('the old copy to go', () => !existsSync(path));
   for (const name of ['-lista.txt', 'ãlonga.txt']) expect(kept().some((file) => file.endsWith(name))).toBe(true);
   expect(existsSync(typed)).toBe(true);
+
+  const opened = await client.ask<{ nodes: string[] }>('savedGroups.open', { id: saved, workspace });
+  const plan = await locate((await nodes(opened.nodes))[0]!);
+  expect(readFileSync(plan.path, 'utf8')).toBe('três');
+  await client.ask('savedGroups.delete', { id: saved });
+  const trashed = join(engine.folder, '.local/share/Trash/files/Obra/planta.txt');
+  expect([plan.path, trashed].map((file) => readFileSync(file, 'utf8'))).toEqual(['três', 'três']);
 });

@@ -64,8 +64,10 @@ test.each(MACHINES)('a conversation with tools on %s', async (_, target) => {
   );
 });
 
-test('a refusal and an answer reach the agent', async () => {
+test('a refusal and an answer reach the agent, and so does a message from outside the page', async () => {
   const page = await chat();
+  await client.ask('terminal.send', { ...page.card, text: 'Sobre a.ts:1' });
+  await page.hears('Ouvi: Sobre a.ts:1');
   await page.send('rode rm -rf .');
   await page.post('deny', { id: (await page.request()).id, message: 'use o git' });
   await page.hears('Ouvi: rode rm -rf .');

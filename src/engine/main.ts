@@ -114,7 +114,9 @@ async function main(): Promise<void> {
   });
   sessions.closedTitle = history.titleOf.bind(history);
   server.add(historyArea(history));
-  const savedGroups = new SavedGroups({ db, workspaces, events: server, folder, terminals, agents });
+  const attachments = new Attachments({ db, workspaces, folder });
+  const files = attachments.settled.bind(attachments);
+  const savedGroups = new SavedGroups({ db, workspaces, events: server, folder, terminals, agents, files });
   history.archive.leaving = savedGroups.leave.bind(savedGroups);
   server.add(savedGroupsArea(savedGroups));
   const tools = new CloudTools(terminalEnvironment(env), loginShell(env));
@@ -130,7 +132,6 @@ async function main(): Promise<void> {
   const notes = new NoteFiles({ workspaces, folder, isClosed, trash });
   history.forgotten.on((card) => notes.remove(card));
   server.add(noteArea);
-  const attachments = new Attachments({ db, workspaces, folder });
   workspaces.addFiles = attachments.add.bind(attachments);
   server.add(attachmentArea({ workspaces, attachments, notes }));
   const written = attachments.written.bind(attachments);

@@ -1,8 +1,9 @@
 // What a person deletes goes to the system's trash as a folder that can be read without this program: the notes as texts,
-// the whole in a file of its own.
+// the files of file cards, and the whole in a file of its own.
 
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { constants, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
+import { join, parse } from 'node:path';
 import type { Node } from '../shared/workspace.ts';
 import { readableName } from './readable-name.ts';
 
@@ -15,19 +16,25 @@ export interface Deleted {
 }
 
 /** Answers the folder's path. `folder`: the engine's folder of data. */
-export function readableFolder(folder: string, { name, file, record, nodes }: Deleted): string {
+export async function readableFolder(folder: string, { name, file, record, nodes }: Deleted): Promise<string> {
   const goal = join(folder, 'deleted', readableName(name));
   let made = goal;
   for (let turn = 2; existsSync(made); turn++) made = `${goal} ${turn}`; // it may be on its way to the trash
   mkdirSync(made, { recursive: true, mode: 0o700 });
   writeFileSync(join(made, file), JSON.stringify(record, null, 2));
-  const taken = new Set<string>();
-  for (const { note, title, id } of nodes) {
-    if (!note?.text) continue;
-    const wanted = readableName(title || note.text.split('\n', 1)[0]!);
-    const free = taken.has(wanted.toLowerCase()) ? `${wanted} ${id}` : wanted;
-    taken.add(free.toLowerCase());
-    writeFileSync(join(made, `${free}.md`), note.text);
+  const taken = new Set([file.toLowerCase()]);
+  const freePath = (id: string, title: string, ending: string): string => {
+    const wanted = readableName(title);
+    const name = (taken.has((wanted + ending).toLowerCase()) ? `${wanted} ${id}` : wanted) + ending;
+    taken.add(name.toLowerCase());
+    return join(made, name);
+  };
+  for (const { note, file: kept, title, id } of nodes) {
+    if (note?.text) writeFileSync(freePath(id, title || note.text.split('\n', 1)[0]!, '.md'), note.text);
+    const copy = kept?.asset && join(folder, 'files', kept.asset);
+    if (!copy || !existsSync(copy)) continue;
+    const { name, ext } = parse(kept.name);
+    await copyFile(copy, freePath(id, name, ext), constants.COPYFILE_FICLONE);
   }
   return made;
 }

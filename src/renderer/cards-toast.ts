@@ -32,6 +32,7 @@ export class CardsToast {
     this.el.role = 'status';
     this.el.hidden = true;
     listen(this.el, 'pointerdown', (event) => event.stopPropagation());
+    listen(this.el, 'mousedown', (event) => event.preventDefault()); // the card keeps the keyboard
     parent.append(this.el);
   }
 

@@ -1,14 +1,17 @@
-// Opening a terminal's folder in a code editor. On a server the editor comes over SSH, by the same road as the terminals:
-// for that the person's own SSH settings must include the engine's, which is asked for once.
+// Opening the folder of a terminal or of a file tree in a code editor. On a server the editor comes over SSH, by the same
+// road as the terminals: for that the person's own SSH settings must include the engine's, which is asked for once.
 
 import type { CodeEditor, EditorPlace } from '../shared/bridge.ts';
 import { report } from '../shared/report.ts';
+import type { Target } from '../shared/target.ts';
 import { bool, obj, str, strings } from '../shared/validate.ts';
 import type { EngineApi } from './api.ts';
 import { terminalFolder } from './app/terminal-folder.ts';
 import type { Toast } from './app/toasts.ts';
 import { cardHooks } from './canvas/card-hooks.ts';
+import type { CardView } from './canvas/card.ts';
 import type { TerminalCard } from './canvas/terminal.ts';
+import type { FileTreeCard } from './filetree/card.ts';
 import { t } from './i18n.ts';
 import { native } from './native.ts';
 import { remember, remembered } from './remember.ts';
@@ -16,6 +19,14 @@ import { showMenu, type MenuEntry } from './ui/menu.ts';
 import { confirm } from './ui/sheet.ts';
 
 const LAST_KEY = 'lastCodeEditor';
+
+type FolderCard = TerminalCard | FileTreeCard;
+
+const isTree = (card: CardView): card is FileTreeCard => card.node.fileTree !== undefined;
+const targetOf = (card: FolderCard): Target => (isTree(card) ? card.spec.target : card.target);
+
+/** Whether the card shows a folder that an editor can open. */
+export const hasFolder = (card: CardView): card is FolderCard => isTree(card) || card.node.terminal !== undefined;
 
 export class CodeEditors {
   private readonly api: EngineApi;
@@ -35,14 +46,14 @@ export class CodeEditors {
     return editors.toSorted((a, b) => Number(b.id === last) - Number(a.id === last));
   }
 
-  async menu(card: TerminalCard, anchor: DOMRect): Promise<void> {
+  async menu(card: FolderCard, anchor: DOMRect): Promise<void> {
     showMenu(await this.menuEntries(card), { at: anchor, name: 'editors' });
   }
 
-  async menuEntries(card: TerminalCard): Promise<MenuEntry[]> {
+  async menuEntries(card: FolderCard): Promise<MenuEntry[]> {
     const editors = await this.installed();
     if (editors.length === 0) return [{ label: t('Instale o VS Code ou o Cursor'), disabled: true, run: () => {} }];
-    const road = card.target.kind === 'local' ? '' : ' (via SSH)';
+    const road = targetOf(card).kind === 'local' ? '' : ' (via SSH)';
     return editors.map((editor) => ({
       label: t('Abrir no %@', editor.name) + road,
       image: editor.icon,
@@ -50,19 +61,21 @@ export class CodeEditors {
     }));
   }
 
-  async open(editor: CodeEditor, card: TerminalCard): Promise<void> {
+  async open(editor: CodeEditor, card: FolderCard): Promise<void> {
     remember(LAST_KEY, editor.id);
-    const folder = await this.fullPath(card, (await terminalFolder(this.api, card)) ?? '~');
+    const target = targetOf(card);
+    const shown = isTree(card) ? card.spec.root : await terminalFolder(this.api, card);
+    const folder = await this.fullPath(target, shown ?? '~');
     if (folder === null) return;
-    if (card.target.kind === 'local') return void (await this.start(editor, { folder }));
-    const host = await this.reach(card.target.alias);
+    if (target.kind === 'local') return void (await this.start(editor, { folder }));
+    const host = await this.reach(target.alias);
     if (host === null || !(await this.start(editor, { host, path: folder }))) return;
-    const server = cardHooks.placeName(card.target);
+    const server = cardHooks.placeName(target);
     this.toast(t('Abrindo %@ no %@. Se ele perguntar, o sistema do servidor é Linux.', server, editor.name));
   }
 
   /** Null, and the person knows why, when the editor would get a path that only a shell understands. */
-  private async fullPath({ target }: TerminalCard, folder: string): Promise<string | null> {
+  private async fullPath(target: Target, folder: string): Promise<string | null> {
     const reply = await this.api.request('files.resolve', { target, paths: [folder] });
     if ('ok' in reply) return strings(obj(reply.ok, 'result').paths, 'result.paths')[0] ?? folder;
     if (!folder.startsWith('~')) return folder;

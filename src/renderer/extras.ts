@@ -62,7 +62,7 @@ export class Extras {
     this.energy = new Energy(app);
     this.savedGroups = new SavedController(savedGroupsHost(app));
     this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
-    this.tabs = new TabsMode(app);
+    this.tabs = new TabsMode(app, this.notes);
   }
 
   quickLookCards(board: Board, ids: readonly string[]): void {

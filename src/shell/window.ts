@@ -178,7 +178,7 @@ export class ShellWindow {
     });
     const files = properties.filter(({ name, value }) => /^\d+$/.test(name) && value?.objectId);
     const paths = files.map(({ value }) => this.session.send('DOM.getFileInfo', { objectId: value!.objectId! }));
-    return (await Promise.all(paths)).map(({ path }) => path);
+    return (await Promise.all(paths)).flatMap(({ path }) => path || []); // what lies on no disk has none
   }
 
   // ---- the window

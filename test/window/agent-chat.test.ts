@@ -58,7 +58,18 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await reads('#log', 'Ouvi: trabalhe 2500');
   await write('de volta');
   await reads('#log', 'Ouvi: de volta');
-  expect(await app.run(`__kest.chat('${card}').jsErrors`)).toEqual([]);
+
+  // its page goes on in a pane, and stays when other cards stand beside it
+  const [note] = await app.send(await app.run('__kest.current().id'), [
+    { kind: 'createNote', frame: { x: 800, y: 0, w: 340, h: 300 }, text: '' },
+  ]);
+  for (const view of ['tabs', 'canvas', 'tabs']) await app.run(`__kest.setView('${view}')`);
+  await app.run(`__kest.tabsSplit('${note}', '${card}')`);
+  await app.run(`__kest.focusCard('${card}')`);
+  await app.until(`__kest.chat('${card}').focused`);
+  await write('numa aba');
+  await reads('#log', 'Ouvi: numa aba');
+  expect(await app.run(`[__kest.chat('${card}').loads, __kest.chat('${card}').jsErrors]`)).toEqual([1, []]);
   await turn();
   await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
 });

@@ -90,6 +90,7 @@ const keys: [what: string, keys: string, then: string][] = [
   ['the history, and away again', 'Control+Shift+y Control+Shift+y', `!${element('[data-panel=history]')}`],
   ['the palette', 'Control+Shift+p', element('.palette:not([hidden])')],
   ['the palette goes', 'Control+Shift+p Control+Shift+p', `!${element('.palette:not([hidden])')}`],
+  ['the palette of the servers', 'Control+Shift+k', element('.server-palette:not([hidden])')],
   ['no sidebar', 'Control+Shift+s', '__kest.sidebarHidden()'],
   ['the sidebar', 'Control+Shift+s', '!__kest.sidebarHidden()'],
   ['the next workspace', 'Control+Shift+PageDown', shown(1)],
@@ -131,6 +132,22 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
       ['Control+1', keyboard('A')],
       ['Control+Shift+PageDown', '__kest.cards().length === 0'],
       ['Control+Shift+PageUp', `__kest.cards().length === 3 && ${keyboard('A')}`],
+    ],
+  ],
+  [
+    'a new note, ready to be written in, and it is deleted',
+    [
+      [`${LEADER} d`, `${element('.note-area')}?.contains(document.activeElement)`],
+      ['Control+Shift+w', element('[data-sheet=delete-cards]')],
+      ['Enter', '__kest.cards().length === 3'],
+    ],
+  ],
+  [
+    'the panels beside the canvas: each takes the place of the one before',
+    [
+      [`${LEADER} u`, element('[data-panel=cloud]')],
+      [`${LEADER} y`, `${element('[data-panel=saved]')} && !${element('[data-panel=cloud]')}`],
+      [`${LEADER} y`, `!${element('[data-panel=saved]')}`],
     ],
   ],
   [

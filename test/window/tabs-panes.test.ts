@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
+import sharp from 'sharp';
 import { afterAll, beforeAll, test } from 'vitest';
+import type { Frame } from '../../src/shared/frame.ts';
 import { WholeApp } from './whole-app.ts';
 
-// What runs in terminals notices nothing of tabs, splits and the way back to the canvas.
+// What runs in terminals notices nothing of tabs, splits and the way back to the canvas; notes work as they do there.
 
 let app: WholeApp;
 let workspace: string;
@@ -52,4 +54,46 @@ test('splits and the canvas change the size of a terminal, never its attachment'
   await app.run(`__kest.setView('canvas')`);
   await app.until('!__kest.tabs().active');
   assert.deepEqual(await attaches(), before);
+});
+
+test('a note is written, formatted and searched in its pane, and what was closed after it does not cover it', async () => {
+  const { page } = app;
+  const text = Array.from({ length: 80 }, (_, line) => `linha ${line + 1}`).join('\n');
+  const [note, other] = await app.send(workspace, [
+    { kind: 'createNote', frame: { x: 0, y: 500, w: 340, h: 300 }, text, group: null },
+    { kind: 'createNote', frame: { x: 400, y: 500, w: 340, h: 300 }, text: '', group: null },
+  ]);
+  await app.run(`__kest.setView('tabs')`);
+  await app.until(`__kest.tabs().chips.some(({ card }) => card === '${note}')`);
+  await activate(note!);
+  await app.until(`__kest.note('${note}').focused`);
+  const scroller = page.locator(`.card[data-id="${note}"] .cm-scroller`);
+  await scroller.evaluate((el) => (el.scrollTop = 600));
+  await activate(other!);
+  await activate(note!);
+  assert.equal(await scroller.evaluate((el) => el.scrollTop), 600);
+
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' fim');
+  await page.locator('.pane-header [name=heading]').click();
+  await app.until(`__kest.note('${note}').text.endsWith('# linha 80 fim')`);
+  await page.keyboard.press('Control+Shift+KeyF');
+  await page.keyboard.type('linha 7');
+  await page.locator('[data-test=note-find]').getByText('de 11').waitFor();
+  await page.keyboard.press('Escape');
+
+  await page.keyboard.press('Control+Digit1'); // the terminals lie above the notes from now on
+  await app.until(`__kest.terminal('${login}').focused`);
+  await app.run(`__kest.tabsSplit('${other}', '${note}')`);
+  await app.until(`__kest.note('${other}').focused`);
+  const { x, y, w, h } = await app.run<Frame>(`__kest.tabs().panes['${note}']`);
+  const clip = { x: x + w - 60, y: y + h / 2, width: 1, height: 1 };
+  assert.equal(
+    (
+      await sharp(await page.screenshot({ clip }))
+        .raw()
+        .toBuffer()
+    )[0]! > 200,
+    true,
+  );
 });

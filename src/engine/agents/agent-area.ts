@@ -7,6 +7,7 @@ import { changeNode, without } from '../../shared/draft.ts';
 import type { RecordOf } from '../../shared/record.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
+import type { Chats } from '../chat/index.ts';
 import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
 import { Pane } from '../sessions/pane.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
@@ -29,6 +30,7 @@ export interface AgentAreaOptions {
   readonly running: RunningAgents;
   readonly watch: AgentWatch;
   readonly conversions: Conversions;
+  readonly chats: Pick<Chats, 'say'>;
   /** Makes a title of what the person wrote. */
   title(prompts: readonly string[]): Promise<string>;
 }
@@ -123,7 +125,8 @@ export class AgentArea {
 
   /** Only to an agent: a shell would run the lines of the text. */
   private async send(id: string, text: string): Promise<void> {
-    const { cards, running } = this.options;
+    const { cards, chats, running } = this.options;
+    if (await chats.say(id, text)) return;
     const card = cards.get(id);
     const agent = card && (await running.on(card.terminal.target)).find((one) => one.card.id === id);
     if (!agent) throw new EngineError('refused', 'Nenhum agente está rodando neste terminal.');

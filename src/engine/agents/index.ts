@@ -108,7 +108,7 @@ export class Agents {
       const { shell } = await places.of(LOCAL);
       return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });
     };
-    const agents = new AgentArea({ ...shared, running, watch, conversions, title });
+    const agents = new AgentArea({ ...shared, running, watch, conversions, title, chats: this.chats });
     const accountArea = new AccountArea({ ...shared, vault, leave: restarts.leave.bind(restarts) });
 
     /** How many cards use each of them. */

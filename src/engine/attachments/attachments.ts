@@ -2,7 +2,7 @@
 // copy is made, and for folders, the original serves. A text that is edited in its card changes the copy, never the original.
 
 import { constants, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { copyFile, rename, rm } from 'node:fs/promises';
+import { copyFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
@@ -58,6 +58,7 @@ export class Attachments {
   private readonly options: AttachmentsOptions;
   private readonly folder: string;
   private readonly dropped: string;
+  private readonly copying = new Set<Promise<void>>();
 
   constructor(options: AttachmentsOptions) {
     this.options = options;
@@ -102,6 +103,11 @@ export class Attachments {
     return lookAtFile(copy, FilePath.name(path));
   }
 
+  /** The copies that are being made now are there. */
+  async settled(): Promise<void> {
+    await Promise.all(this.copying);
+  }
+
   /** Where the card's file lies on this computer. */
   locate({ id, title, file }: Node): object {
     if (!file) throw new EngineError('missing', 'Este cartão não tem um arquivo aqui.');
@@ -131,7 +137,10 @@ export class Attachments {
 
   private follow({ come }: WorkspaceChange): void {
     for (const node of come) {
-      if (node.file && this.needsCopy(node.id, node.file)) this.keep(node.id, node.file).catch(report);
+      if (!node.file || !this.needsCopy(node.id, node.file)) continue;
+      const copy = this.keep(node.id, node.file).catch(report);
+      this.copying.add(copy);
+      void copy.then(() => this.copying.delete(copy));
     }
   }
 
@@ -154,7 +163,7 @@ export class Attachments {
       await rename(isOurs ? from : `${copy}.new`, copy);
     }
     const where = workspaces.workspaceOf(card); // it may have been moved, or deleted
-    if (where === null) return rm(copy, { force: true });
+    if (where === null) return; // if it comes back, its copy is there
     this.change(where, card, { asset });
   }
 

@@ -90,6 +90,13 @@ export class Chats {
     await this.end(card);
   }
 
+  /** A message that the person wrote elsewhere. False: the card shows its terminal. */
+  async say(card: string, text: string): Promise<boolean> {
+    if (!this.showsChat(card)) return false;
+    (await this.of(card)).take({ type: 'send', text, images: [], now: false });
+    return true;
+  }
+
   /** The agent of an account that has changed. */
   restart(card: string): void {
     const chat = this.chats.get(card);

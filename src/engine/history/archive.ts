@@ -60,7 +60,7 @@ export class Archive {
     const history = closed.of(id).map(({ node }) => node);
     const { name, nodes } = workspace;
     const record = { ...workspace, history };
-    const whole = readableFolder(folder, { name, file: 'workspace.json', record, nodes: [...nodes, ...history] });
+    const whole = await readableFolder(folder, { name, file: 'workspace.json', record, nodes: [...nodes, ...history] });
     await trashFolder(await terminals.places.of(LOCAL), whole);
     const cards = [...workspaces.find(id)!.nodes, ...closed.all(id).map(({ node }) => node)];
     this.leaving(workspace, to);

@@ -29,7 +29,7 @@ beforeEach(() => {
   const machine = new LocalMachine({ PATH: process.env.PATH!, HOME: folder });
   const place = { machine, home: folder };
   saved = new SavedGroups({
-    ...{ db, workspaces, events, folder },
+    ...{ db, workspaces, events, folder, files: () => Promise.resolve() },
     terminals: {
       places: { of: () => Promise.resolve(place), isConnected: () => true },
       keeperFor: () => Promise.resolve({ directory: () => Promise.resolve('/srv/loja') }),

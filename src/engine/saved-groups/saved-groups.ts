@@ -4,6 +4,7 @@
 import { randomUUID } from 'node:crypto';
 import { cpSync, existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
 import type { Summary } from '../../shared/answers.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
@@ -32,6 +33,8 @@ export interface SavedGroupsOptions {
   readonly folder: string;
   readonly terminals: Pick<Terminals, 'keeperFor' | 'places'>;
   readonly agents: Pick<Agents, 'remember' | 'known' | 'conversationFile'>;
+  /** Resolves when the engine has its copies of the files on the canvases. */
+  files(): Promise<void>;
 }
 
 export interface SaveWish {
@@ -56,6 +59,9 @@ export interface OpenWish {
 
 /** What a person changes in a card; the rest changes by itself while a card settles. */
 const BY_HAND = ['frame', 'group', 'note', 'text', 'drawing'] as const satisfies (keyof Node)[];
+
+/** Nobody waits for the copy of a very large file. The group then knows only where the original lies. */
+const FILES_MS = 5000;
 
 /** How many openings can be taken back. */
 const MOST_OPENED = 20;
@@ -114,6 +120,7 @@ export class SavedGroups {
     };
     const members = present().nodes.filter((node) => node.group === group);
     const folders = await sessionsNow(id, members, { ...this.options, remember: (card) => agents.remember(card) });
+    await Promise.race([this.options.files(), pause(FILES_MS, null, { ref: false })]);
     const workspace = present(); // it may have changed meanwhile
     const cards = inFolders(
       cardsOf(workspace, group, (node) => this.launchOf(node)),
@@ -211,7 +218,7 @@ export class SavedGroups {
     const { folder, terminals } = this.options;
     const { cards, ...group } = this.get(id);
     const { nodes } = cards;
-    const whole = readableFolder(folder, {
+    const whole = await readableFolder(folder, {
       name: group.name,
       file: 'group.json',
       record: { ...group, ...cards },

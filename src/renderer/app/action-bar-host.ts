@@ -4,6 +4,7 @@ import type { App } from '../app.ts';
 import { FileCard } from '../attachments/file-card.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
+import { hasFolder } from '../code-editors.ts';
 import { treeBeside } from './new-tree.ts';
 import { saveSelectedGroup } from './save-selected-group.ts';
 
@@ -30,8 +31,8 @@ export function actionBarHost(app: App): ActionBarHost {
     saveGroup: () => saveSelectedGroup(app),
     move: (at) => app.moves.menu(canvas.current, at),
     nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
-    editors: (id, at) => onTerminal((card) => void app.editors.menu(card, at).catch(report))(id),
-    reveal: onCard((card) => card instanceof FileCard && void app.cardActions.reveal(card).catch(report)),
+    editors: (id, at) => onCard((card) => hasFolder(card) && void app.editors.menu(card, at).catch(report))(id),
+    reveal: onCard((card) => void app.cardActions.reveal(card).catch(report)),
     convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
     chatMode: (id, on) => {
       const board = canvas.current;

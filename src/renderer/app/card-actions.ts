@@ -5,13 +5,15 @@ import { namesByAI } from '../../shared/coding-agents.ts';
 import { isCard } from '../../shared/folders.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { EngineApi } from '../api.ts';
-import type { FileCard } from '../attachments/file-card.ts';
+import { FileCard } from '../attachments/file-card.ts';
 import type { Board } from '../canvas/board.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
+import type { CardView } from '../canvas/card.ts';
 import type { TerminalCard } from '../canvas/terminal.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';
+import { showInFolder } from '../open-guard.ts';
 import type { Intents } from './intents.ts';
 import { terminalFolder } from './terminal-folder.ts';
 import type { Toast } from './toasts.ts';
@@ -87,9 +89,17 @@ export class CardActions {
     if (this.succeeded(reply)) this.copy(textOf(reply.ok, 'text'), t('Diagnóstico dos alertas copiado'));
   }
 
-  /** Shows the card's file where it lies. */
-  async reveal({ workspaceId, id }: FileCard): Promise<void> {
-    const { ok, missing, folder = '' } = await native().revealAttachment(workspaceId, id);
+  /** Whether what the card shows lies on this computer. */
+  canReveal({ node }: CardView): boolean {
+    return node.file ? has('attachments') : node.fileTree?.target.kind === 'local';
+  }
+
+  /** Shows the card's file, or the folder of a tree, where it lies. */
+  async reveal(card: CardView): Promise<void> {
+    const root = card.node.fileTree?.root;
+    if (root !== undefined) return void (await showInFolder(root));
+    if (!(card instanceof FileCard)) return;
+    const { ok, missing, folder = '' } = await native().revealAttachment(card.workspaceId, card.id);
     if (missing) this.host.toast(t('“%@” não está mais neste computador: %@', missing, folder), 'error');
     else if (!ok) this.host.toast(t('Não deu para abrir o arquivo.'), 'error');
   }

@@ -12,6 +12,7 @@ import type { Board } from '../canvas/board.ts';
 import type { CardView } from '../canvas/card.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
 import { CardIcon, cardIcon } from '../card-icons.ts';
+import { hasFolder } from '../code-editors.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { NoteCard } from '../notes/note-card.ts';
@@ -21,6 +22,7 @@ import { showMenu, withIcon, type MenuEntry, type MenuItem, type Submenu } from 
 import { accountEntries } from './account-menu.ts';
 import { linkEntries } from './link-menu.ts';
 import { treeBeside } from './new-tree.ts';
+import { sendFileEntries } from './send-file.ts';
 
 const item = (icon: keyof typeof CardIcon, label: string, run: () => unknown, more?: Partial<MenuItem>): MenuItem => ({
   label,
@@ -107,7 +109,7 @@ export async function cardItems(
   const one = ids.length === 1;
   const terminal = one && card instanceof TerminalCard ? card : null;
   const terminals = ids.map((id) => board.cards.get(id)).filter((other) => other instanceof TerminalCard);
-  const editorEntries = terminal && has('editors') ? await editors.menuEntries(terminal) : null;
+  const editorEntries = one && hasFolder(card) && has('editors') ? await editors.menuEntries(card) : null;
   const entries: MenuEntry[] = [];
   if (one) entries.push(item('rename', t('Renomear…'), () => canvas.rename(card)));
   if (terminal) entries.push(...terminalItems(app, board, terminal));
@@ -120,7 +122,10 @@ export async function cardItems(
     entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
     entries.push(...identityItems(app, terminal, session));
   }
-  if (one && card instanceof FileCard && has('files')) entries.push(sendItem(app, board, card));
+  if (one && card instanceof FileCard && has('files')) {
+    const to = submenu('send', t('Enviar para'), 'send-file', () => sendFileEntries(app, board, card));
+    entries.push({ ...to, disabled: board.terminals.length === 0 });
+  }
   if (has('copyNodes') && ids.some((id) => board.cards.get(id) instanceof FileCard)) {
     const title = t(
       'O arquivo vai para a área de transferência: cole numa pasta, num chat ou num e-mail (no canvas, Ctrl+V cola o cartão)',
@@ -129,7 +134,7 @@ export async function cardItems(
     entries.push(item('copyFile', t('Copiar'), () => app.copies.copy(board, ids), more));
   }
   if (one && card instanceof FileCard && card.canEdit) entries.push(fileViewItem(app, board, card));
-  if (one && card instanceof FileCard) {
+  if (one && cardActions.canReveal(card)) {
     entries.push(item('reveal', revealLabel(), () => cardActions.reveal(card), { name: 'reveal' }));
   }
   if (one && card instanceof NoteCard) {
@@ -178,16 +183,6 @@ function terminalItems(app: App, board: Board, card: TerminalCard): MenuEntry[] 
 }
 
 /** The file goes to a terminal of the workspace, or into the chat there. */
-function sendItem(app: App, board: Board, card: FileCard): Submenu {
-  const send = (terminal: TerminalCard) =>
-    app.extras.use(({ fileCards }) => void fileCards.send(card, terminal).catch(report));
-  const entries = board.terminals.map((terminal) => ({
-    label: terminal.node.title || t('Sem título'),
-    run: () => send(terminal),
-  }));
-  return { ...submenu('send', t('Enviar para'), 'send-file', () => entries), disabled: entries.length === 0 };
-}
-
 function fileViewItem(app: App, board: Board, card: FileCard): MenuItem {
   const edits = card.file.editor === true;
   return {

@@ -77,6 +77,8 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
   const chosen = board?.selectedGroup ?? null;
   const one = ids.length === 1 && !chosen ? board?.cards.get(ids[0]!) : undefined;
   const terminal = one instanceof TerminalCard;
+  const tree = one?.node.fileTree;
+  const folderShown = terminal ? 'terminal' : tree ? 'tree' : null;
   const note = one !== undefined && board?.kindOf(one) === 'note'; // it has a bar of its own
   const items = chosen ? [] : ids.map((id) => board?.cards.get(id)?.node);
   const loose = has('board') && ((one && items[0]?.text) || (items.length > 0 && items.every((node) => node?.drawing)));
@@ -93,8 +95,8 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
     terminal,
     tree: terminal && has('files'),
     shellBeside: terminal && !!one.node.terminal?.agent && one.node.terminal.agent !== 'shell',
-    editor: terminal && has('editors') ? 'terminal' : null,
-    reveal: one instanceof FileCard ? 'file' : null,
+    editor: has('editors') ? folderShown : null,
+    reveal: one instanceof FileCard ? 'file' : tree?.target.kind === 'local' ? 'tree' : null,
     wand: null,
     convert: terminal && has('convert') && canConvert(one.id),
     nameByAI: named ? { naming: one.naming } : null,

@@ -31,6 +31,7 @@ export function cloudAccounts(app: App): CloudController {
     show(board, id) {
       const card = board.cards.get(id);
       if (canvas.current !== board || !card) return;
+      if (canvas.tabsMode) return canvas.hooks.showTab?.(id, true);
       canvas.centerOn(card);
       canvas.select([id]);
     },

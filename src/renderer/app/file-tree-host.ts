@@ -44,6 +44,7 @@ export function fileTrees(app: App, { attachments, fileCards, files }: TreeNeigh
     machines: () => machineChoices(servers),
     machineName: (target) => cardHooks.placeName(target),
     openTerminal: (target, directory) => app.terminals.create({ target, agent: null, title: t('Terminal'), directory }),
+    splitBeside: (board, tree, terminal) => app.extras.now?.tabs.splitBeside(board, tree, terminal) === true,
   });
   new CanvasDrops({
     canvas,

@@ -24,7 +24,8 @@ function groupEntries(app: App, board: Board, group: string): MenuEntry[] {
   const { canvas, folders, intents, moves } = app;
   const members = board.allMembers(group);
   return [
-    ...(has('savedGroups') ? saveEntries(app, board, group) : []),
+    ...saveEntry(app, board, group),
+    ...(has('savedGroups') && !has('move') ? ['separator' as const] : []),
     ...(has('move') ? [moveEntry(() => moves.entries(board, members)), 'separator' as const] : []),
     { label: t('Renomear grupo…'), icon: cardIcon(CardIcon.rename), run: () => void canvas.renameGroup(group) },
     {
@@ -43,11 +44,13 @@ function groupEntries(app: App, board: Board, group: string): MenuEntry[] {
   ];
 }
 
-function saveEntries({ extras }: App, board: Board, group: string): MenuEntry[] {
+/** None while the engine keeps no groups. */
+export function saveEntry({ extras }: App, board: Board, group: string): MenuEntry[] {
+  if (!has('savedGroups')) return [];
   const linked = extras.now?.savedGroups.linked(board.id, group);
   const label = linked ? t('Salvar grupo… (atualizar “%@”)', linked.name) : t('Salvar grupo…');
   const run = () => extras.use(({ savedGroups }) => void savedGroups.save(board, group).catch(report));
-  return [{ label, icon: cardIcon(CardIcon.saveGroup), run }, ...(has('move') ? [] : ['separator' as const])];
+  return [{ label, icon: cardIcon(CardIcon.saveGroup), run }];
 }
 
 const moveEntry = (submenu: () => MenuEntry[]): MenuEntry => ({

@@ -7,7 +7,7 @@ import { codeBlock, toggleInline, toggleLines, type NoteEdit } from '../notes/ma
 import { NoteBar, NOTE_SIZE_RANGE, type NoteBarHost, type NoteBarState } from '../notes/note-bar.ts';
 import { allNotes, NOTE_FONT, NoteCard } from '../notes/note-card.ts';
 import { noteFormatEntries } from '../notes/note-menu.ts';
-import { byId, listen } from '../ui/element.ts';
+import { byId, h, listen } from '../ui/element.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import { followBarWidths } from './fixed-buttons.ts';
 
@@ -15,6 +15,8 @@ export class Notes {
   readonly bar: NoteBar;
   private readonly app: App;
   private readonly host: NoteBarHost;
+  /** Each note keeps the bar of its pane. */
+  private readonly paneBars = new WeakMap<NoteCard, NoteBar>();
 
   constructor(app: App) {
     this.app = app;
@@ -35,6 +37,14 @@ export class Notes {
     const board = this.app.canvas.current;
     const [id] = board?.selection.size === 1 && board.selectedGroup === null ? board.selection : [];
     this.bar.update(this.state(this.note(id)));
+  }
+
+  /** The bar in the header of the note's pane, as the note is now. */
+  paneBar(note: NoteCard): HTMLElement {
+    let bar = this.paneBars.get(note);
+    if (!bar) this.paneBars.set(note, (bar = new NoteBar(h('div'), this.host, true)));
+    bar.update({ ...this.state(note), id: note.id, lifted: false });
+    return bar.el;
   }
 
   menu(note: NoteCard): MenuEntry[] {
@@ -77,7 +87,7 @@ export class Notes {
       focus: onNote((note) => canvas.focus.toggle(note)),
       toggleRaw: onNote(({ editor }) => {
         if (editor) editor.raw = !editor.raw;
-        this.update();
+        this.app.canvasChanged();
       }),
       remove: () => this.app.deleteSelection(),
     };

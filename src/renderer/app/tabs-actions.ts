@@ -1,5 +1,6 @@
 // Making tabs, and closing them into the history.
 
+import { report } from '../../shared/report.ts';
 import { activeTabCard, isTabCard } from '../../shared/tabs.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
@@ -17,7 +18,7 @@ const TOOLS: Readonly<Partial<Record<NewTabKind, { tool: CardTool; frame: Frame 
 };
 
 export function newTab(app: App, kind: NewTabKind): void {
-  const { canvas, intents, terminals, tools } = app;
+  const { canvas, extras, intents, terminals, tools } = app;
   const board = canvas.current;
   if (!board) return;
   const drawn = TOOLS[kind];
@@ -27,7 +28,9 @@ export function newTab(app: App, kind: NewTabKind): void {
     const [w, h] = app.preferences.current.general.noteSize.split('x').map(Number);
     const size = w && h ? { w, h } : NOTE_SIZE;
     intents.send(board, { kind: 'createNote', frame: { x: 0, y: 0, ...size }, text: '' });
-  } else if (kind !== 'files' && kind !== 'cloud') terminals.open(undefined, undefined, kind);
+  } else if (kind === 'files') extras.use(({ attachments }) => void attachments.pick().catch(report));
+  else if (kind === 'cloud') extras.use(({ cloud }) => cloud.togglePanel());
+  else terminals.open(undefined, undefined, kind);
 }
 
 export async function closeCards(app: App, mode: TabsMode, board: Board, ids: readonly string[]): Promise<void> {

@@ -5,12 +5,13 @@ import { has } from '../features.ts';
 import type { CardStatus, TabsHost } from '../tabs/host.ts';
 import { paneItems } from '../tabs/menus-pane.ts';
 import { tabMenu } from '../tabs/menus-tab.ts';
+import type { Notes } from './notes-host.ts';
 import { newTab } from './tabs-actions.ts';
 import { placeText, serverName, tabCardIcon } from './tabs-cards.ts';
 import type { TabsMode } from './tabs-mode.ts';
 
 /** The tabs screen and the workspace corners in their window. */
-export function tabsHost(app: App, mode: TabsMode): TabsHost {
+export function tabsHost(app: App, mode: TabsMode, notes: Notes): TabsHost {
   const { attention, canvas, intents, sidebar } = app;
   const status = (id: string): CardStatus | null => {
     const signal = attention.state.signal(id);
@@ -25,7 +26,7 @@ export function tabsHost(app: App, mode: TabsMode): TabsHost {
     cardIcon: tabCardIcon,
     serverName,
     placeText,
-    paneItems: (board, card) => paneItems(app, board, card),
+    paneItems: (board, card) => paneItems(app, notes, board, card),
     tabMenu: (board, card, at) => void tabMenu(app, mode, board, card, at).catch(report),
     newTab: (kind) => newTab(app, kind),
     closeCards: (board, cards) => mode.close(board, cards),

@@ -22,6 +22,7 @@ import { groupMenu, groupRows, newTabsGroup } from '../tabs/menus-groups.ts';
 import { TabsScreen } from '../tabs/screen.ts';
 import { modalOpen } from '../undo-owner.ts';
 import { byId } from '../ui/element.ts';
+import type { Notes } from './notes-host.ts';
 import { closeCards } from './tabs-actions.ts';
 import { tabsHost } from './tabs-host.ts';
 import { tabsCommands, tabsKey } from './tabs-keys.ts';
@@ -40,10 +41,11 @@ export class TabsMode {
   /** As the keys, the sidebar and the corner last heard. */
   private on = false;
   private workspace: string | null = null;
+  private card: string | null = null;
 
-  constructor(app: App) {
+  constructor(app: App, notes: Notes) {
     this.app = app;
-    const host = tabsHost(app, this);
+    const host = tabsHost(app, this, notes);
     this.groups = {
       rows: () => (this.board ? groupRows(app, this.board) : []),
       shown: () => (this.board ? shownTabsGroup(this.board.store.view) : undefined),
@@ -83,10 +85,15 @@ export class TabsMode {
     }
     const { active } = this.screen;
     const workspace = this.board?.id ?? null;
-    if (workspace !== this.workspace) {
+    const card = this.screen.activeTabCard;
+    const moved = workspace !== this.workspace;
+    if (moved || card !== this.card) {
+      if (moved) this.capsule.close();
       this.workspace = workspace;
-      this.capsule.close();
-      if (workspace !== null) requestAnimationFrame(() => !modalOpen() && this.keepWorking());
+      this.card = card;
+      // a card that was just made opens by itself, maybe after a question that had the keyboard
+      const idle = () => !modalOpen() && (moved || nobodyTypes());
+      if (workspace !== null) requestAnimationFrame(() => idle() && this.keepWorking());
     }
     if (active !== this.on) this.turned(active);
     if (workspace !== null) this.showGroups(workspace);
@@ -225,6 +232,13 @@ export class TabsMode {
     return true;
   }
 
+  /** Shows the card right of the other one; false when the workspace does not show as tabs. */
+  splitBeside(board: Board, card: string, beside: string): boolean {
+    if (this.board !== board) return false;
+    this.screen.splitBeside(card, beside, 'right');
+    return true;
+  }
+
   /** What the engine is told that the person sees; null while the canvas shows. */
   viewState(frontmost: boolean): ViewState | null {
     const { canvas } = this.app;
@@ -238,4 +252,10 @@ export class TabsMode {
       visible: null,
     };
   }
+}
+
+/** What had the keyboard lies in a closed tab, and the browser has taken it away or is about to. */
+function nobodyTypes(): boolean {
+  const focused = document.activeElement;
+  return !focused || focused === document.body || focused.closest('.card:not(.in-pane)') !== null;
 }

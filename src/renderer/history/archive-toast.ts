@@ -16,6 +16,7 @@ export class ArchiveToast {
     this.el.role = 'status';
     this.el.hidden = true;
     listen(this.el, 'pointerdown', (event) => event.stopPropagation());
+    listen(this.el, 'mousedown', (event) => event.preventDefault()); // the card keeps the keyboard
     parent.append(this.el);
   }
 

@@ -151,7 +151,11 @@ export class ArchivedSheet {
     const row = h('div', 'archived-card closed');
     row.dataset.node = node.id;
     const about = joined(t('fechado %@', conversationAge(archivedAt)), preview ?? '');
-    row.append(drawn('archived-mark', hicon('archive', 14)), titled(node.title, about), this.reopenButton(node.id));
+    row.append(
+      drawn('archived-mark', hicon('archive', 14)),
+      titled(node.title || t('Sem título'), about),
+      this.reopenButton(node.id),
+    );
     return row;
   }
 

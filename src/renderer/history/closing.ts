@@ -111,7 +111,8 @@ function closedText(nodes: readonly Node[]): string {
   const [first] = nodes;
   const shells = nodes.every(isShell);
   if (nodes.length === 1) {
-    return shells ? t('“%@” foi fechado.', first!.title) : t('“%@” foi para o histórico.', first!.title);
+    const title = first!.title || t('Sem título');
+    return shells ? t('“%@” foi fechado.', title) : t('“%@” foi para o histórico.', title);
   }
   if (shells) return t('%lld shells foram fechados.', nodes.length);
   return nodes.every((node) => node.terminal)

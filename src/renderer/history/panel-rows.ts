@@ -37,7 +37,7 @@ function rowOf(mark: string, title: string, closedAt: number, now: number): { el
 export function cardRow(host: RowsHost, card: HistoryCard, running: boolean, now: number): HTMLElement {
   const { node, preview, role } = card;
   const { terminal } = node;
-  const { el, text } = rowOf(tabIcon(node), node.title, card.archivedAt, now);
+  const { el, text } = rowOf(tabIcon(node), node.title || t('Sem título'), card.archivedAt, now);
   el.dataset.node = node.id;
   if (terminal)
     text.append(

@@ -50,7 +50,8 @@ export class PaneKeyboard {
   private focusSoon(id: string): void {
     requestAnimationFrame(() => {
       const card = this.screen.board?.cards.get(id);
-      if (card?.tabPane) card.focusContent();
+      const asked = document.activeElement?.closest('.sheet, .palette') ?? null; // it opened meanwhile
+      if (card?.tabPane && !asked) card.focusContent();
     });
   }
 

@@ -2,6 +2,7 @@
 
 import { isTabCard, paneCards, resolvedTabs, tabGroups, tabGroupSummaries } from '../../shared/tabs.ts';
 import type { Point, Workspace } from '../../shared/workspace.ts';
+import { saveEntry } from '../app/group-menu.ts';
 import { tabCardIcon } from '../app/tabs-cards.ts';
 import type { App } from '../app.ts';
 import type { Board } from '../canvas/board.ts';
@@ -44,7 +45,8 @@ export function groupMenu(app: App, group: string | null, at: Point): void {
   showMenu(entries, { at, name: 'tabs-group' });
 }
 
-function ownEntries({ canvas, intents, moves }: App, board: Board, group: string): MenuEntry[] {
+function ownEntries(app: App, board: Board, group: string): MenuEntry[] {
+  const { canvas, intents, moves } = app;
   const entries: MenuEntry[] = [];
   if (Object.hasOwn(board.store.view.groups, group)) {
     entries.push({
@@ -53,6 +55,7 @@ function ownEntries({ canvas, intents, moves }: App, board: Board, group: string
       run: () => void canvas.renameGroup(group),
     });
   }
+  entries.push(...saveEntry(app, board, group));
   if (has('move')) {
     entries.push({
       label: t('Mover grupo para'),

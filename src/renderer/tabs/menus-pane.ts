@@ -5,6 +5,7 @@ import { report } from '../../shared/report.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { chatFaceToggle } from '../action-bar/faces.ts';
 import { cardLinks } from '../app/link-menu.ts';
+import type { Notes } from '../app/notes-host.ts';
 import type { App } from '../app.ts';
 import type { Board } from '../canvas/board.ts';
 import type { CardView } from '../canvas/card.ts';
@@ -12,13 +13,16 @@ import { TerminalCard } from '../canvas/terminal.ts';
 import { CardIcon, cardIcon } from '../card-icons.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
+import { NoteCard } from '../notes/note-card.ts';
 import { withKeys } from '../shortcuts.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
+import { fileItems } from './menus-file.ts';
 import type { PaneItem } from './pane-button.ts';
 
-export function paneItems(app: App, board: Board, card: CardView): readonly PaneItem[] {
+export function paneItems(app: App, notes: Notes, board: Board, card: CardView): readonly PaneItem[] {
   if (card instanceof TerminalCard) return terminalItems(app, board, card);
-  return [...linkItem(app, board, card.node), renameItem(app, card)];
+  if (card instanceof NoteCard) return [{ key: 'noteBar', icon: '', title: '', element: notes.paneBar(card) }];
+  return [...fileItems(app, board, card), ...linkItem(app, board, card.node), renameItem(app, card)];
 }
 
 const renameItem = ({ canvas }: App, card: CardView): PaneItem => ({
@@ -105,11 +109,11 @@ function terminalItems(app: App, board: Board, card: TerminalCard): PaneItem[] {
 }
 
 /** The switch between an agent's chat and its terminal, or the way to have both. */
-function faceItem({ intents, outside }: App, board: Board, card: TerminalCard): PaneItem[] {
+function faceItem({ extras, outside }: App, board: Board, card: TerminalCard): PaneItem[] {
   const agent = codingAgent(card.node.terminal?.agent);
   if (agent && canChat(agent) && has('chat')) {
     const shows = card.showsChat;
-    const pick = (chat: boolean) => intents.send(board, { kind: 'setChatMode', node: card.id, chat });
+    const pick = (on: boolean) => extras.use(({ chat }) => chat.setMode(board, card, on));
     return [
       {
         key: 'face',

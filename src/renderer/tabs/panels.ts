@@ -95,7 +95,7 @@ export class TabsPanels {
           el,
           this.choose(() => activate(tab.card)),
         );
-        return { el, name: tab.node.title.toLocaleLowerCase() };
+        return { el, name: titleOf(tab.node).toLocaleLowerCase() };
       });
       list.append(...rows.map(({ el }) => el));
       if (rows.length <= MOST_WITHOUT_FILTER) return [list];
