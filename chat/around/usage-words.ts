@@ -41,5 +41,5 @@ export function resetText(at: number): string {
     return minutes % 60 === 0 ? t('Zera em {0} h', hours) : t('Zera em {0} h {1} min', hours, minutes % 60);
   }
   const day = new Date(at).toLocaleDateString(LOCALE, { weekday: 'short' }).replace(/\.$/, '');
-  return t('Zera {0} {1}', day, new Date(at).toLocaleTimeString(LOCALE, { hour: '2-digit', minute: '2-digit' }));
+  return t('Zera {0} {1}', day, new Date(at).toLocaleTimeString(LOCALE, { hour: 'numeric', minute: '2-digit' }));
 }

@@ -43,10 +43,17 @@ const over = ([r, g, b, a]: Color, under: Color): Color => [
   1,
 ];
 
+const isDark = () => matchMedia('(prefers-color-scheme: dark)').matches;
+
 /** Null where a picture lies behind the text. */
 function ground(el: Element): Color | null {
   const layers: Color[] = [];
   for (let at: Element | null = el; at; at = at.parentElement) {
+    const shape = at.querySelector(`:scope > .card-outline .${el.closest('.tab') ? 'tabfill' : 'fill'}`);
+    if (shape) {
+      layers.push(parsed(getComputedStyle(shape).fill)); // a card is drawn behind its content
+      break;
+    }
     const { backgroundColor, backgroundImage } = getComputedStyle(at);
     if (backgroundImage !== 'none') return null;
     const color = parsed(backgroundColor);
@@ -54,6 +61,7 @@ function ground(el: Element): Color | null {
     if (color[3] > 0.99) break;
   }
   const base = parsed(getComputedStyle(document.body).backgroundColor);
+  if (base[3] === 0) layers.push(parsed(isDark() ? '#161827' : '#fff')); // a framed page shows the card under it
   return layers.reverse().reduce((under, color) => over(color, under), base);
 }
 
@@ -128,7 +136,7 @@ const CONTROLS = 'button, input, textarea, select, a[href], [role=button], [role
 /** What floats over the canvas, each in a place of its own. */
 const FLOATING = '.bar, .zoombar, .gb-capsule, .toast, .cards-toast, .sidebar, .leader-hint, .side-floating > *';
 /** What opens over everything else and may hide it. */
-const OPENED = '.kest-menu, .sheet, .side-panel, .button-panel, .palette, .server-palette';
+const OPENED = '.kest-menu, .sheet, .ql-panel, #usage, #effort, .side-panel, .button-panel, .palette, .server-palette';
 
 function overlaps(): string[] {
   const found: string[] = [];

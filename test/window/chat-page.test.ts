@@ -119,7 +119,7 @@ test('a growing answer replaces only what changed, and is copied as its source',
   await stage.chat.locator('.answer-actions button').click();
   await stage.chat.locator('.code-block').hover();
   await stage.chat.locator('.code-copy').click();
-  expect((await stage.posted('copy')).map((message) => message.text)).toEqual(['# a', 'x']);
+  await expect.poll(async () => (await stage.posted('copy')).map((message) => message.text)).toEqual(['# a', 'x']);
 });
 
 test('only the last answer of a turn can be copied', async () => {

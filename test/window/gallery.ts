@@ -48,7 +48,8 @@ async function walk(screens: Screens): Promise<void> {
     for (const size of looks.sizes) {
       await stage.size(size);
       for (const [name, screen] of some) {
-        await take(name, screen, size).catch((error: Error) => {
+        await take(name, screen, size).catch(async (error: Error) => {
+          await stage.page.screenshot({ path: join(pictures.folder, `${name}.missing.png`) }).catch(() => {});
           findings.add(name, `${language}-${size}`, [
             `did not show: ${error.message.split('\n').slice(0, 3).join(' ')}`,
           ]);

@@ -9,7 +9,7 @@ import { Check } from './git-sheet.ts';
 /** Makes a branch of the current commit. */
 export class NewBranchPart implements BranchesPart {
   readonly el = h('div', 'branches-form');
-  readonly first = textInput({ mono: true, name: 'branch-name', placeholder: 'feature/nova-ideia' });
+  readonly first = textInput({ mono: true, name: 'branch-name', placeholder: t('feature/nova-ideia') });
   private readonly repository: Repository;
   private readonly problem = h('div', 'kest-note warn');
   private switchTo = true;

@@ -1,10 +1,14 @@
 // All screens, by area. A new area gets a file of its own and a line here.
+import { board } from './board.ts';
 import { canvas } from './canvas.ts';
+import { chats } from './chat.ts';
 import { cloud } from './cloud.ts';
 import { engine } from './engine.ts';
+import { files } from './files.ts';
 import { first } from './first.ts';
 import { history } from './history.ts';
 import { menus } from './menus.ts';
+import { notes } from './notes.ts';
 import { servers } from './servers.ts';
 import { settings } from './settings.ts';
 import { sheets } from './sheets.ts';
@@ -27,5 +31,9 @@ export const AREAS: Screens = {
   ...tabs,
   ...trees,
   ...cloud,
+  ...notes,
+  ...board,
+  ...files,
+  ...chats,
   ...engine,
 };

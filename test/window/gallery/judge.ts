@@ -22,8 +22,13 @@ export class Judge {
     return new Judge(outputFiles[0]!.text);
   }
 
-  faults(page: Page): Promise<string[]> {
-    return page.evaluate(`${this.script}; judging.judge()`);
+  /** Of the page and of the pages framed in it. */
+  async faults(page: Page): Promise<string[]> {
+    const frames = page.frames().filter((frame) => frame.url() !== 'about:blank');
+    const found = await Promise.all(
+      frames.map((frame) => frame.evaluate<string[]>(`${this.script}; judging.judge()`).catch(() => [])),
+    );
+    return found.flat();
   }
 
   /** Moves the keyboard through every control, so a screen that closes when it is left comes last. */

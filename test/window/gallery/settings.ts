@@ -14,5 +14,6 @@ async function settingsPage(stage: Stage, name: string): Promise<Page> {
 export const settings: Screens = {
   'settings-general': (stage) => settingsPage(stage, 'general'),
   'settings-agents': (stage) => settingsPage(stage, 'agents'),
+  'settings-energy': (stage) => settingsPage(stage, 'energy'),
   'settings-alerts': (stage) => settingsPage(stage, 'alerts'),
 };

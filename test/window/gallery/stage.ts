@@ -75,6 +75,15 @@ export class Stage {
     await this.still();
   }
 
+  /** Brings a card to the middle at its own size, or as large as the window has room for. */
+  async near(id: string): Promise<Locator> {
+    const { x, y, w, h } = (await this.app.cards()).find((card) => card.id === id)!.frame;
+    const zoom = Math.min(1, (this.page.viewportSize()!.width - 300) / w);
+    await this.app.run(`__kest.centerOn(${x + w / 2}, ${y + h / 2}, ${zoom})`);
+    await this.still();
+    return this.page.locator(`.card[data-id="${id}"]`);
+  }
+
   async do(kind: KeyAction['kind']): Promise<void> {
     await this.app.run(`__kest.action({ kind: '${kind}' })`);
   }

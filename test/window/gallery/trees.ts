@@ -4,10 +4,7 @@ import type { Screens, Stage } from './stage.ts';
 /** One tree at its own size. */
 async function tree(stage: Stage, title: string): Promise<Locator> {
   await stage.show('Files');
-  const { id, frame } = await stage.app.card(title);
-  await stage.app.run(`__kest.centerOn(${frame.x + frame.w / 2}, ${frame.y + frame.h / 2}, 1)`);
-  await stage.still();
-  return stage.page.locator(`.card[data-id="${id}"]`);
+  return stage.near((await stage.app.card(title)).id);
 }
 
 export const trees: Screens = {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Intent, IntentOf } from '../../../src/shared/intents.ts';
 import { LOCAL } from '../../../src/shared/target.ts';
 import { settingsOf, trustServer } from '../../ssh-server.ts';
+import { fillDesk } from './desk.ts';
 import type { Stage } from './stage.ts';
 
 const BUILD = String.raw`clear; printf '\e[32m✓\e[0m %s\n' 'cart adds an item' 'cart removes an item' 'menu opens on small screens'; printf '\e[31m✗\e[0m checkout takes a card\n'; echo 'src/checkout/card.ts:42:7'; echo 'http://localhost:5173/report'`;
@@ -82,6 +83,7 @@ export async function fill(stage: Stage): Promise<void> {
     return { kind: 'createFileTree', target: LOCAL, root: join(agents.path, name), frame };
   });
   await app.send(files, trees);
+  await fillDesk(stage);
 }
 
 /** What was closed, archived and saved. */
