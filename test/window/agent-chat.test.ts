@@ -46,7 +46,7 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await write('leia a.ts b.ts');
   await reads('#log', 'Leu 2 arquivos');
   await reads('#log', 'Ouvi: leia');
-  await write('trabalhe 2500');
+  await write('trabalhe 6000');
   await reads('body', 'esc para parar');
   await write('isto espera');
   await reads('#log', 'Na fila');
@@ -55,7 +55,7 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await app.until(`__kest.terminal('${card}').lines.join('').includes('[claude resumed:')`, 15);
 
   await turn();
-  await reads('#log', 'Ouvi: trabalhe 2500');
+  await reads('#log', 'Ouvi: trabalhe 6000');
   await write('de volta');
   await reads('#log', 'Ouvi: de volta');
 
