@@ -77,6 +77,17 @@ test('the engine takes the keyboard for a chat only when nothing else has it', (
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 
+test('a draft that the engine kept does not come over what was written meanwhile', async () => {
+  const kept = { node: 'card', fn: 'draft', arg: 'meio te' };
+  await view.attach();
+  say({ kestChat: { type: 'send', text: 'meio texto' } });
+  chatHub.call(kept);
+  expect(waiting()).toEqual([]);
+  await view.attach(true);
+  chatHub.call(kept);
+  expect(waiting()).toEqual(['draft']);
+});
+
 test('a page that comes again has everything sent anew', async () => {
   await view.attach();
   await view.attach();

@@ -56,6 +56,8 @@ export class ChatView {
   };
   private attaching = false;
   private disposed = false;
+  /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
+  private isWritten = false;
 
   constructor(node: string, workspace: string) {
     this.node = node;
@@ -70,6 +72,7 @@ export class ChatView {
   // To the page.
 
   call(fn: ChatFn, arg: unknown = null): void {
+    if (fn === 'draft' && this.isWritten) return;
     this.queue.push({ fn, arg });
   }
 
@@ -143,6 +146,7 @@ export class ChatView {
       return;
     }
     if (type === 'ready') this.pageReady();
+    if (type === 'draft' || type === 'send') this.isWritten = true;
     keep(this.stats.posted, type);
     void this.post(type, message).catch(report);
   }
@@ -194,6 +198,7 @@ export class ChatView {
   async attach(again = false): Promise<void> {
     if (this.disposed || this.attaching || !has('chat') || (this.attached && !again)) return;
     this.attaching = true;
+    this.isWritten = false;
     try {
       const { workspace, node } = this;
       const reply = await api.request('chat.attach', { workspace, node });
