@@ -22,6 +22,7 @@ beforeAll(async () => {
   await app.end(); // the next window knows the server from the start
   await app.again();
   await app.until('__kest.current() !== null');
+  await app.run(`localStorage.setItem('kest.newSession.chat', 'false')`); // these agents are watched in their terminals
 });
 
 afterAll(async () => {

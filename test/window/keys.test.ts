@@ -138,7 +138,7 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     'a new note, ready to be written in, and it is deleted',
     [
       [`${LEADER} d`, `${element('.note-area')}?.contains(document.activeElement)`],
-      ['Control+Shift+w', element('[data-sheet=delete-cards]')],
+      ['Control+Shift+w', element('[data-sheet=delete-cards] :focus')],
       ['Enter', '__kest.cards().length === 3'],
     ],
   ],
