@@ -13,7 +13,6 @@ import { fileServices, type FileServices } from './app/file-services.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { Notes } from './app/notes-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
-import { serverPaletteHost } from './app/server-palette-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
 import { copyTransfers } from './app/transfers-host.ts';
 import type { Board } from './canvas/board.ts';
@@ -22,9 +21,7 @@ import type { CloudController } from './nuvem/cloud.ts';
 import { itemsOfCards } from './quicklook/card-items.ts';
 import { quickLook } from './quicklook/quick-look.ts';
 import { SavedController } from './saved-groups/controller.ts';
-import { ServerPalette } from './server-palette.ts';
 import type { Transfers } from './transfers.ts';
-import { byId } from './ui/element.ts';
 
 export { browseFolder } from './folder-browser/folder-browser.ts';
 
@@ -44,7 +41,6 @@ export class Extras {
   readonly energy: Energy;
   readonly quickLook = quickLook;
   readonly savedGroups: SavedController;
-  readonly serverPalette: ServerPalette;
   readonly tabs: TabsMode;
 
   constructor(app: App) {
@@ -61,7 +57,6 @@ export class Extras {
     this.cloud = cloudAccounts(app);
     this.energy = new Energy(app);
     this.savedGroups = new SavedController(savedGroupsHost(app));
-    this.serverPalette = new ServerPalette(byId('app'), serverPaletteHost(app));
     this.tabs = new TabsMode(app, this.notes);
   }
 

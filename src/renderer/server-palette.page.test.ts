@@ -47,7 +47,7 @@ beforeAll(async () => {
   engine.ready(['servers', 'agents', 'chatNaming']);
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
   await vi.waitFor(() => expect(app.servers.servers).toHaveLength(3));
-  palette = (await app.extras.load()).serverPalette;
+  palette = app.serverPalette;
 });
 
 beforeEach(() => {

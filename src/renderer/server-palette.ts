@@ -5,7 +5,6 @@ import { Disposers } from '../shared/disposers.ts';
 import { report } from '../shared/report.ts';
 import { machineKey, type Target } from '../shared/target.ts';
 import { has } from './features.ts';
-import { browseFolder } from './folder-browser/folder-browser.ts';
 import type { FolderBrowserHost } from './folder-browser/folder-field.ts';
 import { t } from './i18n.ts';
 import { PaletteList } from './server-palette/list.ts';
@@ -154,6 +153,7 @@ export class ServerPalette {
     const into = h('div', 'palette-folders');
     this.panel.replaceChildren(into);
     const start = this.chosenFolders.get(key) ?? '';
+    const { browseFolder } = await import('./extras.ts');
     const folder = await browseFolder(this.host.folders, to.target, start, { into, signal: choosing.signal });
     if (this.choosing !== choosing) return; // the palette has closed
     this.showList();

@@ -60,7 +60,7 @@ export function keyHandlers(app: App): KeyHandlers {
     zoomFit: () => canvas.fitAll(),
     zoomActual: () => canvas.zoomTo(1),
     palette: () => app.palette.toggle(commands(app)),
-    serverPalette: () => app.extras.use(({ serverPalette }) => serverPalette.toggle()),
+    serverPalette: () => app.serverPalette.toggle(),
     settings: () => app.settings.open(),
     history: () => app.history.togglePanel(),
     cloud: () => app.extras.use(({ cloud }) => cloud.togglePanel()),

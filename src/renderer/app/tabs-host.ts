@@ -35,7 +35,7 @@ export function tabsHost(app: App, mode: TabsMode, notes: Notes): TabsHost {
     sidebarHidden: () => sidebar.sidebar.hidden,
     floatingRight: () => sidebar.sidebar.floatingRight,
     leftInset: () => canvas.leftInset,
-    togglePalette: () => app.extras.use(({ serverPalette }) => serverPalette.toggle()),
+    togglePalette: () => app.serverPalette.toggle(),
     setView: (view) => mode.setView(view),
     showsTabs: () => has('tabs') && canvas.current !== null && showsTabs(canvas.current.store.view),
   };

@@ -20,7 +20,7 @@ export function appReaders(app: App) {
     }),
     toast: () => toasts.shown,
     toasts: () => [...toasts.texts],
-    serverPalette: () => app.extras.now?.serverPalette.state ?? { shown: false },
+    serverPalette: () => app.serverPalette.state,
     viewState: () => viewReport.read(),
     viewsSent: () => [...viewReport.sent],
     cspViolations: () => [...violations],
