@@ -48,6 +48,7 @@ beforeAll(async () => {
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
   await vi.waitFor(() => expect(app.servers.servers).toHaveLength(3));
   palette = app.serverPalette;
+  await app.extras.load(); // the folder browser comes with them
 });
 
 beforeEach(() => {
