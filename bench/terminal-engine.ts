@@ -48,11 +48,11 @@ async function measure(name: string, env: Record<string, string>, file: string):
     const terminal = await client.attach(await client.card(), 120, 40);
     await pause(500);
     const [alone, through]: [number[], number[]] = [[], []];
-    for (let turn = 0; turn < 3; turn++) {
+    for (let turn = 0; turn < 5; turn++) {
       alone.push(await libraryAlone(file));
       through.push(await printed(terminal, file, `MARK${turn}`));
     }
-    const speed = (times: number[]): number => (MB * 1000) / times.toSorted((one, other) => one - other)[1]!;
+    const speed = (times: number[]): number => (MB * 1000) / times.toSorted((one, other) => one - other)[2]!;
     const floods = await Promise.all([1, 2, 3, 4].map(async () => client.attach(await client.card(), 120, 40)));
     const calm = await echo(terminal);
     const stop = await interrupted(terminal);

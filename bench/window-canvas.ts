@@ -93,14 +93,15 @@ async function switching(): Promise<BenchRow[]> {
     const times: number[] = [];
     for (let turn = 0; turn < SWITCHES; turn++) {
       const id = ids[turn % 2]!;
+      await app.run(`void (window.switching = probe.watchSwitch('${id}'))`);
       await app.page.locator(`.side-row[data-key="${id}"]`).click();
-      times.push(await app.run(`probe.switched('${id}')`));
+      times.push(await app.run(`switching.time`));
       await pause(700);
     }
     const what = `window: from the click to another workspace of ${SWITCHED} terminals`;
     return [
       { what: `${what}, median`, value: percentile(times, 0.5), unit: 'ms', limit: 100 },
-      { what: `${what}, slowest of ${SWITCHES}`, value: Math.max(...times), unit: 'ms' },
+      { what: `${what}, slowest of ${SWITCHES}`, value: Math.max(...times), unit: 'ms', limit: 100 },
     ];
   } finally {
     await app.stop();

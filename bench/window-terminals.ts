@@ -69,7 +69,7 @@ async function measure(name: string, tmux: boolean, file: string): Promise<Bench
     await pause(500);
     const calm = await keys(app, card);
     const [alone, through]: [number[], number[]] = [[], []];
-    for (let turn = 0; turn < 3; turn++) {
+    for (let turn = 0; turn < 5; turn++) {
       alone.push(await libraryAlone(file));
       through.push(await printed(app, card, file, `MARK${turn}`));
     }

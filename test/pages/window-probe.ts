@@ -56,10 +56,10 @@ async function shown(card: string, text: string): Promise<number> {
   return (await until(() => screen.textContent!.includes(text))) - keyAt;
 }
 
-/** From the last click until another workspace is drawn. */
-async function switched(workspace: string): Promise<number> {
-  const kest = (window as unknown as { __kest: { current(): { id: string } | null } }).__kest;
-  return (await until(() => kest.current()?.id === workspace)) - clickAt;
+/** From the click to come until the frame that shows the other workspace is drawn. */
+function watchSwitch(workspace: string): { time: Promise<number> } {
+  const shown = (): boolean => document.querySelector(`.world[data-ws="${workspace}"]:not(.hidden)`) !== null;
+  return { time: until(shown).then((at) => at - clickAt) };
 }
 
 /** The times between the frames that the page draws from now on. */
@@ -76,4 +76,4 @@ function watchFrames(): { times: number[]; stop(): void } {
   return { times, stop: () => (running = false) };
 }
 
-Object.assign(window, { probe: { shown, switched, watchFrames, watchKeys } });
+Object.assign(window, { probe: { shown, watchFrames, watchKeys, watchSwitch } });
