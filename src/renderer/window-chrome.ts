@@ -4,6 +4,8 @@
 import { byId, h } from './ui/element.ts';
 
 const CLASS = 'window-controls';
+/** As high as the strip over the canvas. */
+const STRIP = 52;
 
 /** Whether this window draws its own buttons. */
 export function drawsWindowButtons(): boolean {
@@ -18,4 +20,7 @@ export function windowChrome(): void {
   // Under the cards, so that a press only meets it where the canvas is empty.
   byId('worlds').before(empty);
   byId('app').append(top);
+  // The empty parts of a world would take its presses.
+  const near = ({ clientY }: PointerEvent) => document.body.classList.toggle('at-window-drag', clientY < STRIP);
+  addEventListener('pointermove', near, { capture: true, passive: true });
 }

@@ -56,6 +56,10 @@ export const SENTENCES = [
   'Este cartão não existe mais.',
   'Este agente não tem chat.',
   'O terminal abre quando o agente terminar.',
+  'O %@ não foi encontrado nesta máquina.',
+  'O %@ não abriu: %@',
+  'O %@ não abriu.',
+  'A conexão com o servidor caiu. Conectando de novo…',
 
   // accounts
   'Esta conta não existe mais.',

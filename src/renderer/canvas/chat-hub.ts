@@ -1,11 +1,16 @@
 // Every chat page of the window. What a page says goes to the view whose frame said it; what the engine calls, to the
 // view of that card.
 import { pageOrigin } from '../../shared/addresses.ts';
-import { isChatFn, parseChatCall } from '../../shared/chat.ts';
+import { isChatFn, parseChatCall, type ChatConnection } from '../../shared/chat.ts';
+import { engineText } from '../engine-text.ts';
 import { listen } from '../ui/element.ts';
 import type { ChatView } from './chat-view.ts';
 
 export const CHAT_ORIGIN = pageOrigin('chat');
+
+/** In the window's language. */
+const readable = (connection: ChatConnection): ChatConnection =>
+  connection.message ? { ...connection, message: engineText(connection.message) } : connection;
 
 /** What the window around the cards does for a chat page. */
 export interface ChatHooks {
@@ -41,6 +46,7 @@ export class ChatHub {
     const view = this.views.get(node);
     if (!view) return;
     if (!isChatFn(fn)) console.warn('[chat] o motor chamou uma função que a página não tem:', fn);
+    else if (fn === 'connection') view.call(fn, readable(arg as ChatConnection));
     else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, arg);
   }
 
