@@ -107,6 +107,7 @@ export class Chats {
     const chat = this.chats.get(card);
     if (chat?.isActive) this.leave(chat);
     await this.leaving.get(card);
+    if (!this.options.cards.get(card)) this.chats.delete(card); // read anew if the card comes back
   }
 
   /** For whoever ends the sessions of cards: an agent in a chat is one too. */
