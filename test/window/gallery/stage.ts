@@ -18,6 +18,7 @@ export class Stage {
   private readonly clouds = new CloudHome();
   app!: WholeApp;
   language: Language = 'pt-BR';
+  private area: (typeof SIZES)[Size] = SIZES.large;
   /** Set by a screen that Escape does not put away. */
   after: (() => Promise<void>) | null = null;
 
@@ -60,7 +61,8 @@ export class Stage {
   }
 
   async size(size: Size): Promise<void> {
-    await this.page.setViewportSize(SIZES[size]);
+    this.area = SIZES[size];
+    await this.page.setViewportSize(this.area);
   }
 
   /** Opens a workspace by its name, with nothing selected and all of it in view. */
@@ -131,6 +133,7 @@ export class Stage {
       await pause(20);
     }
     if (await this.app.run(open)) await this.reload();
+    if (this.page.viewportSize()?.width !== this.area.width) await this.page.setViewportSize(this.area); // another window
     await this.page.mouse.move(2, 2);
     await this.app.run(`(document.activeElement.blur(), __kest.tabsDrop(null))`);
     await this.app.run(`(__kest.putBack(), __kest.setTool('select'), document.getElementById('toast').click())`);
