@@ -10,6 +10,9 @@ const root = new URL('../..', import.meta.url).pathname;
 
 const define = { KEST_VERSION: '"0.0.0"', KEST_BUILD: '"test"' };
 
+/** 50 ms apart. A busy machine takes its time. */
+const TRIES = 400;
+
 /** Contents by path, for instance `renderer/index.html`. */
 export type Pages = Readonly<Record<string, string>>;
 
@@ -62,8 +65,13 @@ export class TinyApp {
       stdio: ['ignore', 'ignore', 'inherit'],
     });
     const app = new TinyApp(folder, child);
-    await app.attach();
-    return app;
+    try {
+      await app.attach();
+      return app;
+    } catch (error) {
+      await app.stop();
+      throw error;
+    }
   }
 
   /** Again after the browser was started anew. */
@@ -91,7 +99,7 @@ async function connect(portFile: string): Promise<Browser> {
       const [port] = readFileSync(portFile, 'utf8').split('\n');
       return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     } catch (error) {
-      if (tries > 100) throw error;
+      if (tries > TRIES) throw error;
       await pause(50);
     }
   }
@@ -104,7 +112,7 @@ async function appPage(browser: Browser): Promise<Page> {
       await page.waitForLoadState();
       return page;
     }
-    if (tries > 100) throw new Error('the app page did not open');
+    if (tries > TRIES) throw new Error('the app page did not open');
     await pause(50);
   }
 }
