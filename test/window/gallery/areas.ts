@@ -16,6 +16,7 @@ import { sidebar } from './sidebar.ts';
 import type { Screens } from './stage.ts';
 import { tabs } from './tabs.ts';
 import { trees } from './trees.ts';
+import { voice } from './voice.ts';
 
 /** Before there is any workspace. */
 export const FIRST: Screens = first;
@@ -28,6 +29,7 @@ export const AREAS: Screens = {
   ...servers,
   ...history,
   ...settings,
+  ...voice,
   ...tabs,
   ...trees,
   ...cloud,
