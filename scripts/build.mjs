@@ -66,6 +66,10 @@ const apart = {
   },
 };
 
+/** The whiteboard brings fonts of 14 MB. These are the ones that its own menu offers, for the languages of this program. */
+const whiteboard = 'node_modules/@excalidraw/excalidraw/dist/prod/fonts';
+const whiteboardFonts = ['Excalifont', 'Nunito', 'ComicShanns', 'Lilita', 'Liberation'];
+
 const version = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;
 
 /** The style sheets of all areas as one: each area has a file, `tokens.css` comes first. */
@@ -122,6 +126,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
       entryPoints: { page: `${name}/main.ts`, style: `${name}/page.css` },
       chunkNames: 'parts/[name]-[hash]',
       outdir: join(out, name),
+      sourcemap: name !== 'draw' && 'linked', // its libraries are large
       loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
       assetNames: 'fonts/[name]',
       define,
@@ -136,6 +141,8 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     if (existsSync(file)) cpSync(file, join(out, 'renderer', page));
   }
   for (const name of framed) cpSync(join(root, name, 'index.html'), join(out, name, 'index.html'));
+  for (const font of whiteboardFonts)
+    cpSync(join(root, whiteboard, font), join(out, 'draw/fonts', font), { recursive: true });
   cpSync(join(root, 'gen/strings.json'), join(out, 'strings.json'));
   cpSync(join(root, 'gen/icons/256x256.png'), join(out, 'icon.png'));
   cpSync(join(root, 'src/renderer/styles/fonts/seti-LICENSE.txt'), join(out, 'renderer/fonts/seti-LICENSE.txt'));

@@ -61,7 +61,7 @@ const ofPage: Readonly<Record<PageHost, string>> = {
   ].join('; '),
   chat: closed('kestrun-chat'),
   viewer: closed("'none'"),
-  draw: [...POLICY, inCard].join('; '),
+  draw: [...POLICY, "script-src 'self' 'wasm-unsafe-eval'", inCard].join('; '), // pictures are made smaller so
 };
 
 /** Pages are isolated from every other origin, so each answer says that they may use it. */

@@ -38,6 +38,7 @@ import { Later } from './app/later.ts';
 import { LeaderHint } from './app/leader-hint.ts';
 import { localize } from './app/localize.ts';
 import { ReadingModes } from './app/modes.ts';
+import { drawingMaker } from './app/new-drawing.ts';
 import { openNewTerminal } from './app/new-terminal.ts';
 import { treeMaker } from './app/new-tree.ts';
 import { openBoard } from './app/open-board.ts';
@@ -158,6 +159,7 @@ export class App {
     terminal: { size: () => this.terminals.size, create: (frame) => this.terminals.open(undefined, frame) },
     fileTree: treeMaker(this),
     note: noteMaker(this),
+    draw: drawingMaker(this),
   });
   readonly grouping = new Grouping(this.canvas, this.intents);
   readonly modes = new ReadingModes(this.canvas);

@@ -7,6 +7,7 @@ import { Attachments } from './app/attachments-host.ts';
 import { BoardItems } from './app/board-host.ts';
 import { ChatHost } from './app/chat-host.ts';
 import { cloudAccounts } from './app/cloud-host.ts';
+import { drawings } from './app/draw-host.ts';
 import { Energy } from './app/energy-host.ts';
 import { FileCards } from './app/file-card-host.ts';
 import { fileServices, type FileServices } from './app/file-services.ts';
@@ -17,6 +18,7 @@ import { TabsMode } from './app/tabs-mode.ts';
 import { copyTransfers } from './app/transfers-host.ts';
 import { voicePageHost } from './app/voice-page-host.ts';
 import type { Board } from './canvas/board.ts';
+import type { DrawHub } from './drawings/hub.ts';
 import type { TreeHub } from './filetree/hub.ts';
 import type { CloudController } from './nuvem/cloud.ts';
 import { itemsOfCards } from './quicklook/card-items.ts';
@@ -32,6 +34,7 @@ export class Extras {
   readonly attachments: Attachments;
   readonly boardItems: BoardItems;
   readonly chat: ChatHost;
+  readonly drawings: DrawHub;
   readonly fileCards: FileCards;
   readonly files: FileServices;
   readonly notes: Notes;
@@ -54,6 +57,7 @@ export class Extras {
     this.boardItems = new BoardItems(app);
     this.chat = new ChatHost(app);
     this.notes = new Notes(app);
+    this.drawings = drawings(app);
     this.trees = fileTrees(app, this);
 
     this.approvals = new Approvals(app);

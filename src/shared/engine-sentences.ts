@@ -30,6 +30,11 @@ export const SENTENCES = [
   'o servidor não guardou %@: %@',
   'o servidor não guardou %@',
 
+  // drawings
+  'O desenho mudou desde então.',
+  'O desenho não existe mais.',
+  'O desenho ficou grande demais: tire uma imagem.',
+
   // what a server's settings may hold
   'o host só pode ter letras, números, pontos, hífens e dois-pontos.',
   'a porta vai de 1 a 65535.',

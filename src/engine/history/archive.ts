@@ -60,7 +60,10 @@ export class Archive {
     const history = closed.of(id).map(({ node }) => node);
     const { name, nodes } = workspace;
     const record = { ...workspace, history };
-    const whole = await readableFolder(folder, { name, file: 'workspace.json', record, nodes: [...nodes, ...history] });
+    const whole = await readableFolder(folder, {
+      ...{ name, file: 'workspace.json', record, nodes: [...nodes, ...history] },
+      drawing: (card) => workspaces.drawingFile(card),
+    });
     await trashFolder(await terminals.places.of(LOCAL), whole);
     const cards = [...workspaces.find(id)!.nodes, ...closed.all(id).map(({ node }) => node)];
     this.leaving(workspace, to);

@@ -215,14 +215,18 @@ export class SavedGroups {
 
   /** Into the system's trash. What was opened from it stays. */
   async delete(id: string): Promise<void> {
-    const { folder, terminals } = this.options;
+    const { folder, terminals, workspaces } = this.options;
     const { cards, ...group } = this.get(id);
-    const { nodes } = cards;
+    const { launches, nodes } = cards;
     const whole = await readableFolder(folder, {
       name: group.name,
       file: 'group.json',
       record: { ...group, ...cards },
       nodes,
+      drawing: (card) => {
+        const kept = launches[nodes.findIndex((node) => node.id === card)]?.drawing;
+        return kept === undefined ? null : workspaces.drawingFile(kept);
+      },
     });
     const conversations = this.folderOf(id);
     if (existsSync(conversations)) cpSync(conversations, join(whole, 'conversations'), { recursive: true });
@@ -257,7 +261,7 @@ export class SavedGroups {
     const { workspaces, agents } = this.options;
     const known = agents.known.get(node);
     if (known) return known.conversation === null ? {} : { conversation: known.conversation };
-    const { session: _session, ...launch } = workspaces.launch(node);
+    const { session: _session, ...launch } = workspaces.launchOfCopy(node);
     return launch;
   }
 

@@ -48,7 +48,9 @@ export function carryOut(workspace: Workspace, intent: Intent, sources: Sources)
     }
     case 'setDrawLook': {
       const draft = draftOf(workspace);
-      changeNode(draft, intent.node, (node) => (node.draw ? { ...node, draw: { look: intent.look } } : node));
+      changeNode(draft, intent.node, (node) =>
+        node.kind === 'draw' ? { ...node, draw: { look: intent.look } } : node,
+      );
       return { after: draft, answer: {} };
     }
     default:

@@ -78,8 +78,13 @@ export function addCopies(draft: Draft, clip: Clip, dx = 0, dy = 0): Copies {
   }));
   if (cables.length > 0) draft.connections = [...draft.connections, ...cables];
   const made = [...ids.values()];
-  return { ids: made, launches: new Map(made.map((id, index) => [id, sameProgram(clip.launches[index]!)])) };
+  return { ids: made, launches: new Map(made.map((id, index) => [id, launchOfCopy(clip.launches[index]!)])) };
 }
+
+const launchOfCopy = ({ drawing, ...launch }: Launch): Launch => ({
+  ...sameProgram(launch),
+  ...(drawing && { drawing }),
+});
 
 /** The group has its Maestro already, and nobody has recruited the copy. */
 function copiedTerminal(terminal: NonNullable<Node['terminal']>): Node['terminal'] {

@@ -18,7 +18,7 @@ export interface AdoptedSession {
   readonly created: number;
 }
 
-/** How a terminal is started beyond what its card shows. */
+/** How a card begins beyond what it shows. */
 export interface Launch {
   /** Typed by the person, in place of an agent. */
   readonly command?: string;
@@ -28,6 +28,8 @@ export interface Launch {
   readonly continueLast?: true;
   /** The card shows this session as long as it runs. */
   readonly session?: AdoptedSession;
+  /** The kept drawing that a copied card begins with. */
+  readonly drawing?: string;
 }
 
 /** For a card like another one: the same program, but no part in its conversation. */

@@ -34,6 +34,10 @@ export class Workspaces {
   addFiles: (workspace: string, intent: IntentOf<'addFiles'>) => Promise<IntentResult> = () => {
     throw new EngineError('unsupported', 'Este motor não põe arquivos no canvas.');
   };
+  /** What a copy of the card needs to begin with its content as it now is. */
+  contentOf: (card: string) => Launch = () => ({});
+  /** The drawing of a card, or a kept one, as a file; null when there is nothing in it. */
+  drawingFile: (drawing: string) => string | null = () => null;
   /** Whether a wish that is sound must wait. Nothing changes then: who asked for it is told so otherwise. */
   holds: (intent: Intent) => boolean = () => false;
   /** A workspace has left the list, or come back to it. */
@@ -79,9 +83,13 @@ export class Workspaces {
     return found && nodeOf(found, node);
   }
 
-  /** How a terminal card is started, beyond what the card itself tells. */
+  /** How the card begins, beyond what it tells itself. */
   launch(node: string): Launch {
     return this.ledger.storage.launch(node);
+  }
+
+  launchOfCopy(node: string): Launch {
+    return { ...this.launch(node), ...this.contentOf(node) };
   }
 
   open(id: string): Opened {
@@ -119,7 +127,7 @@ export class Workspaces {
     const before = held.workspace;
     const { after, answer, launches } = carryOut(before, intent, {
       clip: (clip) => parseClip(storage.clip(clip)),
-      launch: (node) => storage.launch(node),
+      launch: (node) => this.launchOfCopy(node),
       adoption: (target, session) => this.adoption(target, session),
       cloudName: (account) => this.cloudName(account),
     });
@@ -218,7 +226,7 @@ export class Workspaces {
   /** Keeps a copy of the cards as they are now, and answers its id. */
   copy(id: string, ids: readonly string[]): string {
     const { storage } = this.ledger;
-    const clip = clipOf(this.ledger.get(id).workspace, ids, (node) => storage.launch(node));
+    const clip = clipOf(this.ledger.get(id).workspace, ids, (node) => this.launchOfCopy(node));
     if (clip.nodes.length === 0) throw new EngineError('refused', 'Os cartões não existem mais.');
     const key = randomUUID();
     storage.addClip(key, clip);

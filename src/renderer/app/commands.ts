@@ -39,6 +39,7 @@ function fixed(app: App): Command[] {
       run: () => tools.choose('fileTree'),
       feature: 'files',
     },
+    { id: 'newDraw', label: t('Novo Draw'), keys: 'X', run: () => tools.choose('draw'), feature: 'draw' },
     {
       id: 'treeForTerminal',
       label: t('Árvore de Arquivos da Pasta'),

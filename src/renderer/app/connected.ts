@@ -6,10 +6,11 @@ import { has } from '../features.ts';
 import { newWorkspace } from './workspace-actions.ts';
 
 /** It may be another engine than before, with other features. */
-async function extrasConnected({ approvals, cloud, savedGroups }: Extras): Promise<void> {
+async function extrasConnected({ approvals, cloud, drawings, savedGroups }: Extras): Promise<void> {
   cloud.aws = has('cloudAws');
   cloud.setEnabled(has('cloud'));
   savedGroups.setEnabled(has('savedGroups'));
+  drawings.engineChanged();
   await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
 }
 

@@ -268,7 +268,9 @@ export class Board extends AwayCards {
       card.setInSelectedGroup(selected && group !== null && card.node.group === group);
       card.setSelected(selected);
     }
-    if (this.activeId !== null && !this.selection.has(this.activeId)) this.activate(null);
+    const active = this.cards.get(this.activeId ?? '');
+    const drawsAmongOthers = active?.node.kind === 'draw' && chosen.length > 1; // a key would draw, not move the cards
+    if (active && (drawsAmongOthers || !this.selection.has(active.id))) this.activate(null);
     this.restack();
     this.drawOverlays();
   }

@@ -6,7 +6,7 @@ import type { CardView } from './card.ts';
 import { chooseCards } from './choose-cards.ts';
 import { CardDrag } from './drag.ts';
 import { pan } from './pan.ts';
-import { isOn } from './pointer.ts';
+import { followPointer, isOn } from './pointer.ts';
 import { resizeCard } from './resize-card.ts';
 import { clickOnRelease, pressThrough } from './shields.ts';
 import { dragTab } from './tab-drag.ts';
@@ -111,6 +111,11 @@ export class Gestures {
     }
     const direction = target.closest<HTMLElement>('.rz')?.dataset.dir as Direction | undefined;
     if (board.isAway(card.id)) {
+      if (board.kindOf(card) === 'draw' && this.wakeDrawing(board, card) && target.closest('.shield')) {
+        claim(event);
+        card.focusContent();
+        return;
+      }
       const onTab = card.tab.contains(target) && !target.closest('input, button');
       if (!direction && !onTab) return;
       claim(event);
@@ -143,6 +148,11 @@ export class Gestures {
       return;
     }
     const onFoot = terminal !== null && isOn(terminal.foot, event);
+    if (target.closest('.shield') && board.kindOf(card) === 'draw') {
+      this.take(event);
+      this.drawingDown(board, card, event);
+      return;
+    }
     if (target.closest('.shield') && !onFoot) {
       event.stopPropagation();
       if (!terminal || terminal.showsChat) event.preventDefault();
@@ -187,6 +197,22 @@ export class Gestures {
     if (ids.length === 0) return;
     this.canvas.selectGroup(group);
     new CardDrag(this.canvas, board, ids, event, null, {});
+  }
+
+  /** The first press on a drawing selects or moves it; the next ones draw. */
+  private drawingDown(board: Board, card: CardView, event: PointerEvent): void {
+    this.canvas.focus.putBack(false);
+    this.wakeDrawing(board, card);
+    card.el.classList.add('shield-holding');
+    followPointer(event, { end: () => card.el.classList.remove('shield-holding') });
+    new CardDrag(this.canvas, board, [card.id], event, card, { intoFolders: true, copies: true });
+  }
+
+  /** Answers false when the drawing takes the mouse already. */
+  private wakeDrawing(board: Board, card: CardView): boolean {
+    if (board.activeId === card.id && board.selection.size === 1) return false;
+    this.activateAlone(board, card);
+    return true;
   }
 
   private activateAlone(board: Board, card: CardView): void {

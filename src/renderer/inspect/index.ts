@@ -9,6 +9,7 @@ import { boardItemReaders } from './board-items.ts';
 import { canvasReaders } from './canvas.ts';
 import { cloudReaders } from './cloud.ts';
 import { chatReaders } from './chat.ts';
+import { drawReaders } from './draws.ts';
 import { filePaneReaders } from './file-pane.ts';
 import { historyReaders } from './history.ts';
 import { noteReaders } from './notes.ts';
@@ -37,6 +38,7 @@ export function installInspection(app: App): void {
     ...noteReaders(app),
     ...boardItemReaders(app),
     ...chatReaders(app),
+    ...drawReaders(app),
     ...filePaneReaders(app),
     ...sidebarReaders(app),
     ...operations(app),

@@ -3,6 +3,7 @@ import { board } from './board.ts';
 import { canvas } from './canvas.ts';
 import { chats } from './chat.ts';
 import { cloud } from './cloud.ts';
+import { drawings } from './drawings.ts';
 import { engine } from './engine.ts';
 import { files } from './files.ts';
 import { first } from './first.ts';
@@ -35,6 +36,7 @@ export const AREAS: Screens = {
   ...cloud,
   ...notes,
   ...board,
+  ...drawings,
   ...files,
   ...chats,
   ...engine,

@@ -1,0 +1,16 @@
+// What the cards with drawings ask of the window.
+import type { Intent } from '../../shared/intents.ts';
+import type { Toast } from '../app/toasts.ts';
+import type { EngineApi } from '../engine-api.ts';
+
+export interface DrawHost extends EngineApi {
+  intent(intent: Intent): void;
+  readonly toast: Toast;
+  /** The person used the card. */
+  touched(id: string): void;
+  /** The card lets go of the keyboard. */
+  released(id: string): void;
+  zoom(id: string, deltaY: number, deltaMode: number, x: number, y: number): void;
+  wheelZooms(): boolean;
+  theme(): 'dark' | 'light';
+}
