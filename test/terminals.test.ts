@@ -58,6 +58,8 @@ describe.each(keepers)('kept by %s', (name, env) => {
     await client.ask('terminal.resize', { channel: again.channel, cols: 70, rows: 10 });
     await does(again, 'sleep 0.4; stty size'); // tmux waits for the last of several sizes
     expect(again.text).toContain('10 70');
+    // a late answer would be typed into the shell
+    expect(again.text).not.toContain('\x1b[>c');
   });
 
   test('an ended command is shown before it is run again', async () => {

@@ -125,6 +125,7 @@ export function placeMenu(anchor: HTMLElement): void {
   const { left, top, width } = anchor.getBoundingClientRect();
   box.hidden = false;
   box.style.width = anchor === field ? `${Math.min(WIDEST, width)}px` : ''; // it keeps its width while the person types
+  box.style.left = `${EDGE}px`; // where it stood before would make it narrow
   box.style.maxHeight = `${Math.min(TALLEST, top - GAP - EDGE)}px`;
   box.style.bottom = `${innerHeight - top + GAP}px`;
   box.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - box.offsetWidth - EDGE))}px`;

@@ -103,7 +103,7 @@ const ITEMS: readonly ChatItem[] = [
 ];
 
 const GROUPS: readonly ChatGroup[] = [
-  { id: 's1', members: ['s1', 's2', 's3'], label: 'Leu 1 arquivo, buscou 1 vez e rodou 1 comando' },
+  { id: 's1', members: ['s1', 's2', 's3'], label: 'Leu 1 arquivo, fez 1 busca e rodou 1 comando' },
   {
     id: 'g1',
     members: ['g1'],

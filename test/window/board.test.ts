@@ -37,6 +37,15 @@ test('a picture becomes a card that shows it', async () => {
   await app.until(`__kest.boardInfo().files[0]?.image?.width === 300`);
 });
 
+test('a film that cannot be played says so, and its card takes the double click that opens it', async () => {
+  const path = join(app.folder, 'quebrado.mp4');
+  writeFileSync(path, 'nada');
+  await app.send(workspace, [{ kind: 'addFiles', at: { x: 300, y: 900 }, paths: [path] }]);
+  await app.until(`document.querySelector('.file-broken')?.closest('.card').querySelector('.shield').hidden`);
+  const { id } = await app.card('quebrado.mp4');
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id] }]);
+});
+
 test('an arrow pulled from card to card sticks to both and follows them', async () => {
   const target = { kind: 'local' } as const;
   await app.send(workspace, [

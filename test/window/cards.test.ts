@@ -87,3 +87,18 @@ test('Alt drags a copy, and a mere click with Alt makes none', async () => {
   await app.until(`__kest.cards().filter((card) => card.title === 'Banco').length === 2`);
   assert.equal((await app.cards()).length, count + 1);
 });
+
+test('a group’s box holds all of its cards again once one is back from focus mode', async () => {
+  const press = (keys: string) => app.page.keyboard.press(keys);
+  const width = `document.querySelector('.island')?.style.width`;
+  await select('Login', 'Testes');
+  await app.page.locator('#viewport').focus();
+  await press('Control+Shift+KeyG');
+  await app.until(width);
+  const whole = await app.run<string>(width);
+  await select('Login');
+  await press('Control+Shift+Enter');
+  await app.until(`__kest.lifted() && ${width} !== '${whole}'`);
+  await press('Control+Shift+Enter');
+  await app.until(`!__kest.lifted() && ${width} === '${whole}'`);
+});

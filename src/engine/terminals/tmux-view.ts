@@ -7,6 +7,12 @@ import type { Exit, Size, View, Viewer } from './session.ts';
 /** With this a client begins to leave: an empty screen and a line for its shell would follow. */
 const LEAVING = '\x1b[?1l\x1b>\x1b[H\x1b[2J';
 
+/**
+ * tmux begins by asking what the terminal is; newer versions ask two things. Ours tells it nothing new, and an answer that
+ * comes seconds later, from a busy window, would be typed into the program.
+ */
+const QUESTIONS = ['\x1b[c\x1b[>c', '\x1b[>c'];
+
 /** A tmux client in a terminal of ours: what it draws is what the viewer gets. */
 export class TmuxView implements View {
   private readonly viewer: Viewer;
@@ -14,6 +20,7 @@ export class TmuxView implements View {
   private client: Pty | null = null;
   private gate: FloodGate | null = null;
   private leaving = false;
+  private asked = false;
   private closed = false;
 
   /** `ending` finds out why the client has ended. */
@@ -69,9 +76,19 @@ export class TmuxView implements View {
 
   private output(bytes: Uint8Array): void {
     if (this.leaving) return;
-    const end = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).indexOf(LEAVING);
+    const drawn = this.withoutQuestions(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length));
+    const end = drawn.indexOf(LEAVING);
     this.leaving = end >= 0;
-    this.viewer.data(this.leaving ? bytes.subarray(0, end) : bytes);
+    this.viewer.data(this.leaving ? drawn.subarray(0, end) : drawn);
     this.gate?.output(bytes.length);
+  }
+
+  /** Only the first ones are tmux's own; a program may ask the same later, through tmux. */
+  private withoutQuestions(bytes: Buffer): Buffer {
+    const question = this.asked ? undefined : QUESTIONS.find((one) => bytes.includes(one));
+    if (question === undefined) return bytes;
+    this.asked = true;
+    const at = bytes.indexOf(question);
+    return Buffer.concat([bytes.subarray(0, at), bytes.subarray(at + question.length)]);
   }
 }

@@ -5,6 +5,7 @@ import type { FileInfo, Node } from '../../shared/workspace.ts';
 import { report } from '../../shared/report.ts';
 import { CardView } from '../canvas/card.ts';
 import { has } from '../features.ts';
+import { t } from '../i18n.ts';
 import { openAttachment } from '../open-guard.ts';
 import type { PdfView } from '../pdf/pdf-view.ts';
 import { drawn, h, listen } from '../ui/element.ts';
@@ -27,6 +28,8 @@ export class FileCard extends CardView {
   private readonly foot = h('div', 'card-foot file-foot');
   private footKey = '';
   private viewKey = '';
+  /** The address of a picture or video that the browser could not show. */
+  private broken = '';
 
   constructor(node: Node, workspaceId: string) {
     super(node, true);
@@ -64,7 +67,7 @@ export class FileCard extends CardView {
     const { kind } = this.file;
     if (this.wantsEditor) return 'editor';
     if (kind === 'pdf') return fileParts.now ? 'pdf' : 'icon';
-    return kind === 'image' || kind === 'video' ? kind : 'icon';
+    return (kind === 'image' || kind === 'video') && this.broken !== this.url ? kind : 'icon';
   }
 
   /** With the system's own program for it. */
@@ -148,7 +151,7 @@ export class FileCard extends CardView {
     el.draggable = false;
     el.decoding = 'async';
     el.src = this.url;
-    listen(el, 'error', () => el.replaceWith(this.icon()));
+    listen(el, 'error', () => this.giveUp());
     return el;
   }
 
@@ -157,13 +160,21 @@ export class FileCard extends CardView {
     el.controls = true;
     el.preload = 'metadata';
     el.src = this.url;
-    listen(el, 'error', () => el.replaceWith(this.icon()));
+    listen(el, 'error', () => this.giveUp());
     return el;
   }
 
+  /** It stands as its icon, which opens the file elsewhere. */
+  private giveUp(): void {
+    this.broken = this.url;
+    this.show();
+  }
+
   private icon(): HTMLElement {
-    const { kind } = this.file;
-    const el = drawn('file-icon moves-card', boardIcon(fileSymbol(kind), 44, { stroke: 1.1 }));
+    const el = drawn('file-icon moves-card', boardIcon(fileSymbol(this.file.kind), 44, { stroke: 1.1 }));
+    if (this.broken === this.url) {
+      el.append(h('span', 'file-broken', t('Não dá para mostrar aqui. Dois cliques abrem no programa do sistema.')));
+    }
     return el;
   }
 }

@@ -213,6 +213,7 @@ export class FocusMode implements PanelGestures {
   }
 
   changed(): void {
+    this.canvas.current?.drawOverlays(); // a group's box leaves out the cards that are away
     this.canvas.planTerminals();
     this.canvas.hooks.changed();
   }

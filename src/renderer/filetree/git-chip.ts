@@ -24,7 +24,7 @@ export function gitChipLook({ merging, status }: GitReport, busy: string | null)
   }
   const count = Object.keys(status.changes).length;
   const parts: ChipPart[] = [{ text: name }];
-  const help = [`Branch ${name}: ${count} ${count === 1 ? t('mudança') : t('mudanças')}`];
+  const help = [`${t('Branch %@', name)}: ${count} ${count === 1 ? t('mudança') : t('mudanças')}`];
   if (count > 0) parts.push({ text: String(count), tone: 'count' });
   if (ahead > 0) {
     parts.push({ text: `↑${ahead}`, tone: 'secondary' });

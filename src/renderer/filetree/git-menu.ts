@@ -23,7 +23,7 @@ export function gitMenu(card: FileTreeCard, git: GitRunner, anchor: HTMLElement)
   const open = (sheet: (context: GitSheetContext) => Promise<void>) => () => void sheet(git.context).catch(report);
 
   const state = [
-    branch === null ? t('Sem branch (HEAD solto)') : `Branch ${branch}`,
+    branch === null ? t('Sem branch (HEAD solto)') : t('Branch %@', branch),
     ...(ahead > 0 ? [t('%lld para enviar', ahead)] : []),
     ...(behind > 0 ? [t('%lld para trazer', behind)] : []),
   ];

@@ -9,7 +9,7 @@ const MOST_NAMES = 3;
 function workingText(working: readonly string[]): string {
   const names = working
     .slice(0, MOST_NAMES)
-    .map((title) => `"${title}"`)
+    .map((title) => t('"%@"', title))
     .join(', ');
   return working.length === 1
     ? t('%@ ainda está trabalhando.', names)
