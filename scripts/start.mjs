@@ -7,7 +7,10 @@ import { prepare, root } from './setup.mjs';
 prepare();
 await build();
 
-if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-  process.env.KEST_HEADLESS ??= '1'; // the main process says so and writes a picture of the window
+const { env } = process;
+if (process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
+  env.KEST_HEADLESS ??= '1'; // the main process says so and writes a picture of the window
+} else if (env.KEST_NO_SETUP !== '1') {
+  env.KEST_SETUP_FORCE ??= '1'; // as long as there is no package, this is how a person starts for the first time
 }
 createRequire(import.meta.url)(join(root, 'dist/main.cjs'));

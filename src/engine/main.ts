@@ -28,12 +28,14 @@ import { fileAreas } from './files/index.ts';
 import { History, historyArea, LeftBehinds } from './history/index.ts';
 import { machineArea, Machines } from './machines/index.ts';
 import { watchNetwork } from './network-watch.ts';
+import { newsArea } from './news/news.ts';
 import { noteArea, NoteFiles } from './notes/index.ts';
 import { EngineServer } from './server.ts';
 import { loginShell, terminalEnvironment } from './terminals/environment.ts';
 import { Terminals } from './terminals/index.ts';
 import { SavedGroups, savedGroupsArea } from './saved-groups/index.ts';
 import { sessionArea, Sessions, TerminalCards } from './sessions/index.ts';
+import { setupArea } from './setup/index.ts';
 import { openVault, Owner } from './vault/index.ts';
 import { voiceArea } from './voice.ts';
 import { workspaceArea, Workspaces } from './workspaces/index.ts';
@@ -100,6 +102,9 @@ async function main(): Promise<void> {
   const sessions = new Sessions({ places, cards, launch: workspaces.launch.bind(workspaces), changed });
   workspaces.adoption = sessions.adoption.bind(sessions);
   server.add(sessionArea({ sessions, workspaces }));
+  const isNew = workspaces.list().length === 0;
+  server.add(newsArea({ db, events: server, isNew }));
+  server.add(setupArea({ db, env, events: server, workspaces, terminals }));
   for (const area of agents.areas({ places, terminals, cards, sessions, events: server, env, folder }))
     server.add(area);
   const { remember, known, search, chats } = agents;

@@ -146,6 +146,7 @@ export class App {
     general: () => this.preferences.current.general,
     knows: (alias) => this.servers.byAlias(alias) !== null,
     ask: (options) => openNewTerminal(this, options),
+    openAgent: (wish) => this.extras.use(({ installer }) => installer.open(wish)),
   });
   readonly terminalCommands = new TerminalCommands({
     api,
@@ -238,7 +239,7 @@ export class App {
   readonly keys: KeyActions = new KeyActions(
     keyHandlers(this),
     (armed) => this.leaderHint.show(armed),
-    (action) => this.extras.now?.tabs.key(action) === true,
+    (action) => this.extras.now?.takesKey(action) === true,
   );
   private readonly chrome = new Chrome({
     canvas: this.canvas,

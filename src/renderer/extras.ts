@@ -1,7 +1,10 @@
 // Everything of the window that its first workspace does not need. It is a file of its own for the browser (see the build
 // script) and loads as soon as that workspace is on screen, so what is built here costs the start nothing.
+import type { KeyAction } from '../shared/keymap.ts';
 import { report } from '../shared/report.ts';
 import type { App } from './app.ts';
+import type { AnnouncementsController } from './announcements/controller.ts';
+import { announcementsController } from './app/announcements-host.ts';
 import { Approvals } from './app/approvals-host.ts';
 import { Attachments } from './app/attachments-host.ts';
 import { BoardItems } from './app/board-host.ts';
@@ -14,6 +17,7 @@ import { fileServices, type FileServices } from './app/file-services.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { Notes } from './app/notes-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
+import { agentInstaller, setupController } from './app/setup-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
 import { copyTransfers } from './app/transfers-host.ts';
 import { voicePageHost } from './app/voice-page-host.ts';
@@ -25,6 +29,8 @@ import { itemsOfCards } from './quicklook/card-items.ts';
 import { quickLook } from './quicklook/quick-look.ts';
 import { SavedController } from './saved-groups/controller.ts';
 import { VoicePage } from './settings/voice/page.ts';
+import type { AgentInstaller } from './setup/agent-installer.ts';
+import type { SetupController } from './setup/controller.ts';
 import type { Transfers } from './transfers.ts';
 
 export { browseFolder } from './folder-browser/folder-browser.ts';
@@ -41,11 +47,14 @@ export class Extras {
   readonly transfers: Transfers;
   readonly trees: TreeHub;
 
+  readonly announcements: AnnouncementsController;
   readonly approvals: Approvals;
   readonly cloud: CloudController;
   readonly energy: Energy;
   readonly quickLook = quickLook;
+  readonly installer: AgentInstaller;
   readonly savedGroups: SavedController;
+  readonly setup: SetupController;
   readonly tabs: TabsMode;
   readonly voicePage: VoicePage;
 
@@ -63,9 +72,17 @@ export class Extras {
     this.approvals = new Approvals(app);
     this.cloud = cloudAccounts(app);
     this.energy = new Energy(app);
+    this.installer = agentInstaller(app);
     this.savedGroups = new SavedController(savedGroupsHost(app));
+    this.setup = setupController(app);
+    this.announcements = announcementsController(app, () => this.setup.shown);
     this.tabs = new TabsMode(app, this.notes);
     this.voicePage = new VoicePage(voicePageHost(app));
+  }
+
+  /** The key means something else than in the canvas, or nothing now. */
+  takesKey(action: KeyAction): boolean {
+    return this.setup.key(action) || this.tabs.key(action);
   }
 
   quickLookCards(board: Board, ids: readonly string[]): void {

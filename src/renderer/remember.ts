@@ -17,3 +17,11 @@ export function remember(key: string, value: string): void {
     // nothing depends on it
   }
 }
+
+export function forget(key: string): void {
+  try {
+    localStorage.removeItem(PREFIX + key);
+  } catch {
+    // there is nothing to forget
+  }
+}

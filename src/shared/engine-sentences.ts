@@ -57,6 +57,11 @@ export const SENTENCES = [
   'Não há mais um agente aberto à mão neste terminal.',
   'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
 
+  // the first setup
+  'Já há uma instalação ou entrada em andamento.',
+  'Não dá para instalar isto por aqui.',
+  'O shell não respondeu.',
+
   // chats
   'Este cartão não existe mais.',
   'Este agente não tem chat.',

@@ -2,6 +2,7 @@
 // to what it shows and sends it; the engine applies it by the same rules (`apply-intent.ts`) and has the last word.
 
 import { parseFileTree, POLICIES } from './card-specs.ts';
+import { CODING_AGENTS } from './coding-agents.ts';
 import { parseFrame, parsePoint } from './frame.ts';
 import { listOf, mapOf, oneOf, optional, recordOf, type Parser, type RecordOf } from './record.ts';
 import { parseTarget } from './target.ts';
@@ -67,7 +68,7 @@ const KINDS = {
   createDrawCard: { frame: parseFrame, ...inTabs },
   adoptSession: { target: parseTarget, session: str, frame: parseFrame, ...inTabs },
   installAgent: {
-    agent: str,
+    agent: oneOf(...CODING_AGENTS),
     target: parseTarget,
     frame: parseFrame,
     title: str,

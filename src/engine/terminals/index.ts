@@ -19,7 +19,7 @@ import { LocalMachine } from './machine.ts';
 import { hasProgram } from './programs.ts';
 import { Places, type DistantMachine, type Place } from './places.ts';
 import { SessionCounts } from './session-counts.ts';
-import type { Keeper, Size, Start, Viewer } from './session.ts';
+import type { Keeper, Size, Start, View, Viewer } from './session.ts';
 import { startCommand } from './start-command.ts';
 import { Tmux } from './tmux.ts';
 
@@ -47,7 +47,7 @@ const GONE = 'Este terminal não existe mais.';
 const LARGEST_SIDE = 2000;
 const MOST_LINES = 20_000;
 
-function parseSide(value: unknown, path: string): number {
+export function parseSide(value: unknown, path: string): number {
   const side = Math.floor(num(value, path));
   if (side < 1 || side > LARGEST_SIDE) throw new ProtocolError(`${path}: fora do limite`);
   return side;
@@ -90,6 +90,10 @@ export interface TerminalOptions {
 export class Terminals implements TerminalStream {
   /** Resolves when nothing else runs the card's agent. */
   mayStart: (card: string) => Promise<void> = () => Promise.resolve();
+  /** What a card runs this once, in place of its own program. */
+  instead: (card: string, place: Place) => Promise<Start> | null = () => null;
+  /** It may have come since the start. Sessions that this program holds itself keep it waiting for the next one. */
+  readonly tmuxInstalled: () => Promise<void>;
   readonly area: EngineArea;
   readonly places: Places;
   private readonly cards: CardSource;
@@ -110,11 +114,14 @@ export class Terminals implements TerminalStream {
     this.leftBehind = leftBehind;
     this.channels = new Channels(connection);
     const machine = new LocalMachine(terminalEnvironment(env));
-    const held = hasProgram('tmux', env) ? null : new Held(machine);
     const socket = tmuxSocket(folder);
-    const keeper = held ?? new Tmux(machine, socket);
-    const tmux = held ? null : { socket, personal: personalSocket(env) };
-    this.places = new Places({ machine, home: homedir(), tmux, keeper, shell: loginShell(env), env: {} }, host);
+    const inTmux = { keeper: new Tmux(machine, socket), tmux: { socket, personal: personalSocket(env) } };
+    const held = hasProgram('tmux', env) ? null : new Held(machine);
+    const keeping = held ? { keeper: held, tmux: null } : inTmux;
+    this.places = new Places({ machine, home: homedir(), ...keeping, shell: loginShell(env), env: {} }, host);
+    this.tmuxInstalled = async () => {
+      if (held && hasProgram('tmux', env) && (await held.count()) === 0) this.places.keepHere(inTmux);
+    };
     this.counts = new SessionCounts(() => this.places.counted(), new StateEvent(connection, 'sessions.changed'));
     cards.changed.on(({ gone }) => {
       for (const { id } of gone) this.leave(id);
@@ -152,6 +159,11 @@ export class Terminals implements TerminalStream {
   /** Whether the person has typed in the card within this time. */
   typedIn(card: string, milliseconds: number): boolean {
     return performance.now() - (this.shown.get(card)?.typedAt ?? -Infinity) < milliseconds;
+  }
+
+  /** A terminal that belongs to no card. */
+  async show(view: (viewer: Viewer) => Promise<View>): Promise<{ channel: number }> {
+    return { channel: (await this.channels.add(view)).id };
   }
 
   /** The number of sessions may have changed other than by a card. */
@@ -252,6 +264,8 @@ export class Terminals implements TerminalStream {
 
   private async start(card: CardPlace, place: Place): Promise<Start> {
     const spec = this.specOf(card);
+    const other = this.instead(card.node, place);
+    if (other) return other;
     const agent = this.agentStart(card.node, spec, place);
     if (agent) return agent; // its conversation tells everything again
     const argv = startCommand(place.shell, this.cards.launch(card.node).command ?? null);

@@ -40,7 +40,7 @@ function distant(machine: DistantMachine, hasTmux: boolean): Distant {
 }
 
 export class Places {
-  private readonly local: Place;
+  private local: Place;
   private readonly host: (alias: string) => DistantMachine;
   private readonly distant = new Map<string, Distant>();
 
@@ -61,6 +61,11 @@ export class Places {
     }
     const servers = hasTmux ? DISTANT_TMUX : null; // it may have been installed since the first card
     return { ...known, tmux: servers, home, shell, env: machine.environment };
+  }
+
+  /** Other sessions of this computer than before: the old ones have all ended. */
+  keepHere(keeping: Pick<Place, 'keeper' | 'tmux'>): void {
+    this.local = { ...this.local, ...keeping };
   }
 
   isConnected(target: Target): boolean {

@@ -38,6 +38,7 @@ export interface Sources {
 
 const MAKING = [
   'createTerminal',
+  'installAgent',
   'adoptSession',
   'createNote',
   'createFileTree',
@@ -88,6 +89,11 @@ function newNode(draft: Draft, intent: Exclude<MakingIntent, { kind: 'newTab' }>
   switch (intent.kind) {
     case 'createTerminal':
       return newTerminal(draft, intent);
+    case 'installAgent': {
+      const { frame, target, title, group } = intent;
+      const terminal = { target, agent: null, chat: false, color: null };
+      return { node: { ...blank(draft, 'terminal', frame, title, group), terminal } };
+    }
     case 'adoptSession': {
       const { frame, target, session: name, group } = intent;
       const { session, agent, directory, title } = sources.adoption(target, name);

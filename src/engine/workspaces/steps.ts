@@ -129,6 +129,7 @@ export function stepName(intent: Intent, before: Workspace): StepName | null {
     case 'tabsSetFractions':
       return null;
     case 'createTerminal':
+    case 'installAgent':
     case 'adoptSession':
     case 'createNote':
     case 'createFileTree':

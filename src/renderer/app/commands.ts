@@ -167,6 +167,12 @@ function fixed(app: App): Command[] {
       feature: 'cloud',
     },
     {
+      id: 'setup',
+      label: t('Configurar este computador…'),
+      run: () => app.extras.use(({ setup }) => setup.open()),
+      feature: 'setup',
+    },
+    {
       id: 'theme',
       label: `${t('Aparência')}: ${t('Claro')} / ${t('Escuro')}`,
       run: () =>

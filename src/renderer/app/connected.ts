@@ -3,15 +3,21 @@ import type { App } from '../app.ts';
 import type { Extras } from '../extras.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { has } from '../features.ts';
-import { newWorkspace } from './workspace-actions.ts';
+import { firstStart } from './first-start.ts';
+import { goOn } from './go-on.ts';
 
 /** It may be another engine than before, with other features. */
-async function extrasConnected({ approvals, cloud, drawings, savedGroups }: Extras): Promise<void> {
+async function extrasConnected(extras: Extras): Promise<void> {
+  const { announcements, approvals, cloud, drawings, savedGroups, setup } = extras;
   cloud.aws = has('cloudAws');
   cloud.setEnabled(has('cloud'));
   savedGroups.setEnabled(has('savedGroups'));
+  setup.setEnabled(has('setup'));
   drawings.engineChanged();
   await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
+  await setup.connected();
+  announcements.enabled = has('announcements');
+  await announcements.connected();
 }
 
 /** What the window loads when the engine has become ready, in this order. */
@@ -30,8 +36,11 @@ export async function connected(app: App, again: boolean): Promise<void> {
   const shown = switching.currentId ?? lastView.workspace;
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
-  else if (!again) newWorkspace(app); // nothing can be done without one
-  afterPaint(() => void app.extras.load().then(extrasConnected).catch(report));
+  else if (!again) await firstStart(app);
+  afterPaint(() => {
+    if (!again) goOn(app);
+    void app.extras.load().then(extrasConnected).catch(report);
+  });
   void app.history.connected().catch(report);
   void app.attention.load().catch(report);
   await app.engineSettings.push();

@@ -1,6 +1,7 @@
 // The one road from a wish for terminals to new cards: one to four of them, laid out as a block, each made by an intent
 // of its own.
 
+import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { GeneralSettings } from '../../shared/settings.ts';
@@ -11,9 +12,10 @@ import type { Canvas } from '../canvas/canvas.ts';
 import { type CardView, TERMINAL_SIZE } from '../canvas/card.ts';
 import { has } from '../features.ts';
 import { readingArea } from '../geometry/card-reading.ts';
-import { freeSpot } from '../geometry/free-spot.ts';
+import { nextSpot } from '../geometry/free-spot.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import { t } from '../i18n.ts';
+import type { AgentWish } from '../setup/agent-installer.ts';
 import type { Intents } from './intents.ts';
 
 const GAP = 20;
@@ -98,6 +100,8 @@ export interface TerminalsHost {
   general(): GeneralSettings;
   /** Whether a server is still in the server book. */
   knows?(alias: string): boolean;
+  /** Opens an agent where it is installed, and offers to install it where it is not. */
+  openAgent?(wish: AgentWish): void;
   /** The sheet that asks what to open; without one a plain shell opens at once. */
   ask?(options: { target: Target; frame?: Frame; agent?: string; create: (request: NewTerminalRequest) => void }): void;
 }
@@ -134,6 +138,14 @@ export class Terminals {
   create(request: NewTerminalRequest): void {
     const board = this.host.canvas.current;
     if (!board) return;
+    const { target, directory = null } = request;
+    const agent = codingAgent(request.agent);
+    const open = () => this.add(board, request);
+    if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
+    else open();
+  }
+
+  private add(board: Board, request: NewTerminalRequest): void {
     const count = Math.min(MOST, Math.max(1, request.count ?? 1));
     const side = !request.frame && this.host.general().terminalSize === ''; // terminals of the screen's size: one row
     const columns = side ? count : Math.min(2, count);
@@ -194,7 +206,7 @@ export class Terminals {
     const rows = Math.ceil(count / columns);
     const block = { w: columns * (w + GAP) - GAP, h: rows * (h + GAP) - GAP };
     const taken = [...board.cards.values()].map(({ frame }) => frame);
-    const { x, y } = freeSpot(board.cam, this.host.canvas.area, block, taken);
+    const { x, y } = nextSpot(board.cam, this.host.canvas.area, block, taken);
     return { x, y, w, h };
   }
 }

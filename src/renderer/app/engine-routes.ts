@@ -38,5 +38,8 @@ export function routeEvents(app: App): void {
   events.on('agents.accounts.changed', asItIs, (list) => accounts.receive(list));
   events.on('agents.external', parseExternalAgents, (agents) => outside.receive(agents));
   events.on('convert.done', parseConvertDone, (done) => outside.done(done));
+  events.on('announcements.changed', asItIs, (state) => app.extras.now?.announcements.changed(state));
+  events.on('setup.changed', asItIs, (status) => app.extras.now?.setup.changed(status));
+  events.on('agents.installed', asItIs, (agent) => app.extras.use(({ installer }) => installer.installed(agent)));
   events.on('network.changed', asItIs, terminalsNetworkChanged);
 }

@@ -7,14 +7,15 @@ const KEY = 'view';
 const QUIET_MS = 500;
 
 interface Shown {
-  readonly current: { readonly id: string } | null;
+  readonly current: { readonly id: string; readonly activeId: string | null } | null;
   readonly boards: ReadonlyMap<string, { readonly cam: Camera }>;
 }
 
-/** Which workspace was on screen, and where the view stood in each: for the next start, and for a page opened again. */
+/** Which workspace was on screen with which card in use, and where the view stood in each: for the next start, and for a page opened again. */
 export class LastView {
   /** As the page before this one left it. */
   readonly workspace: string | null = null;
+  readonly card: string | null = null;
   private readonly cameras = new Map<string, Camera>();
   private readonly canvas: Shown;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -22,8 +23,9 @@ export class LastView {
   constructor(canvas: Shown) {
     this.canvas = canvas;
     try {
-      const { workspace, cameras } = obj(JSON.parse(remembered(KEY) ?? '{"cameras":{}}'), KEY);
+      const { workspace, card, cameras } = obj(JSON.parse(remembered(KEY) ?? '{"cameras":{}}'), KEY);
       this.workspace = optStr(workspace, 'workspace');
+      this.card = optStr(card, 'card');
       for (const [id, camera] of Object.entries(obj(cameras, 'cameras'))) this.cameras.set(id, parseCamera(camera));
     } catch (error) {
       report(error);
@@ -49,6 +51,7 @@ export class LastView {
     const { current, boards } = this.canvas;
     if (!current) return;
     for (const [id, { cam }] of boards) this.cameras.set(id, cam);
-    remember(KEY, JSON.stringify({ workspace: current.id, cameras: Object.fromEntries(this.cameras) }));
+    const cameras = Object.fromEntries(this.cameras);
+    remember(KEY, JSON.stringify({ workspace: current.id, card: current.activeId, cameras }));
   }
 }

@@ -31,6 +31,7 @@ function runningSessions(app: App, close: () => void): SessionsSection {
     workspaceName: (workspace) => app.workspaces.name(workspace),
     show: (workspace, node) => app.goTo(workspace, node),
     bring: (target, session, convert) => bringSession(app, target, session, convert),
+    ...(has('setup') && { installTmux: () => app.extras.use(({ setup }) => setup.open()) }),
     close,
     reopen: (target) => app.terminals.open(target),
     homes: (target) => machineHomes(app, target),

@@ -13,12 +13,14 @@ export function stepWorkspace({ switching, workspaces }: App, by: 1 | -1): void 
   if (next) switching.request(next.id);
 }
 
-export function newWorkspace({ switching, workspaces }: App): void {
+/** `then` runs once it is on screen. */
+export function newWorkspace({ switching, workspaces }: App, then?: () => void): void {
   openEditor(null, async (fields) => {
     const reply = await api.request('workspace.create', fields);
     if ('err' in reply) return t('Não deu para criar o workspace: %@', reply.err.msg);
     await workspaces.load();
     await switching.open(str(obj(reply.ok, 'result').id, 'result.id'));
+    if (then) setTimeout(then); // this sheet closes first
     return null;
   });
 }

@@ -26,6 +26,8 @@ export interface SessionsHost {
   show(workspace: string, node: string): void;
   /** Brings a session onto the canvas, its agent converted if asked. */
   bring(target: Target, session: TmuxSession, convert: boolean): Promise<void>;
+  /** Leads the person to installing tmux on this computer. */
+  installTmux?(): void;
   /** Closes the sheet that this stands in. */
   close(): void;
   /** Opens such a sheet again on that machine. */
@@ -179,7 +181,16 @@ export class SessionsSection {
       this.target.kind === 'host'
         ? t('tmux não está instalado aqui: as sessões não sobrevivem a quedas.')
         : t('tmux não está instalado neste computador: as sessões não sobrevivem a fechar o app.');
-    return [...notices, notice(text, 'waiting')];
+    const el = notice(text, 'waiting');
+    const { installTmux } = this.host;
+    if (this.target.kind === 'local' && installTmux) {
+      const install = () => {
+        this.host.close();
+        installTmux();
+      };
+      el.append(button(t('Instalar tmux'), 'secondary small', install, 'install-tmux'));
+    }
+    return [...notices, el];
   }
 
   private content(): HTMLElement[] {

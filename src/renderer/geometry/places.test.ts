@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
 import type { Frame } from '../../shared/workspace.ts';
-import { freeSpot, spotBeside } from './free-spot.ts';
+import { freeSpot, nextSpot, spotBeside } from './free-spot.ts';
+import { intersects, unionAll } from './rects.ts';
 import { nearestVisible } from './reading-order.ts';
 import { resizeFrame, roundFrame, snapEdges, snapResized } from './resize.ts';
 
@@ -36,6 +37,19 @@ const places: [what: string, actual: Frame, expected: Frame][] = [
 ];
 
 for (const [what, actual, expected] of places) test(`places: ${what}`, () => assert.deepEqual(actual, expected));
+
+test('terminals that are opened one after the other, the view on each, become a block', () => {
+  const cards: Frame[] = [];
+  for (let count = 0; count < 12; count++) {
+    const { x, y, w, h } = cards.at(-1) ?? middle;
+    const onLast = { x: 700 - (x + w / 2), y: 400 - (y + h / 2), zoom: 1 };
+    const next = nextSpot(onLast, view, size, cards);
+    assert.ok(cards.every((card) => !intersects(card, next)));
+    cards.push(next);
+  }
+  const { w, h } = unionAll(cards)!;
+  assert.ok(w <= 4 * 340 && h <= 4 * 240, `${w} × ${h}`);
+});
 
 test('the cards nearest the middle of the view come first, those outside never', () => {
   const rects = [frame(0, 0, 100, 100), frame(450, 350, 100, 100), frame(300, 300, 100, 100), frame(1000, 0, 100, 100)];

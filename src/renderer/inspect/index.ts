@@ -15,6 +15,7 @@ import { historyReaders } from './history.ts';
 import { noteReaders } from './notes.ts';
 import { operations } from './operations.ts';
 import { savedGroupReaders } from './saved-groups.ts';
+import { setupReaders } from './setup.ts';
 import { sidebarReaders } from './sidebar.ts';
 import { tabsReaders } from './tabs.ts';
 import { terminalReaders } from './terminals.ts';
@@ -40,6 +41,7 @@ export function installInspection(app: App): void {
     ...chatReaders(app),
     ...drawReaders(app),
     ...filePaneReaders(app),
+    ...setupReaders(app),
     ...sidebarReaders(app),
     ...operations(app),
   };

@@ -287,6 +287,7 @@ export function ask(options: AskOptions): Promise<number> {
       onSubmit: () => answer(0),
       onClose: () => answer(-1),
     });
+    sheet.el.classList.add('wrap-title');
     sheet.body.append(message(options.message));
     if (options.extra) sheet.body.append(options.extra);
     const buttons = options.buttons.map(({ label, kind, name }, index) =>

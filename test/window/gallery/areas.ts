@@ -12,6 +12,7 @@ import { menus } from './menus.ts';
 import { notes } from './notes.ts';
 import { servers } from './servers.ts';
 import { settings } from './settings.ts';
+import { setup } from './setup.ts';
 import { sheets } from './sheets.ts';
 import { sidebar } from './sidebar.ts';
 import type { Screens } from './stage.ts';
@@ -40,4 +41,5 @@ export const AREAS: Screens = {
   ...files,
   ...chats,
   ...engine,
+  ...setup,
 };

@@ -1,0 +1,8 @@
+import { offeredAgents, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { SetupToolName } from '../../shared/setup.ts';
+import { has } from '../features.ts';
+
+/** The engine tells of all agents; the person sees those that it can run. */
+export const shownAgents = (): CodingAgent[] => offeredAgents(has('moreAgents'));
+
+export const shownTool = (tool: SetupToolName): boolean => tool === 'tmux' || shownAgents().includes(tool);
