@@ -1,5 +1,6 @@
 // `kestNative`: each function sends, asks or subscribes on one channel of the main process.
 import type { KestNative } from '../shared/bridge.ts';
+import { encode } from './base64.ts';
 import type { PageKeymap } from './keys.ts';
 import { ask, filePath, say, subscribe } from './link.ts';
 
@@ -73,5 +74,17 @@ export function makeNative(keymap: PageKeymap): KestNative {
     beep: tells('app:beep'),
     onCloseNotice: hears('app:closeNotice'),
     closeNoticeAnswer: tells('app:closeNoticeAnswer'),
+
+    voiceOpen: asks('voice:open'),
+    voiceAudio: (id, pcm) => say('tell', 'voice:audio', [id, encode(pcm)]),
+    voiceFinish: asks('voice:finish'),
+    voiceClose: tells('voice:close'),
+    onVoiceEvent: hears('voice:event'),
+    onVoiceClosed: hears('voice:closed'),
+    voicePolish: asks('voice:polish'),
+    voiceCheck: asks('voice:check'),
+    voiceModels: asks('voice:models'),
+    voiceMic: asks('voice:mic'),
+    voiceMicSettings: asks('voice:micSettings'),
   };
 }

@@ -1,13 +1,10 @@
 // Carries the page's message ports, in a worker. What a flood costs until its bytes are plain again is thereby not taken
 // from the page's own time, and what a person types leaves while the page is busy drawing.
 import { HEAR, type HeardByPorts } from '../shared/page-link.ts';
+import { decode, encode } from './base64.ts';
 import { say } from './link.ts';
 
 type Bytes = Uint8Array<ArrayBuffer>;
-
-// Newer browsers turn bytes into base64 and back by themselves.
-type Encoder = { toBase64?(): string };
-type Decoder = { fromBase64?(text: string): Bytes };
 
 interface Carried {
   readonly port: MessagePort;
@@ -19,20 +16,6 @@ const worker = self as unknown as { postMessage(message: unknown): void; onmessa
 const ports = new Map<number, Carried>();
 /** For each message of bytes that the page has not answered yet, oldest first. */
 const untaken: (() => void)[] = [];
-
-function encode(bytes: Bytes): string {
-  const fast = (bytes as Encoder).toBase64?.();
-  if (fast !== undefined) return fast;
-  let text = '';
-  for (let at = 0; at < bytes.length; at += 8192) text += String.fromCharCode(...bytes.subarray(at, at + 8192));
-  return btoa(text);
-}
-
-function decode(text: string): Bytes {
-  return (
-    (Uint8Array as unknown as Decoder).fromBase64?.(text) ?? Uint8Array.from(atob(text), (part) => part.charCodeAt(0))
-  );
-}
 
 async function unpack(packed: Bytes): Promise<Bytes> {
   const inflate = new DecompressionStream('deflate-raw');

@@ -33,6 +33,7 @@ import { Terminals } from './terminals/index.ts';
 import { SavedGroups, savedGroupsArea } from './saved-groups/index.ts';
 import { sessionArea, Sessions, TerminalCards } from './sessions/index.ts';
 import { openVault, Owner } from './vault/index.ts';
+import { voiceArea } from './voice.ts';
 import { workspaceArea, Workspaces } from './workspaces/index.ts';
 
 declare const KEST_VERSION: string;
@@ -139,6 +140,7 @@ async function main(): Promise<void> {
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
   for (const area of fileAreas({ env, folder, events: server, host, node, written })) server.add(area);
+  server.add(voiceArea(vault));
   server.add(editorArea({ folder, home: homedir(), machines }));
   watchNetwork(() => server.send('network.changed', {}));
 

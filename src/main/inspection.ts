@@ -10,7 +10,9 @@ import type { KeepAwakeMain } from './power/keep-awake.ts';
 import type { Quit } from './quit.ts';
 import type { Recent } from './recent.ts';
 import type { Services } from './services.ts';
+import type { MicrophoneAccess } from '../shared/bridge.ts';
 import type { SettingsStore } from './settings.ts';
+import type { VoiceMain } from './voice/voice.ts';
 import type { Windows } from './windows.ts';
 
 export interface Inspected {
@@ -27,6 +29,7 @@ export interface Inspected {
   settings: SettingsStore;
   setSettings(patch: unknown): unknown;
   quit: Quit;
+  voice: VoiceMain;
   /** Which copy this is: its variant, product, version and folders. */
   copy: Readonly<Record<string, unknown>>;
 }
@@ -45,6 +48,7 @@ export function inspection(app: Inspected) {
     quit,
     services,
     settings,
+    voice,
     windows,
   } = app;
   const opens = (external: boolean) =>
@@ -78,6 +82,13 @@ export function inspection(app: Inspected) {
     awakeClock: (offset: number) => {
       keepAwake.age(offset);
       return keepAwake.status();
+    },
+
+    voiceStats: () => voice.stats(),
+    /** Null brings the system's own answer back. */
+    setMicrophone: (access: MicrophoneAccess | null) => {
+      voice.microphone.pretended = access;
+      return access ?? 'unknown';
     },
 
     frontmost: () => windows.state.frontmost,

@@ -29,6 +29,7 @@ import { browserSwitches, installKind } from './start.ts';
 import { translator, type TextTables } from './translate.ts';
 import { trayContent, type TrayHost, trayLook } from './tray.ts';
 import { appVariant, userDataFolder } from './variant.ts';
+import { VoiceMain } from './voice/voice.ts';
 import { Windows } from './windows.ts';
 import { savePicture } from './without-display.ts';
 
@@ -123,6 +124,17 @@ const keepAwake = openKeepAwake(guard, {
   log,
 });
 
+const voice = new VoiceMain({
+  request: (method, params) => link.mainRequest(method, params),
+  hasVoice: () => link.status.state === 'ready' && link.status.features.includes('voice'),
+  openAddress: (address) => desktop.openAddress(address),
+  platform,
+  env,
+  testHooks: !packaged,
+  log,
+});
+voice.register(guard);
+
 const icon = folder('icon.png');
 const pages = new PageScheme(
   { app: folder('renderer'), chat: folder('chat'), viewer: folder('viewer'), draw: folder('draw') },
@@ -151,6 +163,7 @@ const quit: Quit = new Quit({
     await desktop.clipboard.handOver();
   },
   end: () => {
+    voice.closeAll();
     link.stop();
     void shell.quit().finally(() => process.exit());
   },
@@ -260,7 +273,7 @@ async function start(): Promise<void> {
   await joinDesktop();
   const copy = { variant, product, version, packaged, userData, socket: socketPath };
   const { clipboard } = desktop;
-  const outward = { notifier, keepAwake, badges, dialogs, clipboard };
+  const outward = { notifier, keepAwake, badges, dialogs, clipboard, voice };
   const parts = { link, handover, windows, guard, services, settings, setSettings, quit, copy, ...outward };
   Object.assign(globalThis, { kestMain: inspection(parts) });
 }

@@ -15,13 +15,17 @@ import { Notes } from './app/notes-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
 import { copyTransfers } from './app/transfers-host.ts';
+import { voiceHub } from './app/voice-host.ts';
+import { voicePageHost } from './app/voice-page-host.ts';
 import type { Board } from './canvas/board.ts';
 import type { TreeHub } from './filetree/hub.ts';
 import type { CloudController } from './nuvem/cloud.ts';
 import { itemsOfCards } from './quicklook/card-items.ts';
 import { quickLook } from './quicklook/quick-look.ts';
 import { SavedController } from './saved-groups/controller.ts';
+import { VoicePage } from './settings/voice/page.ts';
 import type { Transfers } from './transfers.ts';
+import type { VoiceHub } from './voice/hub.ts';
 
 export { browseFolder } from './folder-browser/folder-browser.ts';
 
@@ -42,6 +46,8 @@ export class Extras {
   readonly quickLook = quickLook;
   readonly savedGroups: SavedController;
   readonly tabs: TabsMode;
+  readonly voice: VoiceHub;
+  readonly voicePage: VoicePage;
 
   constructor(app: App) {
     this.transfers = copyTransfers(app);
@@ -58,6 +64,8 @@ export class Extras {
     this.energy = new Energy(app);
     this.savedGroups = new SavedController(savedGroupsHost(app));
     this.tabs = new TabsMode(app, this.notes);
+    this.voice = voiceHub(app);
+    this.voicePage = new VoicePage(voicePageHost(app));
   }
 
   quickLookCards(board: Board, ids: readonly string[]): void {

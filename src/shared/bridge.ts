@@ -5,6 +5,9 @@ import type { KeyAction } from './keymap.ts';
 import type { EngineReply, TerminalExit } from './protocol.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
+import type { CloseReason, LiveEvent, LiveOptions } from './voice/live.ts';
+import type { GeminiError, PolishRequest, PolishResult, TextModel } from './voice/polish.ts';
+import type { ThinkingLevel } from './voice/settings.ts';
 
 export type Unsubscribe = () => void;
 
@@ -175,6 +178,12 @@ export type SecretAnswer =
   | { needsConfirm: true }
   | { error: string };
 
+/** `nokey`: no key of the speech service is saved. */
+export type VoiceOpened = { id: number } | { error: 'nokey' };
+export type PolishAnswer = { ok: PolishResult } | { error: GeminiError };
+export type KeyCheck = { ok: true } | { error: GeminiError | { kind: 'nokey' } };
+export type MicrophoneAccess = 'denied' | 'granted' | 'unknown';
+
 export interface KestNative {
   status(): Promise<EngineStatus>;
   request(method: string, params?: unknown): Promise<EngineReply>;
@@ -245,4 +254,21 @@ export interface KestNative {
   beep(): void;
   onCloseNotice(listener: () => void): Unsubscribe;
   closeNoticeAnswer(answer: 'quit' | 'hide'): void;
+
+  /** Live transcriptions go by the number that opening one gives. Only the page that opened one hears of it. */
+  voiceOpen(options: LiveOptions): Promise<VoiceOpened>;
+  voiceAudio(id: number, pcm: Uint8Array): void;
+  /** False for a session that is not open. */
+  voiceFinish(id: number, expectFinal: boolean): Promise<boolean>;
+  voiceClose(id: number): void;
+  onVoiceEvent(listener: (message: { id: number; event: LiveEvent }) => void): Unsubscribe;
+  onVoiceClosed(listener: (message: { id: number; reason: CloseReason }) => void): Unsubscribe;
+  voicePolish(request: PolishRequest, models: readonly string[], thinking: ThinkingLevel): Promise<PolishAnswer>;
+  /** Tests the saved key. */
+  voiceCheck(): Promise<KeyCheck>;
+  voiceModels(): Promise<TextModel[]>;
+  /** Ask right before the page opens the microphone: the browser lets it only after this answer. */
+  voiceMic(): Promise<MicrophoneAccess>;
+  /** Opens the system's own settings about it, where there are any. */
+  voiceMicSettings(): Promise<boolean>;
 }

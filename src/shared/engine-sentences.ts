@@ -76,6 +76,9 @@ export const SENTENCES = [
   'O AWS CLI não está instalado neste computador.',
   'Entre primeiro na conta.',
 
+  // the voice
+  'O cofre do sistema não apagou a chave.',
+
   // workspaces and their history
   'O workspace não existe mais.',
   'O cartão não existe mais.',

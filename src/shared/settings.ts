@@ -1,6 +1,8 @@
 // The person's settings: records, defaults, and the sanitizing that keeps them complete whatever a file or a page gives.
 // A bad value takes the base's: the default when a file is read, the current value when a change is merged.
+import { flag, oneOf } from './lenient.ts';
 import { fieldsOf, type Fields } from './validate.ts';
+import { sanitizeVoice, VOICE_DEFAULTS, type VoiceSettings } from './voice/settings.ts';
 
 export const APPEARANCES = ['dark', 'light', 'system'] as const;
 export const LANGUAGES = ['system', 'pt-BR', 'en', 'es'] as const;
@@ -9,16 +11,9 @@ export const TERMINAL_SIZES = ['', '640x420', '800x500', '1000x620'] as const;
 export const NOTE_SIZES = ['280x240', '340x300', '420x380'] as const;
 export const FONT_RANGE = { min: 9, max: 28 } as const;
 
-const VOICE_LANGUAGES = ['', 'auto', 'pt-BR', 'en-US', 'es-ES'] as const;
-const THINKING = ['default', 'minimal', 'low', 'medium', 'high'] as const;
-const INTENSITIES = ['light', 'normal', 'rewrite'] as const;
-const SILENCE_STOPS = [0, 3, 5, 10] as const;
-const MINI_IDLES = [0, 5, 10, 20, 30] as const;
 const AWAKE_MODES = ['off', 'working', 'always'] as const;
 export const BATTERY_OPTIONS = [0, 10, 20, 30, 50] as const;
 export const LIMIT_OPTIONS = [0, 1, 2, 4, 8, 12] as const;
-const MODEL_NAME = /^[\w./-]{0,120}$/;
-const MODEL_NAMES = /^[\w.,\- ]{0,400}$/;
 
 export type Appearance = (typeof APPEARANCES)[number];
 export type LanguageChoice = (typeof LANGUAGES)[number];
@@ -44,27 +39,6 @@ export interface GeneralSettings {
   noteSize: (typeof NOTE_SIZES)[number];
   fontSize: number;
   mouseWheel: 'zoom' | 'move';
-}
-
-export interface VoiceSettings {
-  autoPolish: boolean;
-  /** The language spoken; empty is the app's. */
-  language: (typeof VOICE_LANGUAGES)[number];
-  liveModel: string;
-  polishModels: string;
-  polishModel: string;
-  thinking: (typeof THINKING)[number];
-  intensity: (typeof INTENSITIES)[number];
-  instructions: string;
-  fallback: boolean;
-  /** One name or term on each line. */
-  vocabulary: string;
-  smart: boolean;
-  /** Seconds; 0 never stops by itself. */
-  silenceStop: (typeof SILENCE_STOPS)[number];
-  anywhere: boolean;
-  anywhereMode: 'full' | 'mini';
-  miniIdle: (typeof MINI_IDLES)[number];
 }
 
 export interface KeepAwakeSettings {
@@ -107,24 +81,6 @@ export const GENERAL_DEFAULTS: GeneralSettings = {
   mouseWheel: 'zoom',
 };
 
-export const VOICE_DEFAULTS: VoiceSettings = {
-  autoPolish: false,
-  language: '',
-  liveModel: '',
-  polishModels: '',
-  polishModel: 'gemini-3.8-flash',
-  thinking: 'low',
-  intensity: 'normal',
-  instructions: '',
-  fallback: true,
-  vocabulary: '',
-  smart: false,
-  silenceStop: 0,
-  anywhere: false,
-  anywhereMode: 'full',
-  miniIdle: 10,
-};
-
 export const KEEP_AWAKE_DEFAULTS: KeepAwakeSettings = {
   mode: 'working',
   lidClosed: false,
@@ -159,17 +115,6 @@ export const DEFAULTS: Settings = {
   keepRunning: true,
   closeNoticeShown: false,
 };
-
-const flag = (value: unknown, base: boolean): boolean => (typeof value === 'boolean' ? value : base);
-
-const oneOf = <T>(allowed: readonly T[], value: unknown, base: T): T =>
-  allowed.includes(value as T) ? (value as T) : base;
-
-const matching = (pattern: RegExp, value: unknown, base: string): string =>
-  typeof value === 'string' && pattern.test(value) ? value : base;
-
-const cut = (value: unknown, length: number, base: string): string =>
-  typeof value === 'string' ? value.slice(0, length) : base;
 
 const within = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value));
 
@@ -207,27 +152,6 @@ export function sanitizeGeneral(value: unknown, base: GeneralSettings = GENERAL_
     noteSize: oneOf(NOTE_SIZES, raw.noteSize, base.noteSize),
     fontSize: size >= FONT_RANGE.min && size <= FONT_RANGE.max ? size : base.fontSize,
     mouseWheel: oneOf(['zoom', 'move'], raw.mouseWheel, base.mouseWheel),
-  };
-}
-
-export function sanitizeVoice(value: unknown, base: VoiceSettings = VOICE_DEFAULTS): VoiceSettings {
-  const raw = fieldsOf(value);
-  return {
-    autoPolish: flag(raw.autoPolish, base.autoPolish),
-    language: oneOf(VOICE_LANGUAGES, raw.language, base.language),
-    liveModel: matching(MODEL_NAME, raw.liveModel, base.liveModel),
-    polishModels: matching(MODEL_NAMES, raw.polishModels, base.polishModels),
-    polishModel: matching(MODEL_NAME, raw.polishModel, base.polishModel) || VOICE_DEFAULTS.polishModel,
-    thinking: oneOf(THINKING, raw.thinking, base.thinking),
-    intensity: oneOf(INTENSITIES, raw.intensity, base.intensity),
-    instructions: cut(raw.instructions, 4000, base.instructions),
-    fallback: flag(raw.fallback, base.fallback),
-    vocabulary: cut(raw.vocabulary, 20_000, base.vocabulary),
-    smart: flag(raw.smart, base.smart),
-    silenceStop: oneOf(SILENCE_STOPS, raw.silenceStop, base.silenceStop),
-    anywhere: flag(raw.anywhere, base.anywhere),
-    anywhereMode: oneOf(['full', 'mini'], raw.anywhereMode, base.anywhereMode),
-    miniIdle: oneOf(MINI_IDLES, raw.miniIdle, base.miniIdle),
   };
 }
 

@@ -1,6 +1,7 @@
 // One window's page as the shell knows it: which document is loaded, which script context speaks, and the calls that go
 // both ways. Frames and scripts beside the page speak through the same door, so every call tells where it came from.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import { Disposers, type Disposer } from '../shared/disposers.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
 import { HEAR, KEY_WORLD, PORTS_SCRIPT, SAY, type Heard, type Said, type WindowPlace } from '../shared/page-link.ts';
 import { attempt } from '../shared/report.ts';
@@ -42,6 +43,7 @@ export class Place {
   private readonly session: Session;
   private readonly id: string;
   private gone = false;
+  private readonly owned = new Disposers();
 
   constructor(session: Session, context: Protocol.Runtime.ExecutionContextDescription, mainFrame: string | null) {
     this.session = session;
@@ -55,6 +57,11 @@ export class Place {
   /** The document was reloaded or closed. */
   isDestroyed(): boolean {
     return this.gone;
+  }
+
+  /** For what lives only as long as this document. */
+  whenDestroyed(run: Disposer): void {
+    this.owned.add(run);
   }
 
   hear(...message: Heard): Promise<unknown> {
@@ -87,6 +94,7 @@ export class Place {
 
   destroy(): void {
     this.gone = true;
+    this.owned.dispose();
     this.ports.end();
   }
 

@@ -63,6 +63,8 @@ export class ShellWindow {
   private leaving = false;
   /** Scripts under way for which the page has the focus, whatever the desktop says. */
   private pretending = 0;
+  /** What the browser lets the page do. It refuses the rest and asks the person nothing. */
+  private readonly permissions = new Set<Protocol.Browser.PermissionType>();
   private navigating = false;
   private keys: KeymapState | null = null;
 
@@ -136,8 +138,8 @@ export class ShellWindow {
 
   /** Like `run`, for what uses the browser's clipboard: only a page with the focus has it, and this one may lack it. */
   async runWithClipboard(expression: string): Promise<unknown> {
-    const permissions = ['clipboardReadWrite' as const, 'clipboardSanitizedWrite' as const];
-    await this.browser.send('Browser.grantPermissions', { origin: new URL(this.address).origin, permissions });
+    this.permissions.add('clipboardReadWrite').add('clipboardSanitizedWrite');
+    await this.permit();
     if (this.focused) return this.run(expression);
     this.pretending++;
     try {
@@ -147,6 +149,13 @@ export class ShellWindow {
       if (--this.pretending === 0) this.session.tell('Emulation.setFocusEmulationEnabled', { enabled: false });
       this.look().catch(() => {}); // the page has gone meanwhile
     }
+  }
+
+  /** The window's own page may open the microphone, no frame in it may. When it no longer may, a running capture ends. */
+  async allowMicrophone(allowed: boolean): Promise<void> {
+    if (allowed) this.permissions.add('audioCapture');
+    else this.permissions.delete('audioCapture');
+    await this.permit();
   }
 
   /** The page's own editing command on whatever has its focus. */
@@ -259,6 +268,11 @@ export class ShellWindow {
         if (this.keys) place.hear('keys', this.keys).catch(() => {});
       },
     };
+  }
+
+  private async permit(): Promise<void> {
+    const { origin } = new URL(this.address);
+    await this.browser.send('Browser.grantPermissions', { origin, permissions: [...this.permissions] });
   }
 
   private async look(): Promise<void> {

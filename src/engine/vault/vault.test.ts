@@ -31,6 +31,7 @@ class Ring implements Keyring {
     this.secrets.set(name, text);
   }
   async delete(name: string): Promise<void> {
+    this.check();
     this.secrets.delete(name);
   }
 }
@@ -64,6 +65,21 @@ test('a keyring holds the secrets, but one that stays locked is done without', a
   await vault.set('server:A', 'passphrase', 'três');
   vault.forget('server:A');
   assert.deepEqual([vault.kinds('server:A'), ring.secrets.has('server:A/passphrase')], [[], false]);
+});
+
+test('a removal that the keyring refuses fails, and the secret is still there', async () => {
+  const ring = new Ring();
+  const vault = new Vault(db, seal(), ring);
+  await vault.set('voice', 'key', 'um');
+  ring.locked = true;
+  await vault.remove('voice').then(
+    () => assert.fail('it said that the secret was gone'),
+    () => {},
+  );
+  assert.deepEqual(vault.kinds('voice'), ['key']);
+  ring.locked = false;
+  await vault.remove('voice');
+  assert.deepEqual([vault.kinds('voice'), ring.secrets.size], [[], 0]);
 });
 
 const proofs: [what: string, codes: Record<string, number | null>, inApp: boolean, answer: unknown][] = [

@@ -66,6 +66,13 @@ export class Vault {
     this.db.prepare('delete from secrets where owner = ?').run(owner);
   }
 
+  /** Like `forget`, but tells: it fails, and the vault still has the secret, when the keyring does not let go of it. */
+  async remove(owner: string): Promise<void> {
+    const kept = this.db.prepare('select kind from secrets where owner = ? and sealed is null').pluck().all(owner);
+    for (const kind of kept as string[]) await this.keyring?.delete(nameOf(owner, kind));
+    this.forget(owner);
+  }
+
   private async putInKeyring(name: string, text: string): Promise<boolean> {
     try {
       await this.keyring?.set(name, text);

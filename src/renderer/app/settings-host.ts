@@ -35,5 +35,11 @@ export function settingsHost(app: App): SettingsHost {
       if (!page) app.extras.use(() => app.settings.refresh());
       return page;
     },
+    voice: () => {
+      if (!has('voice')) return undefined;
+      const page = app.extras.now?.voicePage;
+      if (!page) app.extras.use(() => app.settings.refresh());
+      return page;
+    },
   };
 }

@@ -18,6 +18,7 @@ import { sidebarReaders } from './sidebar.ts';
 import { tabsReaders } from './tabs.ts';
 import { terminalReaders } from './terminals.ts';
 import { treeReaders } from './trees.ts';
+import { voiceReaders } from './voice.ts';
 
 export { watchPolicy } from './policy.ts';
 
@@ -39,6 +40,7 @@ export function installInspection(app: App): void {
     ...chatReaders(app),
     ...filePaneReaders(app),
     ...sidebarReaders(app),
+    ...voiceReaders(app),
     ...operations(app),
   };
   Object.defineProperty(kest, 'status', { get: () => app.engine.status.state, enumerable: true });

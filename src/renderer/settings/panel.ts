@@ -5,6 +5,7 @@ import { agentsPage, type AgentsPageHost } from '../contas/agents-page.ts';
 import { accountsIcon } from '../contas/account-texts.ts';
 import { t } from '../i18n.ts';
 import { remember, remembered } from '../remember.ts';
+import { drawing } from '../ui/drawing.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
@@ -14,6 +15,7 @@ import { alertsPage, type AlertsPageHost } from './alerts-page.ts';
 import { generalPage, type GeneralPageHost } from './general-page.ts';
 import type { LockTest } from './lid-rows.ts';
 import { type SettingsParts, settingsParts } from './parts.ts';
+import type { VoicePage } from './voice/page.ts';
 
 export interface SettingsHost extends GeneralPageHost {
   info(): { product: string; version: string };
@@ -23,9 +25,11 @@ export interface SettingsHost extends GeneralPageHost {
   alerts(): AlertsPageHost | undefined;
   /** Draws the page about energy. Nothing until that part of the window has loaded. */
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
+  /** Nothing while the engine keeps no key for it, and until that part of the window has loaded. */
+  voice(): VoicePage | undefined;
 }
 
-export const PAGES = ['general', 'agents', 'alerts', 'energy'] as const;
+export const PAGES = ['general', 'agents', 'voice', 'alerts', 'energy'] as const;
 export type SettingsPage = (typeof PAGES)[number];
 
 const PAGE_KEY = 'settingsPage';
@@ -35,6 +39,7 @@ const asPage = (key: string | null): SettingsPage => PAGES.find((page) => page =
 const ICONS: Readonly<Record<SettingsPage, string>> = {
   general: icon('sun', 15),
   agents: accountsIcon(15),
+  voice: drawing('<path d="M1.5 7v2M4.1 5v6M6.7 2.5v11M9.3 5.5v5M11.9 4v8M14.5 7v2"/>', 15, { grid: 16, stroke: 1.3 }),
   alerts: icon('bell', 15),
   energy: icon('sleep', 15),
 };
@@ -55,6 +60,7 @@ export class SettingsPanel {
     this.chosen = page;
     this.el.tabIndex = -1;
     this.el.dataset.sheet = 'settings';
+    host.voice()?.reset();
     const { product, version } = host.info();
     const nav = h('nav', 'settings-nav');
     nav.append(this.pages, h('div', 'settings-version', `${product} ${version} · Ctrl,`));
@@ -64,7 +70,9 @@ export class SettingsPanel {
   }
 
   static titleOf(page: SettingsPage): string {
-    return { general: t('Geral'), agents: t('Agentes'), alerts: t('Alertas'), energy: t('Energia') }[page];
+    return {
+      ...{ general: t('Geral'), agents: t('Agentes'), voice: t('Voz'), alerts: t('Alertas'), energy: t('Energia') },
+    }[page];
   }
 
   get currentPage(): SettingsPage {
@@ -110,10 +118,11 @@ export class SettingsPanel {
   /** The pages that there are now, each with what draws it. */
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
-    const [accounts, alerts, energy] = [host.accounts(), host.alerts(), host.energy()];
+    const [accounts, voice, alerts, energy] = [host.accounts(), host.voice(), host.alerts(), host.energy()];
     return {
       general: () => generalPage(host, settingsParts),
       ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
+      ...(voice && { voice: () => voice.draw(settingsParts) }),
       ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
       ...(energy && { energy: () => energy(settingsParts, this.lockTest) }),
     };

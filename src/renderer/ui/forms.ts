@@ -204,6 +204,8 @@ export class Segmented {
     el.type = 'button';
     el.role = 'radio';
     el.dataset.value = value;
+    const { name } = this.el.dataset;
+    if (name) el.name = `${name}-${value}`; // the settings give it the keyboard back by this
     if (svg) el.innerHTML = markup(svg);
     el.append(label);
     onClick(el, () => {

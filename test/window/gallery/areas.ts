@@ -3,6 +3,7 @@ import { board } from './board.ts';
 import { canvas } from './canvas.ts';
 import { chats } from './chat.ts';
 import { cloud } from './cloud.ts';
+import { dictation } from './dictation.ts';
 import { engine } from './engine.ts';
 import { files } from './files.ts';
 import { first } from './first.ts';
@@ -16,6 +17,7 @@ import { sidebar } from './sidebar.ts';
 import type { Screens } from './stage.ts';
 import { tabs } from './tabs.ts';
 import { trees } from './trees.ts';
+import { voice } from './voice.ts';
 
 /** Before there is any workspace. */
 export const FIRST: Screens = first;
@@ -28,6 +30,8 @@ export const AREAS: Screens = {
   ...servers,
   ...history,
   ...settings,
+  ...voice,
+  ...dictation,
   ...tabs,
   ...trees,
   ...cloud,

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import type { Screens, Stage } from './stage.ts';
 
-async function settingsPage(stage: Stage, name: string): Promise<Page> {
+export async function settingsPage(stage: Stage, name: string): Promise<Page> {
   await stage.show('Website');
   const opened = stage.page.context().waitForEvent('page');
   await stage.page.keyboard.press('Control+,');

@@ -6,6 +6,7 @@ import type { Locator, Page } from 'playwright';
 import type { KeyAction } from '../../../src/shared/keymap.ts';
 import { AgentHome } from '../../agent-home.ts';
 import { CloudHome } from '../../cloud-home.ts';
+import { VoiceService } from '../../voice-service.ts';
 import { WholeApp } from '../whole-app.ts';
 import { SIZES, type Language, type Size } from './looks.ts';
 
@@ -16,6 +17,7 @@ export type Screens = Readonly<Record<string, Screen>>;
 export class Stage {
   readonly agents = new AgentHome();
   private readonly clouds = new CloudHome();
+  speech!: VoiceService;
   app!: WholeApp;
   language: Language = 'pt-BR';
   /** Set by a screen that Escape does not put away. */
@@ -30,12 +32,15 @@ export class Stage {
       profile,
       `${readFileSync(profile, 'utf8')}PATH=${this.agents.path}/bin:${this.clouds.path}/bin:$PATH\n`,
     );
-    this.app = await WholeApp.start({ env: { ...this.agents.env, KEST_LANG: '' } });
+    this.speech = await VoiceService.start();
+    const env = { ...this.agents.env, KEST_GEMINI_URL: this.speech.address, KEST_LANG: '' };
+    this.app = await WholeApp.start({ env });
     return this;
   }
 
   async close(): Promise<void> {
     await this.app?.stop();
+    await this.speech?.stop();
     await this.agents.dispose();
     this.clouds.dispose();
   }
