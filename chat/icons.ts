@@ -1,4 +1,5 @@
 // The page's line drawings, 16 units across, in the colour of the text around them.
+import { SPARK } from '../src/shared/voice/spark.ts';
 
 const draw = (size: number, body: string, className = ''): string =>
   `<svg${className && ` class="${className}"`} viewBox="0 0 16 16" width="${size}" height="${size}" fill="none" ` +
@@ -58,6 +59,8 @@ export const ICONS = {
     15,
     '<path d="m13.6 7.4-5.5 5.5a3.6 3.6 0 0 1-5.1-5.1l5.8-5.8a2.4 2.4 0 0 1 3.4 3.4l-5.8 5.8a1.2 1.2 0 0 1-1.7-1.7l5.3-5.3"/>',
   ),
+  spark: draw(13, SPARK),
+  undo: draw(13, '<path d="M5.8 2.9 2.6 6.1l3.2 3.2M3 6.1h6.2a3.9 3.9 0 0 1 0 7.8H6.4" stroke-width="1.5"/>'),
   microphone: draw(
     15,
     '<rect x="5.8" y="1.7" width="4.4" height="7.6" rx="2.2"/><path d="M3.2 7.6a4.8 4.8 0 0 0 9.6 0M8 12.4v2"/>',

@@ -11,6 +11,8 @@ import { openFind } from './conversation/find.ts';
 import { guarded, type PageCalls } from './link.ts';
 import { state } from './state.ts';
 import { applyPayload } from './update.ts';
+import { showVoice, voiceBegin, voiceCommit, voiceEnd, voiceInterim, voiceReplace } from './voice/dictation.ts';
+import { polished } from './voice/polish.ts';
 
 function update(payload: ChatPayload): void {
   const { prepend: part, info, status, requests } = payload ?? {};
@@ -42,4 +44,11 @@ export const kest = {
   attach: (images: readonly ChatImage[]) => attachImages(images),
   insert: (text: string) => insertText(text),
   find: () => openFind(),
+  voiceBegin,
+  voiceInterim,
+  voiceCommit,
+  voiceReplace,
+  voiceEnd,
+  voice: showVoice,
+  polished,
 } satisfies PageCalls;

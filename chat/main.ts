@@ -4,6 +4,7 @@
 //   link           the way to the window and back      conversation/   items, groups, scrolling, finding
 //   state          everything the page knows           tools/          the rows of the agent's tools
 //   kest           what the window may call            around/         what stands around the conversation
+//                                                      voice/          dictation and polishing
 //
 // A part of the page fills the elements that `index.html` has for it; its texts stand in `texts/`, its look in `styles/`.
 import { followTheme, reportErrors } from '../src/framed/window-link.ts';
@@ -14,6 +15,7 @@ import { kest } from './kest.ts';
 import { hearCalls, post } from './link.ts';
 import { openLinks } from './open-links.ts';
 import { translatePage } from './translate-page.ts';
+import { startVoice } from './voice/start.ts';
 import { relayToWindow } from './window-gestures.ts';
 
 reportErrors(post);
@@ -24,5 +26,6 @@ openLinks();
 translatePage();
 startConversation();
 startAround();
+startVoice();
 Object.assign(window, { kest: { ...kest, inspect } });
 post({ type: 'ready' });

@@ -5,11 +5,12 @@ import conversation from './texts/conversation.json';
 import menus from './texts/menus.json';
 import requests from './texts/requests.json';
 import tools from './texts/tools.json';
+import voice from './texts/voice.json';
 import work from './texts/work.json';
 
 export { LOCALE };
 
-export const t = translator({ ...around, ...conversation, ...menus, ...requests, ...tools, ...work });
+export const t = translator({ ...around, ...conversation, ...menus, ...requests, ...tools, ...voice, ...work });
 
 /** A part of a line; what is missing or empty is left out. */
 export type Piece = string | Node | null | undefined | false;

@@ -7,7 +7,6 @@ const TITLES: Readonly<Record<string, () => string>> = {
   'find-next': () => t('Próximo (Enter)'),
   'find-close': () => t('Fechar (Esc)'),
   attach: () => t('Anexar arquivos'),
-  voice: () => t('Falar: ditar com a voz'),
   'mode-chip': () => t('Modo de permissão'),
   'model-chip': () => t('Modelo'),
   'effort-chip': () => t('Effort: quanto o modelo pensa'),

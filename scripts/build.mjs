@@ -54,6 +54,7 @@ const parts = {
   strings: 'gen/strings.json',
   pdf: 'pdfjs-dist',
   'pdf-worker': 'pdfjs-dist/build/pdf.worker.min.mjs',
+  'voz-worklet': 'src/renderer/voice/voz-worklet.ts',
 };
 
 const apart = {

@@ -3,6 +3,7 @@
 import { findHasKeyboard } from '../conversation/find.ts';
 import { byId } from '../element.ts';
 import { post } from '../link.ts';
+import { withoutHeard } from '../voice/state.ts';
 import { renderSend } from './send-button.ts';
 
 export const input = byId<HTMLTextAreaElement>('input');
@@ -13,8 +14,9 @@ const TALLEST = 0.4;
 let savedDraft = '';
 
 export function saveDraft(): void {
-  if (input.value === savedDraft) return;
-  savedDraft = input.value;
+  const text = withoutHeard(input.value);
+  if (text === savedDraft) return;
+  savedDraft = text;
   post({ type: 'draft', text: savedDraft });
 }
 

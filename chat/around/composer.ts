@@ -1,6 +1,7 @@
 // The bottom of the page: the message box and its buttons.
 import { byId, icon } from '../element.ts';
 import { post } from '../link.ts';
+import { takeOver } from '../voice/dictation.ts';
 import { pasteImages } from './attachments.ts';
 import { autosize, input, saveDraft } from './box.ts';
 import { renderSend } from './send-button.ts';
@@ -20,7 +21,10 @@ export function installComposer(): void {
   input.addEventListener('paste', pasteImages);
   addEventListener('resize', autosize);
   composer.addEventListener('submit', (event) => event.preventDefault());
-  byId('send').addEventListener('click', () => send());
+  byId('send').addEventListener('click', () => {
+    takeOver('send');
+    send();
+  });
   clip.append(icon('clip'));
   clip.addEventListener('click', () => post({ type: 'pick' }));
   // whatever is pressed around the box, it has the keyboard

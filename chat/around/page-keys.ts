@@ -1,6 +1,7 @@
 // Who takes a key, in the message box and elsewhere in the page. A key held down acts once: what it would meet next, such
 // as another request or an agent that just began, the person has not seen yet.
 import { state } from '../state.ts';
+import { voiceKey } from '../voice/start.ts';
 import { closeAside } from './aside.ts';
 import { input } from './box.ts';
 import { answerPermission, answerQuestion, pendingPermission } from './dock.ts';
@@ -26,6 +27,7 @@ const permits = ({ key, repeat }: KeyboardEvent): boolean =>
 
 function boxKey(event: KeyboardEvent): boolean {
   const { key, repeat, shiftKey } = event;
+  if (voiceKey(event)) return true;
   if (key === 'Enter' && repeat && !shiftKey) return true;
   if (menuKey(key)) return true;
   if (key === 'Escape') return escape(event);

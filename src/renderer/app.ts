@@ -307,6 +307,7 @@ export class App {
     this.chrome.update();
     this.extras.now?.notes.update();
     this.extras.now?.boardItems.update();
+    this.extras.now?.voice.moved();
     this.viewReport.schedule();
     this.lastView.schedule();
   }

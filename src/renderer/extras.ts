@@ -20,6 +20,7 @@ import { savedGroupsHost } from './app/saved-groups-host.ts';
 import { agentInstaller, setupController } from './app/setup-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
 import { copyTransfers } from './app/transfers-host.ts';
+import { voiceHub } from './app/voice-host.ts';
 import { voicePageHost } from './app/voice-page-host.ts';
 import type { Board } from './canvas/board.ts';
 import type { DrawHub } from './drawings/hub.ts';
@@ -32,6 +33,7 @@ import { VoicePage } from './settings/voice/page.ts';
 import type { AgentInstaller } from './setup/agent-installer.ts';
 import type { SetupController } from './setup/controller.ts';
 import type { Transfers } from './transfers.ts';
+import type { VoiceHub } from './voice/hub.ts';
 
 export { browseFolder } from './folder-browser/folder-browser.ts';
 
@@ -56,6 +58,7 @@ export class Extras {
   readonly savedGroups: SavedController;
   readonly setup: SetupController;
   readonly tabs: TabsMode;
+  readonly voice: VoiceHub;
   readonly voicePage: VoicePage;
 
   constructor(app: App) {
@@ -77,6 +80,7 @@ export class Extras {
     this.setup = setupController(app);
     this.announcements = announcementsController(app, () => this.setup.shown);
     this.tabs = new TabsMode(app, this.notes);
+    this.voice = voiceHub(app);
     this.voicePage = new VoicePage(voicePageHost(app));
   }
 

@@ -71,6 +71,18 @@ export class ChatHost {
       case 'pick':
         if (place) await this.files.pick(place.card);
         return;
+      case 'voice':
+        this.app.extras.use(({ voice }) => voice.voice.micTapped(view.node));
+        return;
+      case 'voiceCaret':
+        view.voiceCaret = view.pageRect(message);
+        return;
+      case 'voiceStop':
+        this.app.extras.use(({ voice }) => voice.voice.pageStopped(view.node, text(message.how) || 'pause'));
+        return;
+      case 'polish':
+        this.app.extras.use(({ voice }) => voice.polishing.chat(view, text(message.text), view.pageRect(message)));
+        return;
       case 'terminal':
         if (place) this.setMode(place.board, place.card, false);
         return;

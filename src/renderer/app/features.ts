@@ -5,7 +5,7 @@ import { byId } from '../ui/element.ts';
 /** Switches parts of the window on and off by what the engine announced. */
 export function applyFeatures(
   names: readonly string[],
-  { attention, canvas, history, keys, sidebar, tools }: App,
+  { attention, canvas, extras, history, keys, sidebar, tools }: App,
 ): void {
   setFeatures(names);
   document.body.classList.toggle('cables-on', has('cables'));
@@ -18,4 +18,5 @@ export function applyFeatures(
   history.setEnabled(has('history'));
   for (const board of canvas.boards.values()) board.render();
   attention.offer();
+  extras.now?.voice.refresh();
 }

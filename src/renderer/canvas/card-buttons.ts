@@ -1,6 +1,6 @@
 import { t } from '../i18n.ts';
 import { drawing } from '../ui/drawing.ts';
-import { h, listen } from '../ui/element.ts';
+import { h, leavesKeyboard, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { cardHooks } from './card-hooks.ts';
@@ -66,7 +66,10 @@ export function nameButton(card: CardView): HTMLButtonElement {
 /** Cards that take dictation put this where they want it; the style sheet shows it while there is voice. */
 export function micButton(card: CardView, className: string): HTMLButtonElement {
   const title = t('Falar: ditar o texto com a voz');
-  return unseen(cardButton(`card-mic ${className}`, micIcon(15), title, t('Falar'), () => cardHooks.voice?.(card)));
+  const click = () => cardHooks.voice?.(card);
+  const button = unseen(cardButton(`card-mic ${className}`, micIcon(15), title, t('Falar'), click));
+  leavesKeyboard(button); // who stops it by a click goes on writing
+  return button;
 }
 
 /** Shows the content of a blurred card again. */

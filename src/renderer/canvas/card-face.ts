@@ -230,11 +230,16 @@ export abstract class CardFace {
     this.el.classList.toggle('blurred', this.blurred);
   }
 
+  /** The tab keeps room for a microphone. */
+  protected get micOnTab(): boolean {
+    return false;
+  }
+
   /** The tab takes the width of its content. Several changes in a row are measured once, on the next frame. */
   measureTab(): void {
     if (this.pane) return;
     const texts = [this.titleEl, this.statusEl, this.signalEl].map((el) => el.textContent);
-    const flags = [this.unsavedEl.hidden, this.signalEl.hidden, this.nameWanted];
+    const flags = [this.unsavedEl.hidden, this.signalEl.hidden, this.nameWanted, this.micOnTab];
     const key = [this.shownSize.w, ...flags, this.badgeKey, this.folderKey, ...texts].join('\n');
     if (key === this.tabKey) return;
     this.tabKey = key;
@@ -264,6 +269,7 @@ export abstract class CardFace {
       signal: this.signalEl.hidden ? '' : this.signalEl.textContent,
       unsaved: !this.unsavedEl.hidden,
       name: this.nameWanted,
+      mic: this.micOnTab,
       badges: this.badgesEl.hidden ? [] : this.badgeWidths,
     };
     const fit = fitTab(content, w);

@@ -88,6 +88,11 @@ export class ChatView {
     this.frame.contentWindow?.postMessage({ kestTheme: theme }, CHAT_ORIGIN);
   }
 
+  /** Whether the page offers dictation and polishing. */
+  showVoice(): void {
+    this.frame.contentWindow?.postMessage({ kestVoice: has('voice') }, CHAT_ORIGIN);
+  }
+
   /** Whether Ctrl+Z in the page is the canvas's. */
   undoToCanvas(on: boolean): void {
     this.frame.contentWindow?.postMessage({ kestUndoToCanvas: on }, CHAT_ORIGIN);
@@ -164,6 +169,7 @@ export class ChatView {
   private pageReady(): void {
     this.stats.readies++;
     this.showTheme();
+    this.showVoice();
     this.frame.classList.add('ready');
     this.queue.markReady();
     if (this.stats.readies > 1 && this.attached) void this.attach(true).catch(report);
@@ -190,6 +196,11 @@ export class ChatView {
     const box = this.frame.getBoundingClientRect();
     const k = box.width / Math.max(1, viewWidth || this.frame.offsetWidth);
     return { x: box.left + x * k, y: box.top + y * k, w: Math.max(1, w * k), h: Math.max(1, height * k) };
+  }
+
+  /** The rectangle that a message of the page tells. */
+  pageRect({ x, y, w, h: height, vw }: Fields): Frame {
+    return this.windowRect({ x: number(x), y: number(y), w: number(w, 1), h: number(height, 1) }, number(vw));
   }
 
   // The engine's calls.

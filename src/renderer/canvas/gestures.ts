@@ -91,6 +91,7 @@ export class Gestures {
   private cardDown(board: Board, card: CardView, event: PointerEvent): void {
     const { canvas } = this;
     const target = event.target as HTMLElement;
+    if (target.closest('.card-mic')) return; // who stops a dictation there goes on where they are
     board.onTouch?.(card.id);
     if (target.closest('.ftab-new')) {
       claim(event);

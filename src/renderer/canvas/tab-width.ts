@@ -7,6 +7,7 @@ const FRAME = 12 + 17.5 + 6 + 4 + 30;
 const TEXT_SPACE = 3.5 + 2;
 const NAME_BUTTON = 16 + 4;
 const UNSAVED_DOT = 7 + 4;
+const MICROPHONE = 16 + 4;
 const BADGE_SPACE = 4;
 /** A tab that comes this near to the card's width takes all of it. */
 export const FULL_TAB_REST = 12;
@@ -20,6 +21,8 @@ export interface TabContent {
   unsaved: boolean;
   /** The card offers a name written by AI. */
   name: boolean;
+  /** A microphone stands beside the close button. */
+  mic?: boolean;
   /** Laid-out widths, in order. */
   badges: readonly number[];
 }
@@ -36,7 +39,8 @@ export function fitTab(content: TabContent, cardWidth: number): TabFit {
   const title = textWidth(content.title, '600 14px');
   const small = (text: string) => (text ? textWidth(text, '400 12px') + TEXT_SPACE : 0);
   const badgeWidths = content.badges.map((badge) => badge + BADGE_SPACE);
-  const bare = FRAME + title + small(content.status) + small(content.signal) + (content.unsaved ? UNSAVED_DOT : 0);
+  const marks = (content.unsaved ? UNSAVED_DOT : 0) + (content.mic ? MICROPHONE : 0);
+  const bare = FRAME + title + small(content.status) + small(content.signal) + marks;
   let width = bare + badgeWidths.reduce((sum, badge) => sum + badge, 0);
   const name = content.name && width + NAME_BUTTON <= cardWidth - FULL_TAB_REST;
   if (name) width += NAME_BUTTON;

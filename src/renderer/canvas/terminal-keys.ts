@@ -4,7 +4,11 @@ const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta']);
 const LOCKS = new Set([...MODIFIERS, 'CapsLock', 'AltGraph']);
 
 export interface KeyHost {
-  readonly card: { readonly undoByTab: boolean; setUndoByTab(on: boolean): void };
+  readonly card: {
+    readonly undoByTab: boolean;
+    setUndoByTab(on: boolean): void;
+    readonly voiceKeyFilter: ((event: Event) => boolean) | null;
+  };
   readonly windows: boolean;
   readonly history: { readonly shown: boolean; readonly selection: string; forget(): void; close(): void };
   /** Copies what is selected, in the history or else in the terminal, and clears the selection. */
@@ -19,6 +23,10 @@ const isCopyKey = (event: KeyboardEvent) =>
 export function terminalKey(event: KeyboardEvent, host: KeyHost): boolean {
   if (event.type !== 'keydown') return true;
   const { card, history } = host;
+  if (card.voiceKeyFilter?.(event)) {
+    event.preventDefault();
+    return false;
+  }
   const isUndo = undoKey(event) !== undefined;
   if (isUndo && card.undoByTab) return false; // the canvas takes it
   if (!isUndo && card.undoByTab && !LOCKS.has(event.key)) card.setUndoByTab(false);

@@ -12,7 +12,7 @@ import { forceSelection, screenElement } from './terminal-private.ts';
 export interface MouseHost {
   cell(): Size;
   /** A press anywhere in the terminal. */
-  pressed(): void;
+  pressed(event: MouseEvent): void;
 }
 
 /** Double and triple clicks go to the program, which selects the word or line itself. */
@@ -61,7 +61,7 @@ export class TerminalMouse {
 
   private pressed(event: MouseEvent): void {
     if (this.relayed.has(event)) return;
-    this.host.pressed();
+    this.host.pressed(event);
     const inHistory = event.target instanceof Element && event.target.closest('.term-history') !== null;
     const taken = this.term.modes.mouseTrackingMode !== 'none' && isPlainPress(event) && !inHistory;
     this.kept = taken ? event : undefined;

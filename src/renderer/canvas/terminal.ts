@@ -17,6 +17,7 @@ import { native } from '../native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { WORKSPACE_COLORS } from '../workspace-colors.ts';
+import { micButton } from './card-buttons.ts';
 import { cardHooks } from './card-hooks.ts';
 import { CardView } from './card.ts';
 import { footerPlace } from './tab-icon.ts';
@@ -68,6 +69,8 @@ export class TerminalCard extends CardView {
   readonly foot = h('div', 'card-foot term-foot');
   /** The person typed into this card, or pasted into it. */
   onTyped?: () => void;
+  /** While a dictation writes here it sees every key, press and paste first. Answers whether a key is taken. */
+  voiceKeyFilter: ((event: Event) => boolean) | null = null;
 
   private readonly host = h('div', 'term-host');
   private readonly footText = h('bdi');
@@ -95,7 +98,7 @@ export class TerminalCard extends CardView {
     this.content.append(this.host);
     const place = h('span', 'term-place');
     place.append(this.footText);
-    this.foot.append(drawn('term-folder', icon('folder', 13)), place);
+    this.foot.append(drawn('term-folder', icon('folder', 13)), place, micButton(this, 'foot-mic'));
     this.body.append(this.overlay.el, this.foot);
     this.showPlace();
 
@@ -160,7 +163,10 @@ export class TerminalCard extends CardView {
   }
 
   private makeMouse(): TerminalMouse {
-    const pressed = () => this.history.forget();
+    const pressed = (event: MouseEvent) => {
+      this.voiceKeyFilter?.(event);
+      this.history.forget();
+    };
     return new TerminalMouse(this.term, this.host, { cell: () => this.lens.cell, pressed });
   }
 
@@ -301,6 +307,13 @@ export class TerminalCard extends CardView {
     this.channel.serverKeyChanged();
   }
 
+  /** As if it were typed: programs treat a paste in another way. */
+  typeText(text: string): void {
+    if (text === '') return;
+    this.history.close();
+    this.input(encoder.encode(text));
+  }
+
   private input(bytes: Uint8Array): void {
     if (this.channel.input(bytes) && performance.now() - this.keyAt < TYPED_MS) this.onTyped?.();
   }
@@ -357,6 +370,7 @@ export class TerminalCard extends CardView {
 
   paste(text: string): void {
     if (text === '') return;
+    this.voiceKeyFilter?.(new Event('paste'));
     this.history.close();
     this.term.paste(pasteSafe(text));
     this.onTyped?.();

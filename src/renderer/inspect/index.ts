@@ -20,6 +20,7 @@ import { sidebarReaders } from './sidebar.ts';
 import { tabsReaders } from './tabs.ts';
 import { terminalReaders } from './terminals.ts';
 import { treeReaders } from './trees.ts';
+import { voiceReaders } from './voice.ts';
 
 export { watchPolicy } from './policy.ts';
 
@@ -43,6 +44,7 @@ export function installInspection(app: App): void {
     ...filePaneReaders(app),
     ...setupReaders(app),
     ...sidebarReaders(app),
+    ...voiceReaders(app),
     ...operations(app),
   };
   Object.defineProperty(kest, 'status', { get: () => app.engine.status.state, enumerable: true });

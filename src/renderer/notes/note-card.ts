@@ -4,6 +4,7 @@
 import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
+import { micButton } from '../canvas/card-buttons.ts';
 import { CardView } from '../canvas/card.ts';
 import { noteColor } from '../canvas/note-colors.ts';
 import { has } from '../features.ts';
@@ -50,6 +51,7 @@ export class NoteCard extends CardView {
     });
     this.noticeEl.hidden = true;
     this.noticeEl.role = 'status';
+    this.closeEl.before(micButton(this, 'tab-mic'));
     this.content.append(this.area, this.noticeEl);
     this.owned.add(listen(this.area, 'focusout', () => queueMicrotask(() => this.hasFocus || this.sync.left())));
     this.showLook();
@@ -102,8 +104,13 @@ export class NoteCard extends CardView {
     this.nearView.observe(this.el);
   }
 
+  protected override get micOnTab(): boolean {
+    return has('voice');
+  }
+
   override updated(): void {
     this.showLook();
+    this.measureTab();
     this.editor?.setEditable(this.editable);
     this.sync.arrived(this.spec?.text ?? '');
   }

@@ -7,6 +7,7 @@ import { Annotation, Compartment, EditorSelection, EditorState, Transaction } fr
 import { EditorView, keymap } from '@codemirror/view';
 import { drawnMarkdown } from './drawn-markdown.ts';
 import type { NoteEdit, TextRange } from './markdown-edits.ts';
+import { dictationMarks, NoteDictation } from './note-dictation.ts';
 import { findMarks, NoteFind, type FoundText } from './note-find.ts';
 import { noteMarkdown } from './note-language.ts';
 
@@ -37,6 +38,7 @@ function toItemStart(view: EditorView, extend: boolean): boolean {
 
 export class NoteEditor {
   readonly view: EditorView;
+  readonly dictation: NoteDictation;
   private readonly drawing = new Compartment();
   private readonly access = new Compartment();
   private readonly finder: NoteFind;
@@ -51,6 +53,7 @@ export class NoteEditor {
       this.drawing.of(drawnMarkdown),
       this.access.of([]),
       findMarks,
+      dictationMarks,
       EditorView.lineWrapping,
       EditorView.contentAttributes.of({ 'aria-label': label }),
       // a file dropped here becomes a card, as anywhere on the canvas
@@ -69,6 +72,7 @@ export class NoteEditor {
     ];
     this.view = new EditorView({ parent, state: EditorState.create({ doc: text, extensions }) });
     this.finder = new NoteFind(this.view);
+    this.dictation = new NoteDictation(this.view);
     // The canvas may have been zoomed since the editor last measured itself.
     parent.addEventListener('pointerdown', () => this.view.requestMeasure(), true);
   }
@@ -154,6 +158,7 @@ export class NoteEditor {
   }
 
   dispose(): void {
+    this.dictation.dispose();
     this.view.destroy();
   }
 }

@@ -4,6 +4,7 @@ import { canvas } from './canvas.ts';
 import { chats } from './chat.ts';
 import { cloud } from './cloud.ts';
 import { drawings } from './drawings.ts';
+import { dictation } from './dictation.ts';
 import { engine } from './engine.ts';
 import { files } from './files.ts';
 import { first } from './first.ts';
@@ -32,6 +33,7 @@ export const AREAS: Screens = {
   ...history,
   ...settings,
   ...voice,
+  ...dictation,
   ...tabs,
   ...trees,
   ...cloud,

@@ -1,0 +1,29 @@
+import type { App } from '../app.ts';
+import type { Stop } from '../voice/keys.ts';
+
+export function voiceReaders({ canvas, extras }: App) {
+  const hub = () => extras.now?.voice;
+  return {
+    /** Null until that part of the window has loaded. */
+    voice: () => {
+      const now = hub();
+      if (!now) return null;
+      const { voice, overlay, button } = now;
+      const { phase, problem, target, level, deliveries, aim, polishRect } = voice;
+      const { text, committed, interim } = voice.transcript;
+      const shown = { frames: overlay.frames, shown: !overlay.el.hidden, button: !button.hidden };
+      return structuredClone({
+        ...{ phase, problem, target, level, deliveries, aim, polishRect, ...shown },
+        ...{ text, committed, interim },
+      });
+    },
+    micRect: (id: string) => {
+      const mic = canvas.current?.cards.get(id)?.el.querySelector('.card-mic');
+      return mic ? (mic.getBoundingClientRect().toJSON() as unknown) : null;
+    },
+    voiceStart: (id: string) => hub()?.voice.start(id, 'card'),
+    voiceMic: (id: string) => hub()?.voice.micTapped(id),
+    voiceStop: (how: Stop = 'pause') => hub()?.voice.stop(how),
+    voiceCancel: () => hub()?.voice.cancel(),
+  };
+}

@@ -1,0 +1,70 @@
+// Dictation into a note, at the cursor of its editor.
+import { report } from '../../shared/report.ts';
+import type { NoteCard } from '../notes/note-card.ts';
+import { listen } from '../ui/element.ts';
+import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
+
+export class NoteSink implements DictationSink {
+  private readonly find: () => NoteCard | null;
+  private unwatch: (() => void) | null = null;
+
+  /** `find` answers the card while it can be written into. */
+  constructor(find: () => NoteCard | null) {
+    this.find = find;
+  }
+
+  private get dictation() {
+    return this.find()?.editor?.dictation ?? null;
+  }
+
+  interim(text: string): void {
+    this.dictation?.showInterim(text);
+  }
+
+  commit(text: string): DictatedText | null {
+    const card = this.find();
+    if (!card) return null;
+    if (!card.editor) {
+      card.insert(text); // its editor still loads
+      return { text };
+    }
+    const written = card.editor.dictation.insertAtCursor(text);
+    if (written) void card.flush().catch(report);
+    return written;
+  }
+
+  replace({ text: before, at }: DictatedText, text: string): boolean {
+    const card = this.find();
+    if (at === undefined || !card?.editor) return false;
+    const apart = before.startsWith(' ') && !text.startsWith(' ') ? ' ' : '';
+    const replaced = card.editor.dictation.replaceDictated(at, before, apart + text);
+    if (replaced) void card.flush().catch(report);
+    return replaced;
+  }
+
+  caret() {
+    return this.dictation?.caretRect() ?? null;
+  }
+
+  interimEnd() {
+    return this.dictation?.interimEnd() ?? null;
+  }
+
+  watchKeys(filter: KeyFilter): void {
+    const area = this.find()?.area;
+    if (!area) return;
+    const hear = (event: Event) => {
+      if (!filter(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    const stops = (['keydown', 'mousedown'] as const).map((type) => listen(area, type, hear, true));
+    this.unwatch = () => stops.forEach((stop) => stop());
+  }
+
+  end(): void {
+    this.interim('');
+    this.unwatch?.();
+    this.unwatch = null;
+  }
+}
