@@ -1,6 +1,6 @@
 // The whole app as it is built, with its engine, in a folder of its own. It is driven as a person would drive it; what it
 // shows is read from `window.__kest`.
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
@@ -41,9 +41,10 @@ export class WholeApp {
   static async start({ env = {}, tmux = true, prepare }: AppOptions = {}): Promise<WholeApp> {
     const folder = mkdtempSync('/tmp/kest-');
     const { build } = (await import(join(root, 'scripts/build.mjs'))) as {
-      build(to: { out: string }): Promise<unknown>;
+      build(): Promise<unknown>;
     };
-    await build({ out: join(folder, 'dist') });
+    await build(); // once for all tests, unless the sources have changed
+    cpSync(join(root, 'dist'), join(folder, 'dist'), { recursive: true });
     symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'));
     const engine = `/usr/bin/env PATH=/nowhere ${process.execPath} ${join(folder, 'dist/engine/kest-engine')}`;
     const home = join(folder, 'home'); // shells start the same way whatever the tester's own profile does
