@@ -111,12 +111,16 @@ export function fillEmptyHint(): void {
   byId('empty-text').textContent = withKeys(text);
 }
 
-/** Tells the styles how wide each bar is: a bar that is centred by its own width stays clear of the sidebar. */
+/**
+ * Tells the styles how wide each bar is: a bar that is centred by its own width stays clear of the sidebar. All bars follow
+ * the tool bar, which needs a row of its own in a narrow window.
+ */
 export function followBarWidths(...ids: readonly string[]): void {
   const sizes = new ResizeObserver((entries) => {
     for (const { target } of entries) {
       const bar = target as HTMLElement;
       bar.style.setProperty('--w', `${bar.offsetWidth}px`);
+      if (bar.id === 'toolbar') bar.parentElement!.style.setProperty('--tools-w', `${bar.offsetWidth}px`);
     }
   });
   for (const id of ids) {

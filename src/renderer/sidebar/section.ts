@@ -22,7 +22,10 @@ export class SideSection {
     const { el, fold, list } = this;
     fold.type = 'button';
     fold.append(drawn('side-chevron', icon('chevronDown', 12, { stroke: 2 })), title);
-    onClick(fold, () => this.setFolded(!list.hidden));
+    onClick(fold, () => {
+      this.setFolded(!list.hidden);
+      if (!list.hidden) el.scrollIntoView({ block: 'nearest' }); // at the foot, its rows would open out of sight
+    });
     const head = h('div', 'side-section');
     head.append(fold);
     if (add) head.append(iconButton(icon('plus', 14), add.tip, add.run));

@@ -6,6 +6,7 @@ import { t } from '../i18n.ts';
 import type { ReorderList } from '../reorder.ts';
 import { movable, replaceRows } from '../row-keys.ts';
 import { savedRow } from '../saved-groups/sidebar-row.ts';
+import { afterPaint } from '../ui/after-paint.ts';
 import { onClick } from '../ui/forms.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
@@ -48,6 +49,7 @@ export class WorkspacesSection {
   below: HTMLElement | null = null;
   private drawn = '';
   private drawnBelow: HTMLElement | null = null;
+  private current: string | null = null;
 
   constructor(callbacks: SidebarCallbacks, filter: Filter) {
     this.callbacks = callbacks;
@@ -104,5 +106,14 @@ export class WorkspacesSection {
     });
     replaceRows(this.section.list, blocks.flat());
     tipCutNames(rows);
+    if (current !== this.current) this.reveal(current);
+  }
+
+  /** Keys and the palette also lead to workspaces whose rows are scrolled away. */
+  private reveal(current: string | null): void {
+    const isFirst = this.current === null;
+    this.current = current;
+    if (isFirst) return;
+    afterPaint(() => this.section.list.querySelector('.selected')?.scrollIntoView({ block: 'nearest' }));
   }
 }

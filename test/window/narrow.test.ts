@@ -1,0 +1,34 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { LOCAL } from '../../src/shared/target.ts';
+import { WholeApp } from './whole-app.ts';
+
+// The narrowest windows have no room for all bars in one row, least of all beside what stands for the hidden sidebar.
+
+let app: WholeApp;
+
+beforeAll(async () => {
+  app = await WholeApp.start();
+  const workspace = await app.firstWorkspace('A loja com um nome comprido');
+  const frame = { x: 0, y: 0, w: 420, h: 300 };
+  const [card] = await app.send(workspace, [{ kind: 'createTerminal', title: 'API', target: LOCAL, frame }]);
+  await app.until(`__kest.cards().length === 1`);
+  await app.run(`__kest.select(['${card}'])`);
+  await app.page.locator('#actionbar').waitFor();
+});
+afterAll(() => app?.stop());
+
+/** Buttons that lie under something else, or outside the window. */
+const COVERED = `[...document.querySelectorAll('#toolbar button, #actionbar button, .canvas-corner button')]
+  .filter((button) => {
+    const { x, y, width, height } = button.getBoundingClientRect();
+    return width > 0 && !button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  })
+  .map((button) => button.ariaLabel || button.textContent)`;
+
+test.each([720, 860, 1000, 1100, 1280])('every button of the bars can be clicked at a width of %i', async (width) => {
+  await app.page.setViewportSize({ width, height: 640 });
+  for (const button of ['Esconder a barra lateral', 'Mostrar a barra lateral']) {
+    await expect.poll(() => app.run(COVERED)).toEqual([]);
+    await app.page.getByRole('button', { name: button }).click();
+  }
+});
