@@ -76,6 +76,11 @@ export const SENTENCES = [
   'O AWS CLI não está instalado neste computador.',
   'Entre primeiro na conta.',
 
+  // portals
+  'Este perfil não existe mais.',
+  'Já existe um perfil com este nome.',
+  'O servidor não abriu um caminho até a porta %@: %@',
+
   // workspaces and their history
   'O workspace não existe mais.',
   'O cartão não existe mais.',

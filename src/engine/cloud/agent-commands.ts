@@ -2,22 +2,15 @@
 // and never its login: the tool runs here, and only what it prints goes back.
 
 import { spawn } from 'node:child_process';
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { once } from 'node:events';
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type Socket } from 'node:net';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
+import type { Socket } from 'node:net';
 import type { Readable } from 'node:stream';
 import type { CloudLogEntry, CloudOutcome, CloudRisk } from '../../shared/nuvem.ts';
 import { effectiveMode } from '../../shared/nuvem-rules.ts';
-import { listOf, oneOf, recordOf } from '../../shared/record.ts';
-import { report } from '../../shared/report.ts';
-import { fieldsOf, str } from '../../shared/validate.ts';
+import { fieldsOf } from '../../shared/validate.ts';
+import { base64, type AgentTool, type ToolCall } from '../agent-tool/agent-tools.ts';
 import type { Approvals } from '../approvals.ts';
 import { quoted } from '../quoted.ts';
 import type { Workspaces } from '../workspaces/index.ts';
-import { agentTool } from './agent-tool.ts';
 import type { CloudAccounts } from './cloud-accounts.ts';
 import { passes, riskOf } from './risk.ts';
 import type { StoredCloud } from './storage.ts';
@@ -28,15 +21,12 @@ export interface AgentCommandsOptions {
   readonly tools: CloudTools;
   readonly approvals: Approvals;
   readonly workspaces: Pick<Workspaces, 'workspaceOf' | 'find'>;
-  /** The engine's folder of data. */
-  readonly folder: string;
 }
 
-const parseWish = recordOf({ card: str, key: str, tool: oneOf('gcloud', 'aws'), args: listOf(str), cwd: str });
-type Wish = ReturnType<typeof parseWish>;
+type CloudTool = 'gcloud' | 'aws';
+type Wish = Pick<ToolCall, 'card' | 'args' | 'cwd'> & { readonly tool: CloudTool };
 
 const FREE_SECONDS = 15 * 60;
-const LONGEST_PATH = 107;
 /** As shells tell that a command may not run. */
 const NOT_ALLOWED = 126;
 const MARKS: Readonly<Record<CloudOutcome, string>> = {
@@ -53,87 +43,32 @@ interface Joined {
   readonly account: StoredCloud;
 }
 
-/** To the agent's side of a command. */
-interface Link {
-  readonly client: Socket;
-  /** Answers false when the agent's side has enough for now. */
-  send(message: object): boolean;
-  readonly lines: NodeJS.EventEmitter;
-  /** The agent no longer waits. */
-  readonly signal: AbortSignal;
-}
-
 export class AgentCommands {
+  readonly programs: Readonly<Record<CloudTool, AgentTool>> = {
+    gcloud: (call) => this.serve('gcloud', call),
+    aws: (call) => this.serve('aws', call),
+  };
   private readonly options: AgentCommandsOptions;
-  private readonly folder: string;
-  private readonly socket: string;
-  private readonly secret: Buffer;
 
   constructor(options: AgentCommandsOptions) {
     this.options = options;
-    this.secret = secretIn(join(options.folder, 'tools.key'));
-    this.folder = join(options.folder, 'agent-tools');
-    this.socket = join(options.folder, 'tools.sock');
-    if (!this.works) return;
-    this.writeTools();
-    rmSync(this.socket, { force: true });
-    const server = createServer((client) => void this.serve(client).catch(report));
-    server.on('error', report);
-    server.listen(this.socket, () => chmodSync(this.socket, 0o600)).unref();
   }
 
-  /** A socket's path has a limit. Where it is passed, agents keep to the computer's own tools. */
-  private get works(): boolean {
-    return process.platform !== 'win32' && Buffer.byteLength(this.socket) <= LONGEST_PATH;
-  }
-
-  /** How a card's agent is started so that it finds these tools first. */
-  start(card: string, command: readonly string[]): { command: readonly string[]; env: Record<string, string> } {
-    if (!this.works) return { command, env: {} };
-    return {
-      // the shell's start-up files make up the path, so it is changed behind them
-      command: ['sh', '-c', 'PATH=$0:$PATH; export PATH; exec "$@"', this.folder, ...command],
-      env: { KESTRUN_CARD: card, KESTRUN_CARD_KEY: this.keyOf(card) },
-    };
-  }
-
-  private keyOf(card: string): string {
-    return createHmac('sha256', this.secret).update(card).digest('hex');
-  }
-
-  private writeTools(): void {
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
-    const client = join(this.folder, 'client.cjs');
-    writeFileSync(client, `(${agentTool.toString()})();\n`, { mode: 0o600 });
-    for (const tool of ['gcloud', 'aws']) {
-      const line = [process.execPath, client, this.socket, tool].map((word) => quoted(word, 'sh')).join(' ');
-      writeFileSync(join(this.folder, tool), `#!/bin/sh\nexec ${line} "$@"\n`, { mode: 0o700 });
-    }
-  }
-
-  private async serve(client: Socket): Promise<void> {
-    client.on('error', () => {}); // the agent has stopped its command
-    const gone = new AbortController();
-    client.on('close', () => gone.abort());
-    const lines = createInterface({ input: client });
-    const send = (message: object): boolean => !client.writable || client.write(`${JSON.stringify(message)}\n`);
-    const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;
-    if (!first) return;
-    const wish = parseWish(JSON.parse(first[0]), 'command');
-    const joined = this.isGenuine(wish) ? this.joinedTo(wish) : null;
-    if (!joined) return void send({ own: true });
+  /** Answers false when the card is joined to no account: its agent then has the computer's own tool. */
+  private async serve(tool: CloudTool, link: ToolCall): Promise<boolean> {
+    const wish = { tool, card: link.card, args: link.args, cwd: link.cwd };
+    const joined = this.joinedTo(wish);
+    if (!joined) return false;
     const { access } = joined.account;
-    const risk = riskOf(wish.tool, wish.args);
+    const risk = riskOf(tool, wish.args);
     const asks = !passes(risk, effectiveMode(access), access.askDestructive);
-    const refusal = asks ? await this.ask(joined, wish, risk, gone.signal) : null;
-    if (refusal === null) return this.run(joined, wish, asks, { client, send, lines, signal: gone.signal });
-    send({ err: base64(`Kestrun: ${refusal}\n`) });
-    send({ exit: NOT_ALLOWED });
-  }
-
-  private isGenuine({ card, key }: Wish): boolean {
-    const [given, own] = [Buffer.from(key), Buffer.from(this.keyOf(card))];
-    return given.length === own.length && timingSafeEqual(given, own);
+    const refusal = asks ? await this.ask(joined, wish, risk, link.signal) : null;
+    if (refusal === null) await this.run(joined, wish, asks, link);
+    else {
+      link.send({ err: base64(`Kestrun: ${refusal}\n`) });
+      link.send({ exit: NOT_ALLOWED });
+    }
+    return true;
   }
 
   /** The account of the tool's provider whose card is joined to the agent's. */
@@ -183,7 +118,7 @@ export class AgentCommands {
       : 'the person refused this command; nothing was run.';
   }
 
-  private async run({ account, title }: Joined, wish: Wish, askedPerson: boolean, link: Link): Promise<void> {
+  private async run({ account, title }: Joined, wish: Wish, askedPerson: boolean, link: ToolCall): Promise<void> {
     const { accounts, tools } = this.options;
     const done = (outcome: CloudOutcome, code: number | null): void => {
       this.log(account, title, wish, { outcome, code, askedPerson });
@@ -232,16 +167,6 @@ function holdBack(source: Readable, client: Socket): void {
   };
   source.pause();
   client.on('drain', goOn).on('close', goOn);
-}
-
-const base64 = (bytes: string | Buffer): string => Buffer.from(bytes as string).toString('base64');
-
-/** Agents outlive the engine, and so do the keys that they were given. */
-function secretIn(file: string): Buffer {
-  if (existsSync(file)) return readFileSync(file);
-  const secret = randomBytes(32);
-  writeFileSync(file, secret, { mode: 0o600 });
-  return secret;
 }
 
 const lineOf = ({ tool, args }: Wish): string =>

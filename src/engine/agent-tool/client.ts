@@ -1,5 +1,5 @@
-// The programs `gcloud` and `aws` as agents find them first. For an agent whose card is joined to an account they hand the
-// command to the engine, which alone has the account's login; for all others they become the computer's own tool.
+// The agent's side of each program of ours that agents find first (`gcloud`, `aws`, `kest`): it hands the command to the
+// engine and prints what comes back. Where the engine leaves the command alone, it becomes the computer's own tool.
 //
 // This function is written into a file of its own and runs there: it may use nothing from outside it.
 

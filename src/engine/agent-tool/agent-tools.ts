@@ -1,0 +1,111 @@
+// The programs of ours that agents find before the computer's own. Each hands its command to this process, with a key that
+// tells from which card it comes, and prints what it is sent.
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { once } from 'node:events';
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { listOf, recordOf } from '../../shared/record.ts';
+import { report } from '../../shared/report.ts';
+import { str } from '../../shared/validate.ts';
+import { quoted } from '../quoted.ts';
+import { agentTool } from './client.ts';
+
+const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str });
+const LONGEST_PATH = 107;
+
+/** One command of an agent, and the way to its side: `out` and `err` take base64, `exit` ends it, `reads` asks for input. */
+export interface ToolCall {
+  readonly card: string;
+  readonly args: readonly string[];
+  readonly cwd: string;
+  readonly client: Socket;
+  /** Answers false when the agent's side has enough for now. */
+  send(message: object): boolean;
+  readonly lines: NodeJS.EventEmitter;
+  /** The agent no longer waits. */
+  readonly signal: AbortSignal;
+}
+
+/** Answers false to leave the command to the computer's own program of that name. */
+export type AgentTool = (call: ToolCall) => Promise<boolean>;
+
+export const base64 = (bytes: string | Uint8Array): string => Buffer.from(bytes as string).toString('base64');
+
+export class AgentTools {
+  private readonly folder: string;
+  private readonly socket: string;
+  private readonly secret: Buffer;
+  private readonly tools: ReadonlyMap<string, AgentTool>;
+
+  /** `folder`: the engine's folder of data. */
+  constructor(folder: string, tools: Readonly<Record<string, AgentTool>>) {
+    this.tools = new Map(Object.entries(tools));
+    this.secret = secretIn(join(folder, 'tools.key'));
+    this.folder = join(folder, 'agent-tools');
+    this.socket = join(folder, 'tools.sock');
+    if (!this.works) return;
+    this.writePrograms();
+    rmSync(this.socket, { force: true });
+    const server = createServer((client) => void this.serve(client).catch(report));
+    server.on('error', report);
+    server.listen(this.socket, () => chmodSync(this.socket, 0o600)).unref();
+  }
+
+  /** A socket's path has a limit. Where it is passed, agents keep to the computer's own tools. */
+  private get works(): boolean {
+    return process.platform !== 'win32' && Buffer.byteLength(this.socket) <= LONGEST_PATH;
+  }
+
+  /** How a card's agent is started so that it finds these programs first. */
+  start(card: string, command: readonly string[]): { command: readonly string[]; env: Record<string, string> } {
+    if (!this.works) return { command, env: {} };
+    return {
+      // the shell's start-up files make up the path, so it is changed behind them
+      command: ['sh', '-c', 'PATH=$0:$PATH; export PATH; exec "$@"', this.folder, ...command],
+      env: { KESTRUN_CARD: card, KESTRUN_CARD_KEY: this.keyOf(card) },
+    };
+  }
+
+  private keyOf(card: string): string {
+    return createHmac('sha256', this.secret).update(card).digest('hex');
+  }
+
+  private writePrograms(): void {
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    const client = join(this.folder, 'client.cjs');
+    writeFileSync(client, `(${agentTool.toString()})();\n`, { mode: 0o600 });
+    for (const tool of this.tools.keys()) {
+      const line = [process.execPath, client, this.socket, tool].map((word) => quoted(word, 'sh')).join(' ');
+      writeFileSync(join(this.folder, tool), `#!/bin/sh\nexec ${line} "$@"\n`, { mode: 0o700 });
+    }
+  }
+
+  private async serve(client: Socket): Promise<void> {
+    client.on('error', () => {}); // the agent has stopped its command
+    const gone = new AbortController();
+    client.on('close', () => gone.abort());
+    const lines = createInterface({ input: client });
+    const send = (message: object): boolean => !client.writable || client.write(`${JSON.stringify(message)}\n`);
+    const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;
+    if (!first) return;
+    const { card, key, tool, args, cwd } = parseCommand(JSON.parse(first[0]), 'command');
+    const run = this.isGenuine(card, key) ? this.tools.get(tool) : undefined;
+    const served = await run?.({ card, args, cwd, client, send, lines, signal: gone.signal });
+    if (!served) send({ own: true });
+  }
+
+  private isGenuine(card: string, key: string): boolean {
+    const [given, own] = [Buffer.from(key), Buffer.from(this.keyOf(card))];
+    return given.length === own.length && timingSafeEqual(given, own);
+  }
+}
+
+/** Agents outlive the engine, and so do the keys that they were given. */
+function secretIn(file: string): Buffer {
+  if (existsSync(file)) return readFileSync(file);
+  const secret = randomBytes(32);
+  writeFileSync(file, secret, { mode: 0o600 });
+  return secret;
+}

@@ -1,0 +1,69 @@
+// `kest`, the program with which agents use what stands on the canvas: `kest SUBJECT …`. Each subject is a file of its own.
+import { fieldsOf } from '../../shared/validate.ts';
+import { base64, type AgentTool, type ToolCall } from './agent-tools.ts';
+
+/** An agent's `kest SUBJECT …`, without these two words. */
+export interface KestCall {
+  readonly args: readonly string[];
+  /** The agent's card. */
+  readonly card: string;
+  /** The workspace that it lies in. */
+  readonly workspace: string;
+  readonly cwd: string;
+  readonly signal: AbortSignal;
+  /** All that the command is given on its standard input. */
+  input(): Promise<string>;
+}
+
+export interface KestSubject {
+  readonly name: string;
+  /** What it is for, in one line: `kest` alone shows it. */
+  readonly summary: string;
+  /** Answers what the command prints; what it throws is told to the agent and fails the command. */
+  run(call: KestCall): Promise<string | Uint8Array>;
+}
+
+/** `workspaceOf`: the workspace of a card, null when the card is gone. */
+export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: string) => string | null): AgentTool {
+  const width = Math.max(...subjects.map(({ name }) => name.length));
+  const help = ['usage: kest SUBJECT …', ...subjects.map(({ name, summary }) => `  ${name.padEnd(width)}  ${summary}`)];
+
+  const answer = (call: ToolCall): Promise<string | Uint8Array> | string => {
+    const [name, ...args] = call.args;
+    if (name === undefined || /^(help|-h|--help)$/.test(name)) return help.join('\n');
+    const subject = subjects.find((one) => one.name === name);
+    if (!subject) throw new Error(`there is no "${name}"\n${help.join('\n')}`);
+    const workspace = workspaceOf(call.card);
+    if (workspace === null) throw new Error('the card of this agent is closed');
+    const { card, cwd, signal } = call;
+    return subject.run({ args, card, workspace, cwd, signal, input: () => inputOf(call) });
+  };
+
+  return async (call) => {
+    try {
+      const printed = await answer(call);
+      const isText = typeof printed === 'string';
+      call.send({ out: base64(isText && printed !== '' ? `${printed}\n` : printed) });
+      call.send({ exit: 0 });
+    } catch (error) {
+      call.send({ err: base64(`kest: ${(error as Error).message}\n`) });
+      call.send({ exit: 1 });
+    }
+    return true;
+  };
+}
+
+function inputOf({ lines, send, signal }: ToolCall): Promise<string> {
+  const pieces: Buffer[] = [];
+  return new Promise((resolve) => {
+    const end = (): void => resolve(Buffer.concat(pieces).toString());
+    signal.addEventListener('abort', end, { once: true });
+    lines.on('line', (text: string) => {
+      const { in: bytes, end: isEnd } = fieldsOf(JSON.parse(text));
+      if (typeof bytes === 'string') pieces.push(Buffer.from(bytes, 'base64'));
+      if (isEnd) end();
+      else send({ reads: true });
+    });
+    send({ reads: true });
+  });
+}
