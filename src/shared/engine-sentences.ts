@@ -93,6 +93,11 @@ export const SENTENCES = [
   // the voice
   'O cofre do sistema não apagou a chave.',
 
+  // portals
+  'Este perfil não existe mais.',
+  'Já existe um perfil com este nome.',
+  'O servidor não abriu um caminho até a porta %@: %@',
+
   // workspaces and their history
   'O workspace não existe mais.',
   'O cartão não existe mais.',

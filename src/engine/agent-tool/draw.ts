@@ -3,7 +3,7 @@
 import { DRAW_OPS, type DrawOp } from '../../shared/drawings.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import type { Node } from '../../shared/workspace.ts';
-import type { AgentDrawing } from '../drawings/index.ts';
+import type { WindowCalls } from '../window-calls.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import type { KestCall, KestSubject } from './kest.ts';
 
@@ -28,7 +28,7 @@ the same list can be named by an "id" of your own:
 
 const isOp = (word: string | undefined): word is DrawOp => (DRAW_OPS as readonly (string | undefined)[]).includes(word);
 
-export function drawSubject(workspaces: Pick<Workspaces, 'find'>, agents: AgentDrawing): KestSubject {
+export function drawSubject(workspaces: Pick<Workspaces, 'find'>, agents: WindowCalls): KestSubject {
   const drawingsOf = (call: KestCall): readonly Node[] =>
     workspaces.find(call.workspace)?.nodes.filter(({ kind }) => kind === 'draw') ?? [];
   return {
@@ -40,7 +40,9 @@ export function drawSubject(workspaces: Pick<Workspaces, 'find'>, agents: AgentD
       if (op === 'list') return drawings.map(({ id, title }) => `${id}  ${title || 'Draw'}`).join('\n');
       if (!isOp(op)) return HELP;
       const args = await argsOf(op, rest, call);
-      const answer = await agents.call(call.workspace, chosen(drawings, card), op, args);
+      const { id: node, draw } = chosen(drawings, card);
+      const look = draw?.look ?? 'sketch';
+      const answer = await agents.ask({ workspace: call.workspace, node, look, op, args }, call.signal);
       if (op !== 'image') return JSON.stringify(answer, null, op === 'read' ? 1 : 0);
       return Buffer.from(String(fieldsOf(answer).png), 'base64');
     },

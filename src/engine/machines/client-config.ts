@@ -89,6 +89,17 @@ const ONLY_SHARED = ['-o', 'ControlMaster=no', '-o', 'ProxyCommand=false', '-o',
 /** The options of every command on a connected server. */
 export const SHARED = ['-F', 'config', ...ONLY_SHARED];
 
+/** A proxy command runs in the person's shell otherwise, whichever that is. */
+export const clientEnvironment = (): Record<string, string> => {
+  const entries = Object.entries(process.env).filter((entry): entry is [string, string] => entry[1] !== undefined);
+  return {
+    ...Object.fromEntries(entries),
+    SHELL: '/bin/sh',
+    KEST_AGENT: process.env.SSH_AUTH_SOCK ?? '',
+    TERM: 'xterm-256color',
+  };
+};
+
 function throughJump(jump: string, { host, port }: ServerSettings): string[] {
   const place = ['-F', `../${jump}/config`, '-S', `../${jump}/control`];
   return [...place, ...ONLY_SHARED, '-W', `'[${host.replaceAll('%', '%%')}]:${port}'`, DESTINATION];

@@ -10,8 +10,9 @@ import { runProgram, type Result } from '../run-program.ts';
 import type { Machine } from '../terminals/machine.ts';
 import { Pty, type PtyEvents } from '../terminals/pty.ts';
 import type { Size } from '../terminals/session.ts';
-import { DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
+import { clientEnvironment, DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
 import { changedKeyFailure, HostKeyQuestion, missingSecret, serverName } from './failures.ts';
+import { HostPorts } from './host-ports.ts';
 import { agentSocket, logIn, UntrustedKey, type Facts, type Offer, type Session } from './login.ts';
 import { remoteCommand } from './remote-command.ts';
 import { neededSecret, NO_SECRETS, type Secrets } from './secrets.ts';
@@ -31,6 +32,7 @@ export interface RemoteMachine extends Machine {
   /** Starts a program whose streams the caller reads and writes. `long` ones leave room for the short. */
   start(argv: readonly string[], options?: { long?: boolean }): Promise<ChildProcess>;
   readonly connected: boolean;
+  readonly ports: HostPorts;
   /** The variables that every terminal there gets. */
   readonly environment: Readonly<Record<string, string>>;
 }
@@ -61,6 +63,7 @@ const LOST = 255;
 
 export class Host implements RemoteMachine {
   readonly alias: string;
+  readonly ports: HostPorts;
   private readonly services: HostServices;
   private session: Session | null = null;
   private opening: Promise<Session> | null = null;
@@ -75,6 +78,7 @@ export class Host implements RemoteMachine {
   constructor(alias: string, services: HostServices) {
     this.alias = alias;
     this.services = services;
+    this.ports = new HostPorts(services.folder, () => this.reach());
   }
 
   /** ssh removes its socket before it lets the sessions go, so this is known when the first of them ends. */
@@ -250,14 +254,3 @@ export class Host implements RemoteMachine {
     return { code, stdout: stdout.slice(stdout.indexOf('\x1e') + 1), stderr };
   }
 }
-
-/** A proxy command runs in the person's shell otherwise, whichever that is. */
-const clientEnvironment = (): Record<string, string> => {
-  const entries = Object.entries(process.env).filter((entry): entry is [string, string] => entry[1] !== undefined);
-  return {
-    ...Object.fromEntries(entries),
-    SHELL: '/bin/sh',
-    KEST_AGENT: process.env.SSH_AUTH_SOCK ?? '',
-    TERM: 'xterm-256color',
-  };
-};

@@ -1,0 +1,80 @@
+// Ports that a server reaches, its own and those of its network, over the connection that is open.
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { EngineError } from '../method.ts';
+import { runProgram, type Result } from '../run-program.ts';
+import { clientEnvironment, DESTINATION, SHARED } from './client-config.ts';
+
+export interface Port {
+  readonly host: string;
+  readonly port: number;
+}
+
+export interface Forward {
+  /** Whoever connects to this socket speaks with the port there. Only the person's own account can. */
+  readonly socket: string;
+  close(): void;
+}
+
+const PATIENCE = 10_000;
+
+function nameOf({ host, port }: Port): string {
+  if (host.endsWith('.localhost')) return `localhost:${port}`; // browsers know these names, many servers do not
+  return `${host.includes(':') ? `[${host}]` : host}:${port}`;
+}
+
+export class HostPorts {
+  private readonly folder: string;
+  private readonly reach: () => Promise<unknown>;
+
+  /** `folder`: the server's, in which ssh is started. */
+  constructor(folder: string, reach: () => Promise<unknown>) {
+    this.folder = folder;
+    this.reach = reach;
+  }
+
+  /** It ends with the connection. */
+  async forward(port: Port): Promise<Forward> {
+    await this.reach();
+    const place = mkdtempSync(join(tmpdir(), 'kestrun-'));
+    const socket = join(place, 'port');
+    const way = ['-L', `${socket}:${nameOf(port)}`];
+    const { code, stderr } = await this.control('forward', way);
+    const close = (): void => {
+      rmSync(place, { recursive: true, force: true });
+      this.control('cancel', way).catch(() => {}); // the connection may have ended, and all that led through it
+    };
+    if (code === 0) return { socket, close };
+    close();
+    throw new EngineError('failed', `O servidor não abriu um caminho até a porta ${port.port}: ${stderr.trim()}`);
+  }
+
+  /** Whether anything listens there. */
+  async isOpen(port: Port): Promise<boolean> {
+    await this.reach();
+    // ssh tells that the far end has answered only in its notes for developers
+    const args = ['-o', 'LogLevel=DEBUG1', ...SHARED, '-W', nameOf(port), DESTINATION];
+    const child = spawn('ssh', args, {
+      ...{ cwd: this.folder, env: clientEnvironment(), timeout: PATIENCE },
+      stdio: ['pipe', 'ignore', 'pipe'],
+    });
+    return new Promise((resolve) => {
+      let printed = '';
+      child.stderr.setEncoding('utf8').on('data', (text: string) => {
+        printed += text;
+        if (!printed.includes('master session id')) return;
+        resolve(true);
+        child.kill();
+      });
+      child.on('error', () => resolve(false));
+      child.on('close', () => resolve(false));
+    });
+  }
+
+  private control(command: 'forward' | 'cancel', way: readonly string[]): Promise<Result> {
+    const place = { cwd: this.folder, env: clientEnvironment(), timeout: PATIENCE };
+    return runProgram(['ssh', ...SHARED, '-O', command, ...way, DESTINATION], place);
+  }
+}

@@ -1,0 +1,108 @@
+// A port of this computer that leads to a port that a server reaches. It stays while the connection to the server comes
+// and goes: each visitor finds the way anew when the last one has ended.
+import { createHash } from 'node:crypto';
+import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
+import type { Forward } from '../machines/index.ts';
+import { EngineError } from '../method.ts';
+import { isOwnProgram } from './own-programs.ts';
+
+const LOOPBACK = '127.0.0.1';
+/** Below the ports that systems give to programs that want any. */
+const FIRST_PORT = 20_000;
+const PORTS = 10_000;
+const TRIES = 20;
+
+export class Tunnel {
+  readonly port: Promise<number>;
+  private readonly lay: () => Promise<Forward>;
+  private way: Promise<Forward> | null = null;
+  private readonly server: Server;
+  private readonly visitors = new Set<Socket>();
+  private closed = false;
+
+  /** `lay` makes the way to the far end; `name` tells this end from all others. */
+  constructor(name: string, lay: () => Promise<Forward>) {
+    this.lay = lay;
+    this.server = createServer({ allowHalfOpen: true, pauseOnConnect: true }, (visitor) => void this.welcome(visitor));
+    this.port = this.begin(name);
+    this.port.catch(() => {}); // told to whoever waits for it
+  }
+
+  close(): void {
+    this.closed = true;
+    this.server.close();
+    for (const visitor of this.visitors) visitor.destroy();
+    this.way?.then((way) => way.close()).catch(() => {});
+    this.way = null;
+  }
+
+  private async begin(name: string): Promise<number> {
+    await (this.way ??= this.lay());
+    if (this.closed) throw new EngineError('missing', 'O portal foi fechado.');
+    return listen(this.server, name);
+  }
+
+  private async welcome(visitor: Socket): Promise<void> {
+    this.visitors.add(visitor);
+    visitor.on('error', () => {});
+    visitor.on('close', () => this.visitors.delete(visitor));
+    try {
+      const isWelcome = await isOwnProgram(visitor);
+      if (isWelcome && !this.closed) join(visitor, await this.dial());
+      else visitor.destroy();
+    } catch {
+      visitor.resetAndDestroy();
+    }
+  }
+
+  private async dial(): Promise<Socket> {
+    const way = (this.way ??= this.lay());
+    try {
+      return await connected((await way).socket);
+    } catch {
+      if (this.way === way) this.way = null;
+      way.then((old) => old.close()).catch(() => {});
+      return connected((await (this.way ??= this.lay())).socket);
+    }
+  }
+}
+
+/** What sites keep in a browser belongs to their address with its port, so the same tunnel gets the same port again. */
+async function listen(server: Server, name: string): Promise<number> {
+  const first = createHash('sha256').update(name).digest().readUInt32BE(0);
+  for (let tried = 0; ; tried++) {
+    const wanted = tried < TRIES ? FIRST_PORT + ((first + tried) % PORTS) : 0;
+    try {
+      await new Promise<void>((resolve, reject) => {
+        server.once('error', reject);
+        server.listen(wanted, LOOPBACK, () => {
+          server.off('error', reject);
+          resolve();
+        });
+      });
+      return (server.address() as AddressInfo).port;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    }
+  }
+}
+
+function connected(path: string): Promise<Socket> {
+  return new Promise((resolve, reject) => {
+    const socket = connect({ path, allowHalfOpen: true });
+    socket.once('error', reject);
+    socket.once('connect', () => resolve(socket));
+  });
+}
+
+function join(one: Socket, other: Socket): void {
+  if (one.destroyed) return void other.destroy();
+  for (const [from, to] of [
+    [one, other],
+    [other, one],
+  ] as const) {
+    from.on('error', () => {});
+    from.on('close', () => to.destroySoon());
+    from.pipe(to);
+  }
+}
