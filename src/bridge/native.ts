@@ -1,12 +1,9 @@
 // `kestNative`: each function sends, asks or subscribes on one channel of the main process.
 import type { KestNative } from '../shared/bridge.ts';
+import { asks, hears, tells } from './channels.ts';
 import type { PageKeymap } from './keys.ts';
-import { ask, filePath, say, subscribe } from './link.ts';
-
-/** Each takes the type of the function that it stands for. */
-const asks = <F>(channel: string): F => ((...args: unknown[]) => ask(channel, args)) as F;
-const tells = <F>(channel: string): F => ((...args: unknown[]) => say('tell', channel, args)) as F;
-const hears = <F>(channel: string): F => ((listener: (payload: unknown) => void) => subscribe(channel, listener)) as F;
+import { filePath } from './link.ts';
+import { portalFunctions } from './portals.ts';
 
 export function makeNative(keymap: PageKeymap): KestNative {
   return {
@@ -73,5 +70,6 @@ export function makeNative(keymap: PageKeymap): KestNative {
     beep: tells('app:beep'),
     onCloseNotice: hears('app:closeNotice'),
     closeNoticeAnswer: tells('app:closeNoticeAnswer'),
+    ...portalFunctions(),
   };
 }

@@ -41,6 +41,7 @@ import { ReadingModes } from './app/modes.ts';
 import { openNewTerminal } from './app/new-terminal.ts';
 import { treeMaker } from './app/new-tree.ts';
 import { openBoard } from './app/open-board.ts';
+import { portalMaker } from './app/new-portal.ts';
 import { Preferences } from './app/preferences.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
 import { settingsHost } from './app/settings-host.ts';
@@ -158,6 +159,7 @@ export class App {
     terminal: { size: () => this.terminals.size, create: (frame) => this.terminals.open(undefined, frame) },
     fileTree: treeMaker(this),
     note: noteMaker(this),
+    portal: portalMaker(this),
   });
   readonly grouping = new Grouping(this.canvas, this.intents);
   readonly modes = new ReadingModes(this.canvas);
@@ -304,6 +306,7 @@ export class App {
     this.chrome.update();
     this.extras.now?.notes.update();
     this.extras.now?.boardItems.update();
+    this.extras.now?.portals.selectionChanged(this.canvas.current);
     this.viewReport.schedule();
     this.lastView.schedule();
   }
@@ -359,5 +362,6 @@ export class App {
     this.viewReport.forget();
     this.attention.park();
     this.extras.now?.approvals.park();
+    this.extras.now?.portals.engineLost();
   }
 }

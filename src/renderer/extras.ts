@@ -12,6 +12,7 @@ import { FileCards } from './app/file-card-host.ts';
 import { fileServices, type FileServices } from './app/file-services.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { Notes } from './app/notes-host.ts';
+import { portals } from './app/portals-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
 import { copyTransfers } from './app/transfers-host.ts';
@@ -21,6 +22,7 @@ import type { CloudController } from './nuvem/cloud.ts';
 import { itemsOfCards } from './quicklook/card-items.ts';
 import { quickLook } from './quicklook/quick-look.ts';
 import { SavedController } from './saved-groups/controller.ts';
+import type { PortalHub } from './portals/hub.ts';
 import type { Transfers } from './transfers.ts';
 
 export { browseFolder } from './folder-browser/folder-browser.ts';
@@ -33,6 +35,7 @@ export class Extras {
   readonly fileCards: FileCards;
   readonly files: FileServices;
   readonly notes: Notes;
+  readonly portals: PortalHub;
   readonly transfers: Transfers;
   readonly trees: TreeHub;
 
@@ -52,6 +55,7 @@ export class Extras {
     this.chat = new ChatHost(app);
     this.notes = new Notes(app);
     this.trees = fileTrees(app, this);
+    this.portals = portals(app);
 
     this.approvals = new Approvals(app);
     this.cloud = cloudAccounts(app);

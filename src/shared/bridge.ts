@@ -2,6 +2,7 @@
 // that carry them. The bridge script installs that object before the page's own script runs.
 import type { KeepAwakeStatus, LidTest } from './keep-awake.ts';
 import type { KeyAction } from './keymap.ts';
+import type { PortalNative } from './portal-bridge.ts';
 import type { EngineReply, TerminalExit } from './protocol.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
@@ -175,7 +176,7 @@ export type SecretAnswer =
   | { needsConfirm: true }
   | { error: string };
 
-export interface KestNative {
+export interface KestNative extends PortalNative {
   status(): Promise<EngineStatus>;
   request(method: string, params?: unknown): Promise<EngineReply>;
   attach(request: AttachRequest): Promise<EngineReply<{ channel: number }>>;

@@ -39,6 +39,7 @@ function fixed(app: App): Command[] {
       run: () => tools.choose('fileTree'),
       feature: 'files',
     },
+    { id: 'newPortal', label: t('Novo portal'), keys: 'P', run: () => tools.choose('portal'), feature: 'portals' },
     {
       id: 'treeForTerminal',
       label: t('Árvore de Arquivos da Pasta'),

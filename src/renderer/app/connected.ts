@@ -6,10 +6,12 @@ import { has } from '../features.ts';
 import { newWorkspace } from './workspace-actions.ts';
 
 /** It may be another engine than before, with other features. */
-async function extrasConnected({ approvals, cloud, savedGroups }: Extras): Promise<void> {
+async function extrasConnected({ approvals, cloud, portals, savedGroups }: Extras): Promise<void> {
   cloud.aws = has('cloudAws');
   cloud.setEnabled(has('cloud'));
   savedGroups.setEnabled(has('savedGroups'));
+  void portals.rehost().catch(report);
+  void portals.profiles.load().catch(report);
   await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
 }
 

@@ -13,6 +13,7 @@ import { currentSheet } from '../ui/sheet.ts';
 import { alertsPage, type AlertsPageHost } from './alerts-page.ts';
 import { generalPage, type GeneralPageHost } from './general-page.ts';
 import type { LockTest } from './lid-rows.ts';
+import { portalsPage, type PortalsPageHost } from './portals-page.ts';
 import { type SettingsParts, settingsParts } from './parts.ts';
 
 export interface SettingsHost extends GeneralPageHost {
@@ -21,11 +22,13 @@ export interface SettingsHost extends GeneralPageHost {
   accounts(): AgentsPageHost | undefined;
   /** Nothing while the engine watches no agents. */
   alerts(): AlertsPageHost | undefined;
+  /** Nothing while the engine knows no profiles of portals. */
+  portals(): PortalsPageHost | undefined;
   /** Draws the page about energy. Nothing until that part of the window has loaded. */
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
 }
 
-export const PAGES = ['general', 'agents', 'alerts', 'energy'] as const;
+export const PAGES = ['general', 'agents', 'alerts', 'energy', 'portals'] as const;
 export type SettingsPage = (typeof PAGES)[number];
 
 const PAGE_KEY = 'settingsPage';
@@ -37,6 +40,7 @@ const ICONS: Readonly<Record<SettingsPage, string>> = {
   agents: accountsIcon(15),
   alerts: icon('bell', 15),
   energy: icon('sleep', 15),
+  portals: icon('globe', 15),
 };
 
 export class SettingsPanel {
@@ -64,7 +68,13 @@ export class SettingsPanel {
   }
 
   static titleOf(page: SettingsPage): string {
-    return { general: t('Geral'), agents: t('Agentes'), alerts: t('Alertas'), energy: t('Energia') }[page];
+    return {
+      general: t('Geral'),
+      agents: t('Agentes'),
+      alerts: t('Alertas'),
+      portals: t('Portais'),
+      energy: t('Energia'),
+    }[page];
   }
 
   get currentPage(): SettingsPage {
@@ -110,11 +120,12 @@ export class SettingsPanel {
   /** The pages that there are now, each with what draws it. */
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
-    const [accounts, alerts, energy] = [host.accounts(), host.alerts(), host.energy()];
+    const [accounts, alerts, energy, portals] = [host.accounts(), host.alerts(), host.energy(), host.portals()];
     return {
       general: () => generalPage(host, settingsParts),
       ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
       ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
+      ...(portals && { portals: () => portalsPage(portals, settingsParts) }),
       ...(energy && { energy: () => energy(settingsParts, this.lockTest) }),
     };
   }
