@@ -52,6 +52,7 @@ const parts = {
   'emulator-gpu': '@xterm/addon-webgl',
   'note-editor': 'src/renderer/notes/note-editor.ts',
   strings: 'gen/strings.json',
+  'portal-page': 'src/bridge/portal-page/page.ts',
   pdf: 'pdfjs-dist',
   'pdf-worker': 'pdfjs-dist/build/pdf.worker.min.mjs',
   'voz-worklet': 'src/renderer/voice/voz-worklet.ts',

@@ -9,7 +9,7 @@ const FUNCTION_KEYS = /^F([135-7]|1[0-2])$/;
 /** Only the address of an unpackaged copy's own page says so. */
 export const isDeveloperCopy = new URLSearchParams(location.search).get('install') === 'dev';
 
-function isBrowserShortcut({ code, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent): boolean {
+export function isBrowserShortcut({ code, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent): boolean {
   if (ctrlKey && altKey) return false; // this is how some keyboards type characters
   if (ctrlKey && shiftKey && code === 'KeyI') return !isDeveloperCopy;
   if (ctrlKey || metaKey) return !EDITING.test(code);

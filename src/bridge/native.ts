@@ -1,13 +1,10 @@
 // `kestNative`: each function sends, asks or subscribes on one channel of the main process.
 import type { KestNative } from '../shared/bridge.ts';
 import { encode } from './base64.ts';
+import { asks, hears, tells } from './channels.ts';
 import type { PageKeymap } from './keys.ts';
-import { ask, filePath, say, subscribe } from './link.ts';
-
-/** Each takes the type of the function that it stands for. */
-const asks = <F>(channel: string): F => ((...args: unknown[]) => ask(channel, args)) as F;
-const tells = <F>(channel: string): F => ((...args: unknown[]) => say('tell', channel, args)) as F;
-const hears = <F>(channel: string): F => ((listener: (payload: unknown) => void) => subscribe(channel, listener)) as F;
+import { filePath, say } from './link.ts';
+import { portalFunctions } from './portals.ts';
 
 export function makeNative(keymap: PageKeymap): KestNative {
   return {
@@ -86,5 +83,6 @@ export function makeNative(keymap: PageKeymap): KestNative {
     voiceModels: asks('voice:models'),
     voiceMic: asks('voice:mic'),
     voiceMicSettings: asks('voice:micSettings'),
+    ...portalFunctions(),
   };
 }

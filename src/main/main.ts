@@ -21,6 +21,7 @@ import { openLog } from './log.ts';
 import { Notifier } from './notifier.ts';
 import { PageScheme } from './page-scheme.ts';
 import { openKeepAwake } from './power/open.ts';
+import { Portals } from './portals/portals.ts';
 import { Quit } from './quit.ts';
 import { Recent } from './recent.ts';
 import { openServices } from './services.ts';
@@ -134,6 +135,20 @@ const voice = new VoiceMain({
   log,
 });
 voice.register(guard);
+const portals = new Portals(guard, {
+  link,
+  clipboard: desktop.clipboard,
+  dialogs,
+  opener: desktop,
+  notifier,
+  userData,
+  env,
+  home,
+  script: () => `(()=>{${readFileSync(folder('renderer/portal-page.js'), 'utf8')}\n})()`,
+  language,
+  send: (channel, payload) => windows.send(channel, payload),
+  log,
+});
 
 const icon = folder('icon.png');
 const pages = new PageScheme(
@@ -146,7 +161,7 @@ const shell = new Shell({
   switches,
   bridge: readFileSync(folder('bridge.js'), 'utf8'),
   desktop,
-  serve: (request) => pages.serve(request),
+  serve: (request) => portals.serve(request.url) ?? pages.serve(request),
   mayFrame: (address) => {
     const allowed = isCardPage(address);
     if (!allowed) log('[chat] navegação recusada no iframe:', address);
@@ -165,7 +180,7 @@ const quit: Quit = new Quit({
   end: () => {
     voice.closeAll();
     link.stop();
-    void shell.quit().finally(() => process.exit());
+    void Promise.all([shell.quit(), portals.end()]).finally(() => process.exit());
   },
 });
 
@@ -189,6 +204,7 @@ const windows = new Windows({
   reloading: () => {
     link.pageReloading();
     pages.refresh();
+    portals.closeAll();
   },
   t,
   log,
@@ -208,9 +224,10 @@ keepAwake.onStatus = (status) => {
   windows.send('awake:status', status);
   refreshTray();
 };
-notifier.onClick = ({ node, workspace }) => {
+notifier.onClick = ({ node, workspace, page: id }) => {
   windows.bringToFront();
   if (node && workspace) windows.send('app:goto', { node, workspace });
+  if (node && id) windows.send('portal:notificationClick', { node, id });
 };
 
 guard.handle('engine:status', () => link.status);

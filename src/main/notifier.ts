@@ -9,6 +9,8 @@ export interface NoticeRequest {
   /** Null when the notice belongs to no card; it then never replaces another. */
   node: string | null;
   workspace: string | null;
+  /** The page's own id of it, when a web page shows it. Each of those stands for itself. */
+  page?: string;
 }
 
 export interface NoticeEntry extends NoticeRequest {
@@ -24,7 +26,7 @@ interface Live {
 }
 
 export class Notifier {
-  onClick: ((place: Pick<NoticeRequest, 'node' | 'workspace'>) => void) | null = null;
+  onClick: ((place: Pick<NoticeRequest, 'node' | 'workspace' | 'page'>) => void) | null = null;
   readonly history = new Recent<NoticeEntry>();
   private readonly live = new Map<string, Live>();
   private withoutCard = 0;
@@ -37,7 +39,8 @@ export class Notifier {
   }
 
   async show(request: NoticeRequest): Promise<void> {
-    const key = request.node ?? `sem-cartão-${++this.withoutCard}`;
+    const { node, page } = request;
+    const key = page === undefined ? (node ?? `sem-cartão-${++this.withoutCard}`) : `${node} ${page}`;
     this.forget(key);
     const entry: NoticeEntry = { ...request, at: Date.now(), supported: false, closed: false, clicked: false };
     const live: Live = { entry };
@@ -48,7 +51,7 @@ export class Notifier {
       const shown = await this.notices.show({
         title,
         body,
-        silent: true, // the app window plays the alert's sound
+        silent: page === undefined, // the app window plays the sound of an agent's alert
         onClick: () => this.clicked(key, live),
         onClose: () => this.closed(key, live),
       });
@@ -65,7 +68,7 @@ export class Notifier {
   /** Removes the notifications of every card that no longer waits for the person. */
   keepOnly(waiting: ReadonlySet<string>): void {
     for (const [key, { entry }] of this.live) {
-      if (entry.node !== null && !waiting.has(entry.node)) this.forget(key);
+      if (entry.node !== null && entry.page === undefined && !waiting.has(entry.node)) this.forget(key);
     }
   }
 
@@ -94,6 +97,7 @@ export class Notifier {
     if (entry.clicked) return;
     entry.clicked = true;
     if (this.live.get(key) === live) this.forget(key);
-    this.onClick?.({ node: entry.node, workspace: entry.workspace });
+    const { node, workspace, page } = entry;
+    this.onClick?.({ node, workspace, ...(page !== undefined && { page }) });
   }
 }

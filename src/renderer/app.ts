@@ -42,6 +42,7 @@ import { drawingMaker } from './app/new-drawing.ts';
 import { openNewTerminal } from './app/new-terminal.ts';
 import { treeMaker } from './app/new-tree.ts';
 import { openBoard } from './app/open-board.ts';
+import { portalMaker } from './app/new-portal.ts';
 import { Preferences } from './app/preferences.ts';
 import { serverPaletteHost } from './app/server-palette-host.ts';
 import { settingsHost } from './app/settings-host.ts';
@@ -161,6 +162,7 @@ export class App {
     fileTree: treeMaker(this),
     note: noteMaker(this),
     draw: drawingMaker(this),
+    portal: portalMaker(this),
   });
   readonly grouping = new Grouping(this.canvas, this.intents);
   readonly modes = new ReadingModes(this.canvas);
@@ -308,6 +310,7 @@ export class App {
     this.extras.now?.notes.update();
     this.extras.now?.boardItems.update();
     this.extras.now?.voice.moved();
+    this.extras.now?.portals.selectionChanged(this.canvas.current);
     this.viewReport.schedule();
     this.lastView.schedule();
   }
@@ -363,5 +366,6 @@ export class App {
     this.viewReport.forget();
     this.attention.park();
     this.extras.now?.approvals.park();
+    this.extras.now?.portals.engineLost();
   }
 }

@@ -16,6 +16,7 @@ import { FileCards } from './app/file-card-host.ts';
 import { fileServices, type FileServices } from './app/file-services.ts';
 import { fileTrees } from './app/file-tree-host.ts';
 import { Notes } from './app/notes-host.ts';
+import { portals } from './app/portals-host.ts';
 import { savedGroupsHost } from './app/saved-groups-host.ts';
 import { agentInstaller, setupController } from './app/setup-host.ts';
 import { TabsMode } from './app/tabs-mode.ts';
@@ -32,6 +33,7 @@ import { SavedController } from './saved-groups/controller.ts';
 import { VoicePage } from './settings/voice/page.ts';
 import type { AgentInstaller } from './setup/agent-installer.ts';
 import type { SetupController } from './setup/controller.ts';
+import type { PortalHub } from './portals/hub.ts';
 import type { Transfers } from './transfers.ts';
 import type { VoiceHub } from './voice/hub.ts';
 
@@ -46,6 +48,7 @@ export class Extras {
   readonly fileCards: FileCards;
   readonly files: FileServices;
   readonly notes: Notes;
+  readonly portals: PortalHub;
   readonly transfers: Transfers;
   readonly trees: TreeHub;
 
@@ -71,6 +74,7 @@ export class Extras {
     this.notes = new Notes(app);
     this.drawings = drawings(app);
     this.trees = fileTrees(app, this);
+    this.portals = portals(app);
 
     this.approvals = new Approvals(app);
     this.cloud = cloudAccounts(app);

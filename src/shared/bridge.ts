@@ -2,6 +2,7 @@
 // that carry them. The bridge script installs that object before the page's own script runs.
 import type { KeepAwakeStatus, LidTest } from './keep-awake.ts';
 import type { KeyAction } from './keymap.ts';
+import type { PortalNative } from './portal-bridge.ts';
 import type { EngineReply, TerminalExit } from './protocol.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
@@ -184,7 +185,7 @@ export type PolishAnswer = { ok: PolishResult } | { error: GeminiError };
 export type KeyCheck = { ok: true } | { error: GeminiError | { kind: 'nokey' } };
 export type MicrophoneAccess = 'denied' | 'granted' | 'unknown';
 
-export interface KestNative {
+export interface KestNative extends PortalNative {
   status(): Promise<EngineStatus>;
   request(method: string, params?: unknown): Promise<EngineReply>;
   attach(request: AttachRequest): Promise<EngineReply<{ channel: number }>>;

@@ -61,23 +61,26 @@ function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   return null;
 }
 
-export function startBrowser(options: BrowserOptions): Browser {
+/** The one window that this program shows. */
+export function startBrowser({ profile, address, width, height, switches }: BrowserOptions): Browser {
+  return launch(profile, [`--app=${address}`, `--window-size=${width},${height}`, ...switches]);
+}
+
+export function launch(profile: string, switches: readonly string[]): Browser {
   const program = findBrowser();
   if (!program) throw new Error(`no browser found: looked for ${PROGRAMS.join(', ')}; KEST_CHROMIUM can name one`);
-  const preferences = join(options.profile, 'Default', 'Preferences');
+  const preferences = join(profile, 'Default', 'Preferences');
   if (!existsSync(preferences)) {
-    mkdirSync(join(options.profile, 'Default'), { recursive: true, mode: 0o700 });
+    mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
     writeFileSync(preferences, JSON.stringify(PREFERENCES));
   }
   const child = spawn(
     program,
     [
       ...SWITCHES,
-      `--user-data-dir=${options.profile}`,
-      `--app=${options.address}`,
-      `--window-size=${options.width},${options.height}`,
+      `--user-data-dir=${profile}`,
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // it cannot work as root
-      ...options.switches,
+      ...switches,
     ],
     // Detached: Ctrl+C in a terminal ends this process, which then closes the window in order. If this process is
     // killed, the pipe breaks and the browser ends by itself.

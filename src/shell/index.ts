@@ -2,6 +2,10 @@
 // shell can take this one's place by giving the same names.
 export type { ClipboardFormats, SystemClipboard } from './clipboard.ts';
 export { Desktop } from './desktop.ts';
+export { GuestBrowser, SHARPEST, type GuestBrowserOptions, type GuestDownload } from './guests/guest-browser.ts';
+export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';
+export { tellPage, type GuestContext } from './guests/page-contexts.ts';
+export type { GuestPicture } from './guests/screencast.ts';
 export { claimInstance } from './instance.ts';
 export type { SystemNotice } from './notifications.ts';
 export type { PageRequest, PageResponse } from './page-requests.ts';

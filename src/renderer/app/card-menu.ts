@@ -140,6 +140,7 @@ export async function cardItems(
   if (one && card instanceof NoteCard) {
     entries.push(submenu('format', t('Formatar'), 'note-format', () => app.extras.now?.notes.menu(card) ?? []));
   }
+  if (one) entries.push(...(app.extras.now?.portals.menuItems(card) ?? []));
   if (one && has('cables')) entries.push(...linkEntries(board, card.node, intents));
   entries.push('separator');
   if (has('move')) {

@@ -40,6 +40,7 @@ function fixed(app: App): Command[] {
       feature: 'files',
     },
     { id: 'newDraw', label: t('Novo Draw'), keys: 'X', run: () => tools.choose('draw'), feature: 'draw' },
+    { id: 'newPortal', label: t('Novo portal'), keys: 'P', run: () => tools.choose('portal'), feature: 'portals' },
     {
       id: 'treeForTerminal',
       label: t('Árvore de Arquivos da Pasta'),

@@ -8,12 +8,14 @@ import { goOn } from './go-on.ts';
 
 /** It may be another engine than before, with other features. */
 async function extrasConnected(extras: Extras): Promise<void> {
-  const { announcements, approvals, cloud, drawings, savedGroups, setup } = extras;
+  const { announcements, approvals, cloud, drawings, portals, savedGroups, setup } = extras;
   cloud.aws = has('cloudAws');
   cloud.setEnabled(has('cloud'));
   savedGroups.setEnabled(has('savedGroups'));
   setup.setEnabled(has('setup'));
   drawings.engineChanged();
+  void portals.rehost().catch(report);
+  void portals.profiles.load().catch(report);
   await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
   await setup.connected();
   announcements.enabled = has('announcements');

@@ -4,7 +4,6 @@ import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import { TextEditor } from '../attachments/text-editor.ts';
 import type { Board } from '../canvas/board.ts';
-import { screenFrame } from '../canvas/camera.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
 import { cardKinds } from '../canvas/card-kinds.ts';
 import { TerminalCard } from '../canvas/terminal.ts';
@@ -14,7 +13,6 @@ import { FileTreeCard } from '../filetree/card.ts';
 import type { FileTreeHost } from '../filetree/host.ts';
 import { TreeHub } from '../filetree/hub.ts';
 import { agentsOf, lockedTarget } from '../filetree/linked-terminals.ts';
-import { intersects } from '../geometry/rects.ts';
 import { t } from '../i18n.ts';
 import { machineChoices } from '../machine-choices.ts';
 import { showInFolder } from '../open-guard.ts';
@@ -23,6 +21,7 @@ import { quickLook } from '../quicklook/quick-look.ts';
 import { settleUnsaved } from '../viewer/settle-unsaved.ts';
 import { byId } from '../ui/element.ts';
 import type { Attachments } from './attachments-host.ts';
+import { cardTouched, isOnScreen } from './card-on-screen.ts';
 import type { FileCards } from './file-card-host.ts';
 import type { FileServices } from './file-services.ts';
 
@@ -90,15 +89,8 @@ function treeHost(
     toast: toasts.show,
     machineName: (target) => cardHooks.placeName(target),
     lockedTarget: (id) => lockedTarget(board.store.view, id),
-    isShown: (id) => engine.ready && isShown(canvas, board, id), // without an engine there is nobody to ask
-    touched(id) {
-      if (!board.cards.has(id) || canvas.current !== board) return;
-      if (board.activeId !== id || !board.selection.has(id)) {
-        canvas.select([id]);
-        board.activate(id);
-      }
-      board.onTouch?.(id);
-    },
+    isShown: (id) => engine.ready && isOnScreen(canvas, board, id), // without an engine there is nobody to ask
+    touched: (id) => cardTouched(canvas, board, id),
     zoom(id, ...wheel) {
       const card = board.cards.get(id);
       if (card && canvas.current === board) canvas.wheelZoom(card, ...wheel);
@@ -117,14 +109,4 @@ function treeHost(
     tasksAgent: files.tasksAgent,
     inStandardMode: (id) => canvas.tabsMode || canvas.standard.isInStandardMode(id),
   };
-}
-
-/** Whether the person can see the card now. */
-function isShown({ area, current, tabsMode }: App['canvas'], board: Board, id: string): boolean {
-  const card = board.cards.get(id);
-  if (!card || current !== board) return false;
-  if (board.liftedId === id || card.tabPane) return true;
-  if (card.paneParked || tabsMode) return false;
-  const { left: x, top: y, w, h } = area;
-  return intersects(screenFrame(board.cam, card.frame), { x, y, w, h });
 }

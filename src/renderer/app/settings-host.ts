@@ -30,6 +30,10 @@ export function settingsHost(app: App): SettingsHost {
             watchesAll: has('backgroundWatch'),
           }
         : undefined,
+    portals: () =>
+      has('portalProfiles')
+        ? { manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()) }
+        : undefined,
     energy: () => {
       const page = app.extras.now?.energy.page;
       if (!page) app.extras.use(() => app.settings.refresh());

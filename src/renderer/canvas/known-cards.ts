@@ -22,6 +22,8 @@ export function installCards(): void {
   // These load after the start: until then they show their tab.
   cardKinds.set('fileTree', { shows: () => has('files'), create: (node) => new CardView(node) });
   cardKinds.set('draw', { shows: () => has('draw'), create: (node) => new CardView(node) });
+  const isPortal = (node: Node): boolean => node.browser !== undefined && has('portals');
+  cardKinds.set('browser', { shows: isPortal, create: (node) => new CardView(node) });
   const isCloud = (node: Node): boolean => node.cloud !== undefined && has('cloud');
   cardKinds.set('cloud', { shows: isCloud, create: (node) => new CardView(node) });
   cardKinds.set('note', {

@@ -1,5 +1,6 @@
 // What a card is to the eye: how it wants to be read on screen, and which part it plays on a workbench.
 import { codingAgent } from '../../shared/coding-agents.ts';
+import { savedDevice } from '../../shared/portal-device.ts';
 import type { Frame, Node, Size } from '../../shared/workspace.ts';
 import type { ScreenKind } from './screen-tiles.ts';
 import type { ReadingRole } from './tile-arrange.ts';
@@ -12,13 +13,12 @@ export const READING_MARGIN = 20;
 const topBars = 36;
 const bottomBars = 52;
 
-const phones = new Set(['mobile', 'celular', 'phone', 'iphone', 'móvel', 'movel']);
 const attachments = new Set(['image', 'pdf', 'video']);
 
 export function reading(node: Node): Reading {
   switch (node.kind) {
     case 'browser':
-      return phones.has(node.browser?.device?.trim().toLowerCase() ?? '') ? 'phone' : 'wide';
+      return savedDevice(node.browser?.device).kind === 'phone' ? 'phone' : 'wide';
     case 'cloud':
       return 'panel';
     case 'fileTree':

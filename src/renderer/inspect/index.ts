@@ -14,6 +14,7 @@ import { filePaneReaders } from './file-pane.ts';
 import { historyReaders } from './history.ts';
 import { noteReaders } from './notes.ts';
 import { operations } from './operations.ts';
+import { portalReaders } from './portals.ts';
 import { savedGroupReaders } from './saved-groups.ts';
 import { setupReaders } from './setup.ts';
 import { sidebarReaders } from './sidebar.ts';
@@ -38,6 +39,7 @@ export function installInspection(app: App): void {
     ...terminalReaders(app),
     ...treeReaders(app),
     ...noteReaders(app),
+    ...portalReaders(app),
     ...boardItemReaders(app),
     ...chatReaders(app),
     ...drawReaders(app),

@@ -14,6 +14,7 @@ import { currentSheet } from '../ui/sheet.ts';
 import { alertsPage, type AlertsPageHost } from './alerts-page.ts';
 import { generalPage, type GeneralPageHost } from './general-page.ts';
 import type { LockTest } from './lid-rows.ts';
+import { portalsPage, type PortalsPageHost } from './portals-page.ts';
 import { type SettingsParts, settingsParts } from './parts.ts';
 import type { VoicePage } from './voice/page.ts';
 
@@ -23,13 +24,15 @@ export interface SettingsHost extends GeneralPageHost {
   accounts(): AgentsPageHost | undefined;
   /** Nothing while the engine watches no agents. */
   alerts(): AlertsPageHost | undefined;
+  /** Nothing while the engine knows no profiles of portals. */
+  portals(): PortalsPageHost | undefined;
   /** Draws the page about energy. Nothing until that part of the window has loaded. */
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
   /** Nothing while the engine keeps no key for it, and until that part of the window has loaded. */
   voice(): VoicePage | undefined;
 }
 
-export const PAGES = ['general', 'agents', 'voice', 'alerts', 'energy'] as const;
+export const PAGES = ['general', 'agents', 'voice', 'alerts', 'energy', 'portals'] as const;
 export type SettingsPage = (typeof PAGES)[number];
 
 const PAGE_KEY = 'settingsPage';
@@ -42,6 +45,7 @@ const ICONS: Readonly<Record<SettingsPage, string>> = {
   voice: drawing('<path d="M1.5 7v2M4.1 5v6M6.7 2.5v11M9.3 5.5v5M11.9 4v8M14.5 7v2"/>', 15, { grid: 16, stroke: 1.3 }),
   alerts: icon('bell', 15),
   energy: icon('sleep', 15),
+  portals: icon('globe', 15),
 };
 
 export class SettingsPanel {
@@ -72,6 +76,11 @@ export class SettingsPanel {
   static titleOf(page: SettingsPage): string {
     return {
       ...{ general: t('Geral'), agents: t('Agentes'), voice: t('Voz'), alerts: t('Alertas'), energy: t('Energia') },
+      general: t('Geral'),
+      agents: t('Agentes'),
+      alerts: t('Alertas'),
+      portals: t('Portais'),
+      energy: t('Energia'),
     }[page];
   }
 
@@ -118,12 +127,14 @@ export class SettingsPanel {
   /** The pages that there are now, each with what draws it. */
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
-    const [accounts, voice, alerts, energy] = [host.accounts(), host.voice(), host.alerts(), host.energy()];
+    const [accounts, voice, alerts] = [host.accounts(), host.voice(), host.alerts()];
+    const [energy, portals] = [host.energy(), host.portals()];
     return {
       general: () => generalPage(host, settingsParts),
       ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
       ...(voice && { voice: () => voice.draw(settingsParts) }),
       ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
+      ...(portals && { portals: () => portalsPage(portals, settingsParts) }),
       ...(energy && { energy: () => energy(settingsParts, this.lockTest) }),
     };
   }

@@ -11,6 +11,7 @@ import { first } from './first.ts';
 import { history } from './history.ts';
 import { menus } from './menus.ts';
 import { notes } from './notes.ts';
+import { portals } from './portals.ts';
 import { servers } from './servers.ts';
 import { settings } from './settings.ts';
 import { setup } from './setup.ts';
@@ -37,6 +38,7 @@ export const AREAS: Screens = {
   ...tabs,
   ...trees,
   ...cloud,
+  ...portals,
   ...notes,
   ...board,
   ...drawings,

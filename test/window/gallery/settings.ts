@@ -15,5 +15,6 @@ export const settings: Screens = {
   'settings-general': (stage) => settingsPage(stage, 'general'),
   'settings-agents': (stage) => settingsPage(stage, 'agents'),
   'settings-energy': (stage) => settingsPage(stage, 'energy'),
+  'settings-portals': (stage) => settingsPage(stage, 'portals'),
   'settings-alerts': (stage) => settingsPage(stage, 'alerts'),
 };

@@ -1,0 +1,99 @@
+// Fields that open a window of the browser's own: lists, calendars, colours. The card opens it in the browser's place.
+import type { PortalChoice } from '../../shared/portal-bridge.ts';
+import { innermost, say } from './say.ts';
+
+const PICKED = /^(date|month|week|time|datetime-local|color)$/;
+/** The button at the end of such a field. */
+const PICKER_WIDTH = 28;
+
+type Field = HTMLSelectElement | HTMLInputElement;
+
+const opened = new Map<number, WeakRef<Field>>();
+let last = 0;
+let pointer = { clientX: 0, clientY: 0 };
+
+function remember(field: Field): number {
+  opened.clear(); // only one is open at a time
+  opened.set(++last, new WeakRef(field));
+  return last;
+}
+
+function place(field: Field): { dx: number; dy: number; width: number } {
+  const { left, bottom, width } = field.getBoundingClientRect();
+  return { dx: left - pointer.clientX, dy: bottom - pointer.clientY, width };
+}
+
+function choice(option: HTMLOptionElement): PortalChoice {
+  const group = option.parentElement instanceof HTMLOptGroupElement ? option.parentElement : null;
+  return {
+    label: option.label,
+    ...(group && { group: group.label }),
+    ...((option.disabled || group?.disabled) && { disabled: true }),
+    ...(option.selected && { selected: true }),
+  };
+}
+
+function openList(list: HTMLSelectElement): void {
+  list.focus();
+  const id = remember(list);
+  say({ kind: 'choices', id, ...place(list), choices: [...list.options].map(choice) });
+}
+
+function openPicker(field: HTMLInputElement): void {
+  const { type, value, min, max } = field;
+  say({ kind: 'value', id: remember(field), ...place(field), type, value, min, max });
+}
+
+const listOf = (event: Event): HTMLSelectElement | null => {
+  const list = innermost(event)?.closest('select');
+  return list && !list.disabled && !list.multiple && list.size <= 1 ? list : null;
+};
+
+const pickerOf = (event: Event): HTMLInputElement | null => {
+  const field = innermost(event);
+  return field instanceof HTMLInputElement && PICKED.test(field.type) && !field.disabled && !field.readOnly
+    ? field
+    : null;
+};
+
+export function tellFields(): void {
+  addEventListener('mousemove', (event) => (pointer = event), { capture: true, passive: true });
+  addEventListener('mousedown', (event) => {
+    pointer = event;
+    const list = event.button === 0 && !event.defaultPrevented ? listOf(event) : null;
+    if (!list) return;
+    event.preventDefault();
+    openList(list);
+  });
+  addEventListener('click', (event) => {
+    const field = event.defaultPrevented ? null : pickerOf(event);
+    if (!field) return;
+    const atEnd = field.getBoundingClientRect().right - event.clientX < PICKER_WIDTH;
+    if (field.type !== 'color' && !atEnd) return;
+    event.preventDefault();
+    openPicker(field);
+  });
+  addEventListener('keydown', (event) => {
+    const opens = event.key === ' ' || event.key === 'F4' || (event.altKey && event.key === 'ArrowDown');
+    const list = opens && !event.defaultPrevented ? listOf(event) : null;
+    if (!list) return;
+    event.preventDefault();
+    openList(list);
+  });
+  HTMLInputElement.prototype.showPicker = function (): void {
+    if (PICKED.test(this.type)) openPicker(this);
+  };
+}
+
+/** The person's choice: the place in a list, or the value of another field. */
+export function chosen(id: number, value: number | string): void {
+  const field = opened.get(id)?.deref();
+  opened.delete(id);
+  if (!field) return;
+  if (field instanceof HTMLSelectElement) field.selectedIndex = Number(value);
+  else {
+    // Libraries that draw pages put a setter of their own on the field, which would hide the change from them.
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, String(value));
+  }
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true, composed: true }));
+}

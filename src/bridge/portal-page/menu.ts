@@ -1,0 +1,20 @@
+import { innermost, say } from './say.ts';
+
+const isField = (el: Element): boolean =>
+  (el instanceof HTMLInputElement && !/^(button|checkbox|radio|range|color|file|submit|reset|image)$/.test(el.type)) ||
+  el instanceof HTMLTextAreaElement ||
+  (el instanceof HTMLElement && el.isContentEditable);
+
+/** A right click for which the page has no menu of its own. */
+export function tellMenu(): void {
+  addEventListener('contextmenu', (event) => {
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    const target = innermost(event);
+    if (!target) return;
+    const link = target.closest<HTMLAnchorElement>('a[href]')?.href ?? '';
+    const image = target instanceof HTMLImageElement && target.naturalWidth > 0 ? target.currentSrc : '';
+    const selection = String(getSelection()) !== '';
+    say({ kind: 'menu', link: String(link), image, editable: isField(target), selection });
+  });
+}

@@ -1,0 +1,36 @@
+// Runs before every page and frame that a portal shows. What a browser window does around a page has no window here: its
+// menus, lists, questions and notifications are told to the card, which shows them.
+import { PORTAL_HEAR, type PortalHears } from '../../shared/portal-link.ts';
+import { isBrowserShortcut } from '../browser-habits.ts';
+import { hold, tellCopies } from './copying.ts';
+import { tellCursor } from './cursor.ts';
+import { FindInPage } from './find.ts';
+import { chosen, tellFields } from './fields.ts';
+import { tellMenu } from './menu.ts';
+import { noticeClicked, tellNotices } from './notices.ts';
+import { answered, askFirst } from './permissions.ts';
+import { ports, wayOfSockets } from './sockets.ts';
+import { tellTitle } from './title.ts';
+
+if (!(PORTAL_HEAR in globalThis)) {
+  const find = new FindInPage();
+  const hear: PortalHears = {
+    answered,
+    chosen,
+    noticeClicked,
+    hold,
+    find: (text, forward, fresh) => find.run(text, forward, fresh),
+    ports,
+  };
+  Object.defineProperty(globalThis, PORTAL_HEAR, { value: Object.freeze(hear) });
+  tellTitle();
+  tellCursor();
+  tellMenu();
+  tellFields();
+  tellCopies();
+  tellNotices();
+  askFirst();
+  wayOfSockets();
+  // What the page leaves of a key would act on a browser window that nobody sees.
+  addEventListener('keydown', (key) => isBrowserShortcut(key) && key.preventDefault());
+}

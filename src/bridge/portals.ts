@@ -1,0 +1,39 @@
+// The functions of `kestNative` that web pages in cards need.
+import type { PortalNative } from '../shared/portal-bridge.ts';
+import { asks, hears, tells } from './channels.ts';
+
+export const portalFunctions = (): PortalNative => ({
+  portalOpen: asks('portal:open'),
+  portalClose: tells('portal:close'),
+  portalGo: asks('portal:go'),
+  portalView: tells('portal:view'),
+  portalTab: tells('portal:tab'),
+  portalInput: asks('portal:input'),
+  portalEdit: asks('portal:edit'),
+  portalFind: asks('portal:find'),
+  portalChosen: tells('portal:chosen'),
+  portalCopyImage: asks('portal:copyImage'),
+  portalCapture: asks('portal:capture'),
+  portalForget: asks('portal:forget'),
+  portalMoveCookies: asks('portal:moveCookies'),
+  portalPermissionAnswer: tells('portal:permissionAnswer'),
+  portalRemember: tells('portal:remember'),
+  portalShowDownload: asks('portal:showDownload'),
+  portalDialogAnswer: tells('portal:dialogAnswer'),
+  portalNotify: tells('portal:notify'),
+
+  portalAgentScript: asks('portal:agentScript'),
+  portalShot: asks('portal:shot'),
+  portalTabs: asks('portal:tabs'),
+  portalSiteCookies: asks('portal:cookies'),
+  portalNetwork: asks('portal:network'),
+
+  onPortalState: hears('portal:state'),
+  onPortalSign: hears('portal:sign'),
+  onPortalConsole: hears('portal:console'),
+  onPortalGone: hears('portal:gone'),
+  onPortalPermission: hears('portal:permission'),
+  onPortalDownload: hears('portal:download'),
+  onPortalDialog: hears('portal:dialog'),
+  onPortalNotificationClick: hears('portal:notificationClick'),
+});

@@ -1,0 +1,213 @@
+// The pages of one card: the tab on view, and the pop-ups that became tabs beside it.
+import type { PortalDownload, PortalPermission, PortalState, PortalView } from '../../shared/portal-bridge.ts';
+import type { PortalSaid } from '../../shared/portal-link.ts';
+import type { Target } from '../../shared/target.ts';
+import {
+  tellPage,
+  type GuestBrowser,
+  type GuestContext,
+  type GuestDialog,
+  type GuestDownload,
+  type GuestPage,
+  type GuestPageHost,
+  type GuestPicture,
+} from '../../shell/index.ts';
+import { keepDownload } from './downloads.ts';
+import { Pictures } from './pictures.ts';
+
+export interface GuestServices {
+  send(channel: string, payload: unknown): void;
+  /** The port of this computer that leads to that port of the card's machine. */
+  tunnel(node: string, target: Target, host: string, port: number): Promise<number>;
+  pickFiles(several: boolean): Promise<string[]>;
+  copy(text: string, html: string): void;
+  /** Settles when the browser knows the answer. */
+  permission(guest: Guest, origin: string, kind: PortalPermission): Promise<void>;
+  /** Whether the person lets the site show notifications. */
+  mayNotify(guest: Guest, origin: string): boolean;
+  dialog(guest: Guest, dialog: GuestDialog): void;
+  downloads: string;
+  log(...parts: unknown[]): void;
+  closed(guest: Guest): void;
+}
+
+interface GuestPlace {
+  id: number;
+  node: string;
+  storage: string;
+  browser: GuestBrowser;
+  target: Target;
+  view: PortalView;
+  /** Where the browser leaves what it downloads. */
+  arrivals: string;
+}
+
+/** A page that wants to write to the clipboard must have been used a moment ago. */
+const USED_MS = 5000;
+
+export class Guest implements GuestPageHost {
+  readonly place: GuestPlace;
+  readonly pictures = new Pictures();
+  readonly pages = new Map<number, GuestPage>();
+  private readonly services: GuestServices;
+  private current = 0;
+  private last = 0;
+  private usedAt = 0;
+  private told = '';
+  private ended = false;
+
+  constructor(place: GuestPlace, services: GuestServices) {
+    this.place = place;
+    this.services = services;
+  }
+
+  get id(): number {
+    return this.place.id;
+  }
+
+  async open(): Promise<void> {
+    this.opened(await this.place.browser.open(this));
+  }
+
+  /** Null: the tab on view. */
+  page(tab: unknown = null): GuestPage {
+    const page = this.pages.get(typeof tab === 'number' ? tab : this.current);
+    if (!page) throw new Error('essa aba já foi fechada');
+    return page;
+  }
+
+  used(): void {
+    this.usedAt = Date.now();
+  }
+
+  show(view: PortalView): void {
+    this.place.view = view;
+    if (!view.shown) this.pictures.pause();
+    this.pages.get(this.current)?.show(view);
+  }
+
+  choose(tab: number): void {
+    const { view } = this.place;
+    if (!this.pages.has(tab) || tab === this.current) return;
+    this.pages.get(this.current)?.show({ ...view, shown: false });
+    this.current = tab;
+    this.pages.get(tab)!.show(view);
+    this.tell();
+  }
+
+  close(): void {
+    if (this.ended) return;
+    this.ended = true;
+    this.pictures.pause();
+    for (const page of this.pages.values()) page.close();
+    this.services.closed(this);
+  }
+
+  tabs(): { tab: number; url: string; title: string }[] {
+    return [...this.pages].map(([tab, { url, title }]) => ({ tab, url, title }));
+  }
+
+  // ---- what its pages tell
+
+  changed(): void {
+    this.tell();
+  }
+
+  said(page: GuestPage, message: PortalSaid, context: GuestContext): void {
+    const { services } = this;
+    if (message.kind === 'copied') {
+      if (Date.now() - this.usedAt < USED_MS) services.copy(String(message.text), String(message.html));
+    } else if (message.kind === 'ask') {
+      const answered = () => tellPage(context, 'answered', Number(message.id));
+      services
+        .permission(this, context.origin, message.permission)
+        .then(answered)
+        .catch(() => {}); // it has gone
+    } else if (message.kind !== 'notice' || services.mayNotify(this, context.origin)) {
+      const tab = [...this.pages].find(([, one]) => one === page)?.[0];
+      services.send('portal:sign', { ...message, guest: this.id, tab, context: context.id });
+    }
+  }
+
+  picture(page: GuestPage, picture: GuestPicture): void {
+    if (page === this.pages.get(this.current) && this.place.view.shown) this.pictures.add(picture);
+    else picture.drawn();
+  }
+
+  asked(_page: GuestPage, dialog: GuestDialog): void {
+    this.services.dialog(this, dialog);
+  }
+
+  async wantsFiles(several: boolean): Promise<string[]> {
+    return this.services.pickFiles(several);
+  }
+
+  downloading(download: GuestDownload): void {
+    const { services, place } = this;
+    const shown: PortalDownload = { ...download, guest: this.id, path: '' };
+    if (download.state === 'done') {
+      try {
+        shown.path = keepDownload(`${place.arrivals}/${download.id}`, services.downloads, download.name);
+        shown.name = shown.path.slice(shown.path.lastIndexOf('/') + 1);
+      } catch (error) {
+        services.log('[portais] o arquivo baixado não foi guardado:', error);
+        shown.state = 'failed';
+      }
+    }
+    services.send('portal:download', shown);
+  }
+
+  printed(text: string): void {
+    this.services.send('portal:console', { guest: this.id, text: text.slice(0, 4000) });
+  }
+
+  popup(): GuestPageHost | null {
+    return this.ended ? null : this;
+  }
+
+  opened(page: GuestPage): void {
+    if (this.ended) return page.close();
+    const tab = ++this.last;
+    this.pages.set(tab, page);
+    if (tab === 1) {
+      this.current = tab;
+      page.show(this.place.view);
+    } else this.choose(tab);
+  }
+
+  get isElsewhere(): boolean {
+    return this.place.target.kind === 'host';
+  }
+
+  way(host: string, port: number): Promise<number> {
+    const { node, target } = this.place;
+    return this.services.tunnel(node, target, host, port);
+  }
+
+  closed(page: GuestPage): void {
+    for (const [tab, one] of this.pages) if (one === page) this.pages.delete(tab);
+    const next = [...this.pages.keys()].at(-1);
+    if (this.ended) return;
+    if (next === undefined) {
+      this.services.send('portal:gone', { guest: this.id });
+      return this.close();
+    }
+    if (!this.pages.has(this.current)) this.choose(next);
+    this.tell();
+  }
+
+  private tell(): void {
+    const page = this.pages.get(this.current);
+    if (!page || this.ended) return;
+    const { url, title, back, forward, loading, failure } = page;
+    const state: PortalState = {
+      guest: this.id,
+      page: { tab: this.current, url, title, back, forward, loading, failure },
+      tabs: this.tabs(),
+    };
+    const text = JSON.stringify(state);
+    if (text === this.told) return;
+    this.told = text;
+    this.services.send('portal:state', state);
+  }
+}

@@ -1,0 +1,264 @@
+// Web pages in cards, as the main process has them: the cards' requests, and the person's answers to what pages ask.
+import { randomUUID } from 'node:crypto';
+import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
+import type { Environment } from '../../shared/engine-place.ts';
+import type { PortalAnswer, PortalGo, PortalInput, PortalStart, PortalView } from '../../shared/portal-bridge.ts';
+import { parseTarget } from '../../shared/target.ts';
+import { fieldsOf } from '../../shared/validate.ts';
+import { tellPage, type PageResponse } from '../../shell/index.ts';
+import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
+import type { EngineLink } from '../engine-link.ts';
+import type { IpcGuard } from '../ipc-guard.ts';
+import type { Notifier } from '../notifier.ts';
+import { Recent } from '../recent.ts';
+import { downloadsFolder } from './downloads.ts';
+import { Guest, type GuestServices } from './guest.ts';
+import { isPermission, PortalPermissions } from './permissions.ts';
+import { Storages, storageName } from './storages.ts';
+
+export interface PortalsNeeds {
+  link: Pick<EngineLink, 'request'>;
+  clipboard: ClipboardAccess;
+  dialogs: FileDialogs;
+  opener: Opener;
+  notifier: Notifier;
+  /** The folder of the person's data. */
+  userData: string;
+  env: Environment;
+  home: string;
+  script(): string;
+  language(): string;
+  send(channel: string, payload: unknown): void;
+  log: Log;
+}
+
+const PICTURES = '/portal/';
+
+export class Portals {
+  readonly downloaded = new Recent<{ path: string }>();
+  private readonly needs: PortalsNeeds;
+  private readonly permissions: PortalPermissions;
+  private readonly storages: Storages;
+  private readonly guests = new Map<number, Guest>();
+  /** By the part of the address that only the card knows. */
+  private readonly pictures = new Map<string, Guest>();
+  private readonly questions = new Map<number, (answer: never) => void>();
+  private readonly services: GuestServices;
+  private last = 0;
+
+  constructor(ipc: Pick<IpcGuard, 'handle' | 'listen'>, needs: PortalsNeeds) {
+    this.needs = needs;
+    this.permissions = new PortalPermissions(`${needs.userData}/portal-permissions.json`, needs.log);
+    this.storages = new Storages({ ...needs, folder: `${needs.userData}/portals`, permissions: this.permissions });
+    this.services = this.guestServices();
+    this.openChannels(ipc);
+  }
+
+  /** The next picture of a page; null for any other address. */
+  serve(address: string): Promise<PageResponse> | null {
+    const page = readPageAddress(address);
+    if (page?.host !== 'app' || !page.path.startsWith(PICTURES)) return null;
+    const [token = '', drawn] = page.path.slice(PICTURES.length).split('/');
+    return this.pictures.get(token)?.pictures.next(Number(drawn)) ?? Promise.resolve({ status: 404 });
+  }
+
+  /** The cards have gone with the page that showed them. */
+  closeAll(): void {
+    for (const guest of [...this.guests.values()]) guest.close();
+  }
+
+  end(): Promise<void> {
+    this.closeAll();
+    return this.storages.end();
+  }
+
+  get stats() {
+    const guests = [...this.guests.values()].map(({ id, place: { node, storage, view }, ...guest }) => {
+      return { id, node, storage, shown: view.shown, pages: [...guest.pages.values()].map(({ url }) => url) };
+    });
+    return { guests, browsers: this.storages.names };
+  }
+
+  private guest(id: unknown): Guest {
+    const guest = this.guests.get(id as number);
+    if (!guest) throw new Error('o portal já foi fechado');
+    return guest;
+  }
+
+  private async open({ node, profile, target, view }: PortalStart): Promise<{ guest: number; pictures: string }> {
+    const storage = profile === null ? storageName(node, false) : storageName(profile, true);
+    const browser = await this.storages.use(storage);
+    const id = ++this.last;
+    const arrivals = this.storages.downloads(storage);
+    const place = { id, node, storage, browser, target: parseTarget(target, 'target'), view, arrivals };
+    const guest = new Guest(place, this.services);
+    this.guests.set(id, guest);
+    const token = randomUUID();
+    this.pictures.set(token, guest);
+    try {
+      await guest.open();
+    } catch (error) {
+      guest.close();
+      throw error;
+    }
+    return { guest: id, pictures: pageAddress('app', `${PICTURES}${token}/`) };
+  }
+
+  private guestServices(): GuestServices {
+    const { needs, permissions } = this;
+    return {
+      send: needs.send,
+      log: needs.log,
+      downloads: downloadsFolder(needs.env, needs.home),
+      tunnel: async (node, target, host, port) => {
+        const reply = await needs.link.request('portal.tunnel', { node, target, host, port });
+        if ('err' in reply) throw new Error(reply.err.msg);
+        return Number(fieldsOf(reply.ok).port);
+      },
+      pickFiles: (several) => needs.dialogs.pick({ several }),
+      copy: (text, html) => {
+        const formats = { 'text/plain': text, ...(html && { 'text/html': html }) };
+        needs.clipboard.write(formats).catch((error: unknown) => needs.log('[portais] a cópia foi recusada:', error));
+      },
+      permission: async (guest, origin, kind) => {
+        const { browser, storage } = guest.place;
+        if (!isPermission(kind) || !/^https?:/.test(origin)) return;
+        if (permissions.get(storage, origin, kind) !== null) return; // the browser was told when it started
+        const allowed = await this.question<boolean>('portal:permission', { guest: guest.id, origin, kind });
+        permissions.setPassing(storage, { origin, kind, allowed });
+        await browser.permit(origin, kind, allowed);
+      },
+      mayNotify: ({ place }, origin) => permissions.get(place.storage, origin, 'notifications') === true,
+      dialog: (guest, { type, message, value, answer }) => {
+        const about = { guest: guest.id, type, message: message.slice(0, 4000), value };
+        void this.question<string | null>('portal:dialog', about).then(answer);
+      },
+      closed: (guest) => {
+        this.guests.delete(guest.id);
+        for (const [token, one] of this.pictures) if (one === guest) this.pictures.delete(token);
+        this.storages.release(guest.place.storage, guest.place.browser);
+        if (guest.place.target.kind === 'host') void needs.link.request('portal.release', { node: guest.place.node });
+      },
+    };
+  }
+
+  /** Something that only the person can answer, in the card. */
+  private question<T>(channel: string, about: object): Promise<T> {
+    const id = ++this.last;
+    return new Promise((resolve) => {
+      this.questions.set(id, resolve as (answer: never) => void);
+      this.needs.send(channel, { id, ...about });
+    });
+  }
+
+  private answer(id: unknown, answer: unknown): void {
+    this.questions.get(id as number)?.(answer as never);
+    this.questions.delete(id as number);
+  }
+
+  private openChannels(ipc: Pick<IpcGuard, 'handle' | 'listen'>): void {
+    const { clipboard, opener } = this.needs;
+    ipc.handle('portal:open', (start: PortalStart) => this.open(start));
+    ipc.listen('portal:close', (id: unknown) => this.guests.get(id as number)?.close());
+    ipc.handle('portal:go', (id: unknown, to: PortalGo) => this.guest(id).page().go(to));
+    ipc.listen('portal:view', (id: unknown, view: PortalView) => this.guests.get(id as number)?.show(view));
+    ipc.listen('portal:tab', (id: unknown, tab: number, close: unknown) => {
+      const guest = this.guests.get(id as number);
+      if (close === true) guest?.pages.get(tab)?.close();
+      else guest?.choose(tab);
+    });
+    ipc.handle('portal:input', (id: unknown, tab: unknown, input: PortalInput) => {
+      const guest = this.guest(id);
+      if (input.kind !== 'move') guest.used();
+      return answered(guest.page(tab).input(input));
+    });
+    ipc.handle('portal:edit', async (id: unknown, command: 'copy' | 'cut' | 'paste' | 'selectAll') => {
+      const guest = this.guest(id);
+      guest.used();
+      if (command === 'paste') await guest.page().hold(await clipboard.readText());
+      await guest.page().edit(command);
+    });
+    ipc.handle('portal:find', (id: unknown, text: unknown, forward: unknown, fresh: unknown) => {
+      return this.guest(id)
+        .page()
+        .find(String(text), forward === true, fresh === true);
+    });
+    ipc.listen('portal:chosen', (id: unknown, tab: unknown, context: number, field: number, value: unknown) => {
+      const place = this.guest(id).page(tab).context(context);
+      if (!place) return;
+      const told =
+        value === null
+          ? tellPage(place, 'noticeClicked', field)
+          : tellPage(place, 'chosen', field, typeof value === 'number' ? value : String(value));
+      told.catch(() => {}); // the page has gone meanwhile
+    });
+    ipc.handle('portal:copyImage', async (id: unknown, address: unknown) => {
+      await clipboard.write({ 'image/png': await this.guest(id).page().reader.image(String(address)) });
+    });
+    ipc.handle('portal:capture', async (id: unknown) => {
+      const page = this.guests.get(id as number)?.page();
+      return page ? page.reader.shot({}) : null;
+    });
+    ipc.handle('portal:forget', (id: unknown, profile: unknown) => {
+      const name = storageName(id, profile === true);
+      for (const guest of [...this.guests.values()]) if (guest.place.storage === name) guest.close();
+      return this.storages.forget(name);
+    });
+    ipc.handle('portal:moveCookies', (node: unknown, profile: unknown) => {
+      return this.storages.copyCookies(storageName(node, false), storageName(profile, true));
+    });
+    ipc.listen('portal:permissionAnswer', (id: unknown, allowed: unknown) => this.answer(id, allowed === true));
+    ipc.listen('portal:remember', (id: unknown, origin: unknown, kind: unknown, allowed: unknown) => {
+      const storage = this.guests.get(id as number)?.place.storage;
+      if (!storage || typeof origin !== 'string' || !isPermission(kind)) return;
+      this.permissions.set(storage, { origin, kind, allowed: allowed === true });
+    });
+    ipc.handle('portal:showDownload', (path: unknown) => opener.showInFolder(String(path)));
+    ipc.listen('portal:dialogAnswer', (id: unknown, text: unknown) => {
+      this.answer(id, typeof text === 'string' ? text : null);
+    });
+    ipc.listen('portal:notify', (notice: unknown) => this.notify(fieldsOf(notice)));
+    this.openForAgents(ipc);
+  }
+
+  private openForAgents(ipc: Pick<IpcGuard, 'handle'>): void {
+    ipc.handle('portal:agentScript', (id: unknown, tab: unknown, code: unknown, world: unknown) =>
+      answered(
+        this.guest(id)
+          .page(tab)
+          .reader.run(String(code), world === 'own'),
+      ),
+    );
+    ipc.handle('portal:shot', (id: unknown, tab: unknown, shot: unknown) =>
+      answered(
+        this.guest(id)
+          .page(tab)
+          .reader.shot({ full: fieldsOf(shot).full === true }),
+      ),
+    );
+    ipc.handle('portal:tabs', (id: unknown) => this.guest(id).tabs());
+    ipc.handle('portal:cookies', (id: unknown, url: unknown) =>
+      answered(this.guest(id).page().reader.cookies(String(url))),
+    );
+    ipc.handle('portal:network', (id: unknown, tab: unknown, limit: unknown) =>
+      answered(Promise.resolve(this.guest(id).page(tab).network.requests.slice(-Number(limit)))),
+    );
+  }
+
+  private notify({ node, workspace, title, body, id, card, guest }: Record<string, unknown>): void {
+    const place = this.guests.get(guest as number)?.place;
+    if (!place || typeof node !== 'string' || typeof workspace !== 'string') return;
+    const name = String(card ?? 'Portal').slice(0, 80);
+    const said = String(title ?? '').slice(0, 200);
+    const text = [said && name, String(body ?? '')].filter(Boolean).join(' · ').slice(0, 500);
+    void this.needs.notifier.show({ title: said || name, body: text, node, workspace, page: String(id ?? '') });
+  }
+}
+
+async function answered<T>(work: Promise<T>): Promise<PortalAnswer<T>> {
+  try {
+    return { ok: await work };
+  } catch (error) {
+    return { err: error instanceof Error ? error.message : String(error) };
+  }
+}

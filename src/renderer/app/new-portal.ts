@@ -1,0 +1,13 @@
+import { report } from '../../shared/report.ts';
+import type { App } from '../app.ts';
+import { CLICK_PORTAL } from '../canvas/draw-card.ts';
+import type { CardMaker } from './tools.ts';
+
+/** The portal tool. The portals themselves load after the start. */
+export const portalMaker = ({ canvas, extras }: App): CardMaker => ({
+  size: () => CLICK_PORTAL,
+  create(frame) {
+    const board = canvas.current;
+    if (board) extras.use(({ portals }) => void portals.newPortal(board, frame).catch(report));
+  },
+});

@@ -1,0 +1,138 @@
+// What agents do with a page. The engine has checked that the agent may: a cable joins its terminal to the card.
+import { webAddress } from '../../shared/web-address.ts';
+import { num, obj, str } from '../../shared/validate.ts';
+import type { PortalCard } from './portal-card.ts';
+
+type Args = Readonly<Record<string, unknown>>;
+
+/** The person's messages are not for agents. */
+const MESSENGER = /^https?:\/\/web\.whatsapp\.com(?![\w.-])/i;
+const LOAD_MS = 30_000;
+const STEP_MS = 50;
+
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** The page has come, or it did not in time: then it is what it is. */
+async function loaded(card: PortalCard, before: number): Promise<object> {
+  const end = performance.now() + LOAD_MS;
+  while (performance.now() < end && !card.messageText && (card.busy || card.stats.loads === before))
+    await pause(STEP_MS);
+  if (card.messageText) throw new Error(card.messageText);
+  const { title, url } = card.state();
+  return { title, url };
+}
+
+async function centre(card: PortalCard, selector: string): Promise<{ x: number; y: number }> {
+  const found = await card.view.script(`(() => {
+    const el = document.querySelector(${JSON.stringify(selector)});
+    el?.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
+    const box = el?.getBoundingClientRect();
+    return box && { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  })()`);
+  if (!found) throw new Error(`no element matches ${selector}`);
+  const { x, y } = obj(found, 'place');
+  return { x: num(x, 'x'), y: num(y, 'y') };
+}
+
+async function click(card: PortalCard, args: Args): Promise<void> {
+  const { x, y } = args.selector
+    ? await centre(card, str(args.selector, 'selector'))
+    : { x: num(args.x, 'x'), y: num(args.y, 'y') };
+  const place = { x, y, button: 0, mods: 0 };
+  await card.view.input({ kind: 'move', ...place, buttons: 0, clicks: 0 });
+  await card.view.input({ kind: 'press', ...place, buttons: 1, clicks: 1 });
+  await card.view.input({ kind: 'release', ...place, buttons: 0, clicks: 1 });
+}
+
+const MODS: Readonly<Record<string, number>> = { alt: 1, control: 2, ctrl: 2, meta: 4, shift: 8 };
+const CODES: Readonly<Record<string, number>> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  PageUp: 33,
+  PageDown: 34,
+  End: 35,
+  Home: 36,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+};
+
+/** As people write it: `Enter`, `Control+A`. */
+async function press(card: PortalCard, chord: string): Promise<void> {
+  const parts = chord === '+' ? ['+'] : chord.split('+');
+  const name = parts.pop() ?? '';
+  const mods = parts.reduce((sum, part) => sum | (MODS[part.toLowerCase()] ?? 0), 0);
+  const key =
+    Object.keys(CODES).find((known) => known.toLowerCase() === name.toLowerCase()) ?? (name === 'Space' ? ' ' : name);
+  const letter = key.length === 1;
+  if (!letter && !CODES[key] && !/^F\d+$/.test(key)) throw new Error(`there is no key "${name}"`);
+  const keyCode = CODES[key] ?? (letter ? key.toUpperCase().charCodeAt(0) : 111 + Number(key.slice(1)));
+  const code = /^[a-z]$/i.test(key)
+    ? `Key${key.toUpperCase()}`
+    : /^\d$/.test(key)
+      ? `Digit${key}`
+      : key === ' '
+        ? 'Space'
+        : key;
+  const stroke = { key: letter && !(mods & 8) ? key.toLowerCase() : key, code, keyCode, mods, repeat: false };
+  await card.view.input({ kind: 'keyDown', ...stroke });
+  await card.view.input({ kind: 'keyUp', ...stroke });
+}
+
+const historyStep =
+  (to: 'back' | 'forward' | 'reload') =>
+  async (card: PortalCard): Promise<object> => {
+    const before = card.stats.loads;
+    const { back, forward } = card.state();
+    if ((to === 'back' && !back) || (to === 'forward' && !forward)) throw new Error('there is no such page');
+    await card.go(to);
+    return loaded(card, before);
+  };
+
+const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Promise<unknown>>> = {
+  async open(card, { url }) {
+    const address = webAddress(str(url, 'url'));
+    if (!address) throw new Error('not an address of the web');
+    const before = card.stats.loads;
+    await card.go({ url: address });
+    return loaded(card, before);
+  },
+  back: historyStep('back'),
+  forward: historyStep('forward'),
+  reload: historyStep('reload'),
+  text: (card) => card.view.script('document.body?.innerText ?? ""'),
+  eval: (card, { code }) => card.view.script(str(code, 'code')),
+  click,
+  type: (card, { text }) => card.view.input({ kind: 'text', text: str(text, 'text') }),
+  key: (card, { key }) => press(card, str(key, 'key')),
+  async scroll(card, { dx, dy }) {
+    const { w, h } = card.pageSize;
+    await card.view.input({ kind: 'wheel', x: w / 2, y: h / 2, dx: num(dx, 'dx'), dy: num(dy, 'dy'), mods: 0 });
+  },
+  shot: async (card) => ({ png: await card.view.picture() }),
+  tabs: (card) => card.view.tabs(),
+  cookies: (card) => card.view.cookies(card.address),
+  network: (card, { limit }) => card.view.requests(num(limit, 'limit')),
+  console: (card, { limit }) => Promise.resolve(card.console.slice(-num(limit, 'limit'))),
+};
+
+export async function runForAgent(card: PortalCard, op: string, args: Args): Promise<unknown> {
+  const run = Object.hasOwn(OPERATIONS, op) ? OPERATIONS[op] : undefined;
+  if (!run) throw new Error(`a portal cannot do "${op}"`);
+  // The engine knows the card's address a moment later than the card.
+  if (op !== 'open' && MESSENGER.test(card.address)) throw new Error('agents may not use WhatsApp');
+  card.setAgents(1);
+  try {
+    if (op !== 'open') {
+      if (!card.address) throw new Error('o portal ainda não tem página');
+      await card.ready();
+    }
+    return await run(card, args);
+  } finally {
+    card.setAgents(-1);
+  }
+}

@@ -1,0 +1,30 @@
+import type { Target } from '../../shared/target.ts';
+import type { Toast } from '../app/toasts.ts';
+import type { EngineApi } from '../engine-api.ts';
+import type { Choice } from '../ui/forms.ts';
+import type { PortalCard } from './portal-card.ts';
+import type { PortalProfiles } from './profiles.ts';
+
+/** What a change of the page makes of the card's record. */
+export interface PortalFields {
+  url?: string | null;
+  device?: string | null;
+  target?: Target;
+  title?: string;
+  profile?: string | null;
+}
+
+/** What the portals of one workspace ask of the window. */
+export interface PortalHost {
+  readonly request: EngineApi['request'];
+  readonly toast: Toast;
+  readonly profiles: PortalProfiles;
+  set(id: string, fields: PortalFields): void;
+  machineName(target: Target): string;
+  machines(): readonly Choice[];
+  /** The person used the card by other ways than the canvas. */
+  touched(id: string): void;
+  isShown(id: string): boolean;
+  /** The page shows a notification. */
+  notify(card: PortalCard, notice: { title: string; body: string; id: string }): void;
+}

@@ -1,0 +1,184 @@
+// The window's one service for web pages in cards: it makes them, tells them what is seen of them, and takes the requests
+// of agents to them.
+import { fieldsOf, obj, str } from '../../shared/validate.ts';
+import { report } from '../../shared/report.ts';
+import type { Target } from '../../shared/target.ts';
+import type { Frame } from '../../shared/workspace.ts';
+import type { Toast } from '../app/toasts.ts';
+import { engineThere } from '../app/status.ts';
+import type { Board } from '../canvas/board.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import type { CardView } from '../canvas/card.ts';
+import { CardIcon, cardIcon } from '../card-icons.ts';
+import type { EngineApi } from '../engine-api.ts';
+import { has } from '../features.ts';
+import { t } from '../i18n.ts';
+import { native } from '../native.ts';
+import type { MenuEntry } from '../ui/menu.ts';
+import { savedDevice } from '../../shared/portal-device.ts';
+import { runForAgent } from './agent-calls.ts';
+import { PortalCard } from './portal-card.ts';
+import { manageProfiles, PortalProfiles } from './profiles.ts';
+import { addShortcut } from './shortcuts.ts';
+
+export interface PortalHubHost {
+  readonly api: EngineApi;
+  readonly canvas: Canvas;
+  readonly toast: Toast;
+  ready(): boolean;
+  lastTarget(): Target;
+  /** The open board of the workspace, loaded unseen when it is not open. */
+  board(workspace: string): Promise<Board | null>;
+}
+
+const LOOK_MS = 120;
+const MOST_CALLS = 200;
+const LONGEST_WAIT = 30_000;
+/** A deletion can be taken back for a moment. */
+const FORGET_MS = 1000;
+
+export class PortalHub {
+  readonly profiles: PortalProfiles;
+  readonly stats = {
+    calls: [] as { op: string; node: string }[],
+    replies: 0,
+    errors: 0,
+    forwarded: 0,
+    hostRequests: 0,
+    hostRefused: [] as string[],
+    notifications: 0,
+  };
+  isHosted = false;
+  private readonly host: PortalHubHost;
+  /** The ids of all portals that this window has shown. */
+  readonly seen = new Set<string>();
+  private lookSoon: number | null = null;
+  private hosting = 0;
+
+  constructor(host: PortalHubHost) {
+    this.host = host;
+    this.profiles = new PortalProfiles(host.api, host.toast);
+    this.profiles.changed.on(() => this.cards().forEach((card) => card.updated()));
+    native().onPortalNotificationClick(({ node, id }) => this.find(node)?.noticeClicked(Number(id)));
+  }
+
+  cards(): PortalCard[] {
+    const boards = [...this.host.canvas.boards.values()];
+    return boards.flatMap(({ cards }) => [...cards.values()].filter((card) => card instanceof PortalCard));
+  }
+
+  find(id: string): PortalCard | null {
+    return this.cards().find((card) => card.id === id) ?? null;
+  }
+
+  async newPortal(board: Board, frame: Frame, url?: string): Promise<void> {
+    const { canvas, lastTarget } = this.host;
+    if (!engineThere(this.host)) return;
+    const target = lastTarget();
+    const outcome = await board.store.intent({
+      kind: 'createPortal',
+      frame,
+      target,
+      title: t('Portal'),
+      ...(url && { url }),
+    });
+    const card = board.cards.get((outcome.status === 'ok' && outcome.created[0]) || '');
+    if (!card || canvas.current !== board) return;
+    if (canvas.tabsMode) canvas.hooks.showTab?.(card.id, true);
+    else canvas.focusCard(card);
+  }
+
+  pageNotification(card: PortalCard, notice: { title: string; body: string; id: string }): void {
+    const { guestId: guest, id: node, workspace } = card;
+    this.stats.notifications++;
+    native().portalNotify({ node, workspace, ...notice, card: card.node.title || t('Portal'), guest });
+  }
+
+  // ---- the canvas
+
+  /** The view or the selection changed. Runs on every frame of a camera move. */
+  selectionChanged(board: Board | null): void {
+    if (board) {
+      const alone = board.selection.size <= 1;
+      for (const card of board.cards.values()) if (card instanceof PortalCard) card.setAlone(alone);
+    }
+    if (this.lookSoon !== null) return;
+    this.lookSoon = window.setTimeout(() => {
+      this.lookSoon = null;
+      for (const card of this.cards()) card.look();
+    }, LOOK_MS);
+  }
+
+  menuItems(card: CardView): MenuEntry[] {
+    if (!(card instanceof PortalCard)) return [];
+    const isPhone = savedDevice(card.spec.device).kind === 'phone';
+    const { address } = card;
+    const shortcut = () => addShortcut({ title: card.node.title, url: address });
+    return [
+      {
+        label: t('Recarregar'),
+        icon: cardIcon(CardIcon.reload),
+        disabled: !address,
+        run: () => void card.go('reload').catch(report),
+      },
+      isPhone
+        ? { label: t('Ver como desktop'), icon: cardIcon(CardIcon.desktop), run: () => card.setDevice(null) }
+        : { label: t('Ver como celular'), icon: cardIcon(CardIcon.mobile), run: () => card.setDevice('mobile') },
+      ...(address ? [{ label: t('Adicionar aos atalhos'), icon: cardIcon(CardIcon.shortcut), run: shortcut }] : []),
+    ];
+  }
+
+  /** Their cookies and site data go once the deletion stands. */
+  forget(ids: readonly string[]): void {
+    const gone = ids.filter((id) => this.seen.delete(id));
+    setTimeout(() => {
+      for (const id of gone) if (!this.find(id)) native().portalForget(id).catch(report);
+    }, FORGET_MS);
+  }
+
+  manageProfiles(): void {
+    manageProfiles(this.profiles);
+  }
+
+  // ---- the engine
+
+  /** Asks to serve the agents' requests, again and again while another window does. */
+  async rehost(wait = 1000): Promise<void> {
+    clearTimeout(this.hosting);
+    if (!has('portals') || !this.host.ready()) return;
+    this.stats.hostRequests++;
+    const reply = await this.host.api.request('portal.host', {});
+    this.isHosted = 'ok' in reply;
+    if ('ok' in reply) return;
+    this.stats.hostRefused.push(reply.err.code);
+    this.hosting = window.setTimeout(() => void this.rehost(Math.min(2 * wait, LONGEST_WAIT)).catch(report), wait);
+  }
+
+  engineLost(): void {
+    clearTimeout(this.hosting);
+    this.isHosted = false;
+  }
+
+  /** An agent's request, answered once. */
+  async call(payload: unknown): Promise<void> {
+    const { id, ...call } = obj(payload, 'call');
+    this.stats.forwarded++;
+    const answer = await this.answer(call).then(
+      (ok) => ({ ok: ok ?? null }),
+      (error: unknown) => ({ err: { msg: error instanceof Error ? error.message : String(error) } }),
+    );
+    if ('err' in answer) this.stats.errors++;
+    this.stats.replies++;
+    await this.host.api.request('portal.reply', { id, ...answer });
+  }
+
+  private async answer(call: Readonly<Record<string, unknown>>): Promise<unknown> {
+    const [workspace, node, op] = [call.workspace, call.node, call.op].map((value) => str(value, 'call'));
+    this.stats.calls.push({ op: op!, node: node! });
+    if (this.stats.calls.length > MOST_CALLS) this.stats.calls.shift();
+    const board = await this.host.board(workspace!);
+    const card = board?.cards.get(node!);
+    if (!(card instanceof PortalCard)) throw new Error('the portal is not on the canvas any more');
+    return runForAgent(card, op!, fieldsOf(call.args));
+  }
+}

@@ -1,0 +1,178 @@
+// What crosses between a portal's card and the browser that shows its page. A page is a tab of its guest: pop-ups are
+// further tabs. Pages of the web are never trusted: what comes from them is shown or checked, and nothing more.
+import type { Size } from './frame.ts';
+import type { Target } from './target.ts';
+
+export const PERMISSIONS = ['notifications', 'geolocation', 'microphone', 'camera', 'clipboard'] as const;
+export type PortalPermission = (typeof PERMISSIONS)[number];
+
+export interface PortalStart {
+  node: string;
+  /** The profile whose cookies and site data the page has; null: the card's own. */
+  profile: string | null;
+  target: Target;
+  view: PortalView;
+}
+
+export interface PortalView {
+  /** Of the page, in its own pixels. */
+  size: Size;
+  /** Pixels of the picture for each of them. */
+  scale: number;
+  phone: boolean;
+  /** Nobody sees the card otherwise, so it gets no pictures. */
+  shown: boolean;
+}
+
+export interface PortalTab {
+  tab: number;
+  url: string;
+  title: string;
+}
+
+export interface PortalPage extends PortalTab {
+  back: boolean;
+  forward: boolean;
+  loading: boolean;
+  /** Why the page could not be loaded, in the browser's words. */
+  failure: string | null;
+}
+
+/** `page` is the tab on view. */
+export interface PortalState {
+  guest: number;
+  page: PortalPage;
+  tabs: PortalTab[];
+}
+
+export type PortalGo = { url: string } | 'back' | 'forward' | 'reload' | 'stop';
+
+/** In pixels of the page. `mods`: Alt 1, Ctrl 2, Meta 4, Shift 8. */
+export type PortalInput =
+  | {
+      kind: 'press' | 'release' | 'move';
+      x: number;
+      y: number;
+      button: number;
+      buttons: number;
+      clicks: number;
+      mods: number;
+    }
+  | { kind: 'wheel'; x: number; y: number; dx: number; dy: number; mods: number }
+  | { kind: 'keyDown' | 'keyUp'; key: string; code: string; keyCode: number; repeat: boolean; mods: number }
+  /** Written by an input method, or pasted without a format. */
+  | { kind: 'text'; text: string }
+  /** What an input method is about to write. */
+  | { kind: 'compose'; text: string };
+
+export interface PortalChoice {
+  label: string;
+  group?: string;
+  disabled?: boolean;
+  selected?: boolean;
+}
+
+/** What the page script tells of the page, besides what it asks. Distances are from the pointer. */
+export type PortalSign =
+  | { kind: 'cursor'; cursor: string }
+  | { kind: 'menu'; link: string; image: string; editable: boolean; selection: boolean }
+  | { kind: 'choices'; id: number; dx: number; dy: number; width: number; choices: PortalChoice[] }
+  | { kind: 'value'; id: number; dx: number; dy: number; type: string; value: string; min: string; max: string }
+  | { kind: 'notice'; id: number; title: string; body: string };
+
+export type PortalSigned = PortalSign & { guest: number; tab: number; context: number };
+
+export interface PortalAsked {
+  id: number;
+  guest: number;
+  origin: string;
+  kind: PortalPermission;
+}
+
+export interface PortalDownload {
+  guest: number;
+  id: string;
+  name: string;
+  path: string;
+  state: 'running' | 'done' | 'failed';
+  received: number;
+  total: number;
+}
+
+export interface PortalDialog {
+  id: number;
+  guest: number;
+  type: 'alert' | 'confirm' | 'prompt' | 'beforeunload';
+  message: string;
+  value: string;
+}
+
+export interface PortalFound {
+  index: number;
+  count: number;
+}
+
+export interface PortalNotice {
+  node: string;
+  workspace: string;
+  title: string;
+  body: string;
+  id: string;
+  card: string;
+  guest: number;
+}
+
+export interface PortalCookie {
+  name: string;
+  value: string;
+  domain: string;
+  path: string;
+}
+
+export interface PortalRequest {
+  status: number;
+  method: string;
+  url: string;
+}
+
+type Listen<T> = (listener: (payload: T) => void) => () => void;
+export type PortalAnswer<T = unknown> = { ok: T } | { err: string };
+
+export interface PortalNative {
+  /** Answers the guest and the address of its pictures. */
+  portalOpen(start: PortalStart): Promise<{ guest: number; pictures: string }>;
+  portalClose(guest: number): void;
+  portalGo(guest: number, to: PortalGo): Promise<void>;
+  portalView(guest: number, view: PortalView): void;
+  portalTab(guest: number, tab: number, close?: boolean): void;
+  portalInput(guest: number, tab: number | null, input: PortalInput): Promise<PortalAnswer>;
+  /** With the system's clipboard, which the page itself does not reach. */
+  portalEdit(guest: number, command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void>;
+  portalFind(guest: number, text: string, forward: boolean, fresh: boolean): Promise<PortalFound>;
+  /** The person's choice in what a `PortalSigned` asked for; null: a click on the notice that it told of. */
+  portalChosen(guest: number, tab: number, context: number, id: number, value: number | string | null): void;
+  portalCopyImage(guest: number, address: string): Promise<void>;
+  portalCapture(guest: number, size: number): Promise<string | null>;
+  portalForget(node: string, profile?: boolean): Promise<void>;
+  portalMoveCookies(node: string, profile: string): Promise<void>;
+  portalPermissionAnswer(id: number, allowed: boolean): void;
+  portalRemember(guest: number, origin: string, kind: PortalPermission, allowed: boolean): void;
+  portalShowDownload(path: string): Promise<void>;
+  portalDialogAnswer(id: number, answer: string | null): void;
+  portalNotify(notice: PortalNotice): void;
+
+  portalAgentScript(guest: number, tab: number | null, code: string, world: 'page' | 'own'): Promise<PortalAnswer>;
+  portalShot(guest: number, tab: number | null, shot: { full?: boolean }): Promise<PortalAnswer<string>>;
+  portalTabs(guest: number): Promise<PortalTab[]>;
+  portalSiteCookies(guest: number, url: string): Promise<PortalAnswer<PortalCookie[]>>;
+  portalNetwork(guest: number, tab: number | null, limit: number): Promise<PortalAnswer<PortalRequest[]>>;
+
+  onPortalState: Listen<PortalState>;
+  onPortalSign: Listen<PortalSigned>;
+  onPortalConsole: Listen<{ guest: number; text: string }>;
+  onPortalGone: Listen<{ guest: number }>;
+  onPortalPermission: Listen<PortalAsked>;
+  onPortalDownload: Listen<PortalDownload>;
+  onPortalDialog: Listen<PortalDialog>;
+  onPortalNotificationClick: Listen<{ node: string; id: string }>;
+}

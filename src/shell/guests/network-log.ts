@@ -1,0 +1,37 @@
+import type { PortalRequest } from '../../shared/portal-bridge.ts';
+import type { Session } from '../pipe.ts';
+
+const MOST = 200;
+const LONGEST_ADDRESS = 2000;
+
+/** The latest requests of a page, and why the page itself did not come. */
+export class NetworkLog {
+  readonly requests: PortalRequest[] = [];
+  /** In the browser's words. */
+  failure = '';
+  private readonly pending = new Map<string, PortalRequest>();
+  private document = '';
+
+  constructor(session: Session, frame: string) {
+    session.on('Network.requestWillBeSent', ({ requestId, request, type, frameId }) => {
+      if (type === 'Document' && frameId === frame) {
+        this.document = requestId;
+        this.failure = '';
+      }
+      const entry = { status: 0, method: request.method, url: request.url.slice(0, LONGEST_ADDRESS) };
+      this.pending.set(requestId, entry);
+      this.requests.push(entry);
+      if (this.requests.length > MOST) this.requests.shift();
+    });
+    session.on('Network.responseReceived', ({ requestId, response }) => {
+      const entry = this.pending.get(requestId);
+      if (entry) entry.status = response.status;
+    });
+    session.on('Network.loadingFinished', ({ requestId }) => this.pending.delete(requestId));
+    session.on('Network.loadingFailed', ({ requestId, errorText }) => {
+      this.pending.delete(requestId);
+      if (requestId === this.document && errorText !== 'net::ERR_ABORTED') this.failure = errorText;
+    });
+    session.tell('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
+  }
+}

@@ -1,0 +1,79 @@
+// What can be read of a page: its picture, its cookies, and whatever a script gives.
+import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import type { Session } from '../pipe.ts';
+
+const SCRIPT_PATIENCE = 55_000;
+/** The browser makes no taller ones. */
+const TALLEST = 16_000;
+
+const AS_PNG = `async (data) => {
+  const picture = await createImageBitmap(new Blob([Uint8Array.from(atob(data), (part) => part.charCodeAt(0))]));
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  canvas.getContext('2d').drawImage(picture, 0, 0);
+  const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+  return btoa(bytes.reduce((text, byte) => text + String.fromCharCode(byte), ''));
+}`;
+
+export class PageReader {
+  private readonly session: Session;
+  private readonly frame: string;
+
+  constructor(session: Session, frame: string) {
+    this.session = session;
+    this.frame = frame;
+  }
+
+  /** PNG in base64. */
+  async shot({ full = false }: { full?: boolean }): Promise<string> {
+    const { session } = this;
+    const { cssContentSize, cssLayoutViewport } = await session.send('Page.getLayoutMetrics');
+    const { width, height } = full
+      ? cssContentSize
+      : { width: cssLayoutViewport.clientWidth, height: cssLayoutViewport.clientHeight };
+    const { pageX, pageY } = cssLayoutViewport;
+    const clip = { x: full ? 0 : pageX, y: full ? 0 : pageY, width, height: Math.min(height, TALLEST), scale: 1 };
+    const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip, captureBeyondViewport: full });
+    return data;
+  }
+
+  /** `own`: out of the page's reach. Fails with what the code throws. */
+  async run(code: string, own = false): Promise<unknown> {
+    const { session } = this;
+    const world = own && { contextId: await this.ownWorld() };
+    const call = session.send('Runtime.evaluate', {
+      expression: code,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+      replMode: !own,
+      ...world,
+    });
+    const { result, exceptionDetails } = await within(call, SCRIPT_PATIENCE);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value ?? (result.type === 'undefined' ? null : (result.description ?? null));
+  }
+
+  async cookies(url: string): Promise<Protocol.Network.Cookie[]> {
+    return (await this.session.send('Network.getCookies', { urls: [url] })).cookies;
+  }
+
+  /** A picture of the page, as PNG. */
+  async image(url: string): Promise<Uint8Array> {
+    const { content, base64Encoded } = await this.session.send('Page.getResourceContent', { frameId: this.frame, url });
+    const data = base64Encoded ? content : Buffer.from(content).toString('base64');
+    return Buffer.from(String(await this.run(`(${AS_PNG})(${JSON.stringify(data)})`, true)), 'base64');
+  }
+
+  private async ownWorld(): Promise<number> {
+    const world = await this.session.send('Page.createIsolatedWorld', { frameId: this.frame, worldName: 'kestrun' });
+    return world.executionContextId;
+  }
+}
+
+function within<T>(work: Promise<T>, limit: number): Promise<T> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('a página não respondeu')), limit);
+  });
+  return Promise.race([work, late]).finally(() => clearTimeout(timer));
+}

@@ -1,0 +1,106 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudHome } from '../cloud-home.ts';
+import { WholeApp } from './whole-app.ts';
+
+// Web pages in cards, with the browsers that show them: the person's mouse and keyboard, logins, and an agent.
+
+const PAGE = `<!doctype html><title>Loja</title><body style="margin:0">
+<button id="buy" style="position:absolute;left:300px;top:200px;width:40px;height:40px" onclick="this.textContent++">0</button>
+<input id="name"><select id="size"><option>P<option>M</select>`;
+
+const home = new CloudHome(); // with an agent that runs what it is told
+const target = { kind: 'local' } as const;
+let server: Server;
+let address: string;
+let app: WholeApp;
+let workspace: string;
+
+beforeAll(async () => {
+  server = createServer(({ headers, url }, response) => {
+    const page = url === '/login' ? `<title>${headers.cookie ?? 'ninguém'}</title>` : PAGE;
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'set-cookie': 'who=ana; Max-Age=999' });
+    response.end(page);
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  address = `http://localhost:${(server.address() as AddressInfo).port}/`;
+  app = await WholeApp.start({ env: { ...home.env, KEST_LANG: '', LANG: 'pt_BR.UTF-8' } });
+  workspace = await app.firstWorkspace('Web');
+});
+afterAll(async () => {
+  await app?.stop();
+  server.close();
+  home.dispose();
+});
+
+async function portal(url: string, x: number): Promise<string> {
+  const frame = { x, y: 100, w: 500, h: 400 };
+  const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url }]);
+  await app.run(`__kest.centerOn(${x + 250}, 300, 1)`); // a page loads when it is first seen
+  await app.until(`__kest.portal('${id}')?.title && !__kest.portal('${id}').busy`, 30);
+  return id!;
+}
+
+/** What an expression gives in the page itself. */
+const inPage = (id: string, code: string): Promise<unknown> =>
+  app.run(
+    `kestNative.portalAgentScript(__kest.portal('${id}').guest, null, ${JSON.stringify(code)}, 'page').then(({ ok }) => ok)`,
+  );
+
+async function click(id: string, x: number, y: number): Promise<void> {
+  const box = (await app.page.locator(`.card[data-id="${id}"] .pt-page`).boundingBox())!;
+  const { w, h } = await app.run<{ w: number; h: number }>(`__kest.portal('${id}').pageSize`);
+  await app.page.mouse.click(box.x + (x / w) * box.width, box.y + (y / h) * box.height);
+}
+
+test('a page takes clicks where it shows them, text, and choices of a list', async () => {
+  const id = await portal(address, 0);
+  await expect.poll(() => app.card('Loja')).toBeTruthy(); // the page has named the card
+  const clicks = () => inPage(id, 'document.querySelector("#buy").textContent');
+  let expected = 0;
+  for (const zoom of [1, 0.5, 2]) {
+    await app.run(`__kest.centerOn(300, 330, ${zoom})`);
+    await click(id, 320, 220); // the first one also selects the card
+    await expect.poll(clicks, { timeout: 5000 }).toBe(String(++expected));
+  }
+  await app.run(`__kest.centerOn(250, 300, 1)`);
+  await click(id, 40, 12);
+  await app.page.keyboard.type('Água');
+  await expect.poll(() => inPage(id, 'document.querySelector("#name").value'), { timeout: 5000 }).toBe('Água');
+  const [x, y] = (await inPage(
+    id,
+    '(({ x, y }) => [x + 9, y + 9])(document.querySelector("#size").getBoundingClientRect())',
+  )) as [number, number];
+  await click(id, x, y);
+  await app.page.getByRole('menuitem', { name: 'M' }).click();
+  await expect.poll(() => inPage(id, 'document.querySelector("#size").value'), { timeout: 5000 }).toBe('M');
+});
+
+test('logins belong to one portal, until portals share a profile', async () => {
+  const [one, other] = [await portal(`${address}login`, 600), await portal(`${address}login`, 1200)];
+  const who = (id: string) => app.run(`__kest.portal('${id}').title`);
+  expect([await who(one), await who(other)]).toEqual(['ninguém', 'ninguém']);
+  const { id: profile } = await app.ask<{ id: string }>('portal.profiles.create', { name: 'Trabalho' });
+  const card = app.page.locator(`.card[data-id="${one}"]`);
+  await app.run(`__kest.centerOn(1150, 300, 1)`);
+  await card.locator('[name=profile]').click();
+  await app.page.getByRole('menuitem', { name: 'Trabalho' }).click(); // its cookies go along
+  await expect.poll(() => who(one), { timeout: 20_000 }).toBe('who=ana');
+  await app.send(workspace, [{ kind: 'setPortal', node: other, profile }]);
+  await expect.poll(() => who(other), { timeout: 20_000 }).toBe('who=ana');
+});
+
+test('an agent uses the page that a cable joins to its terminal', async () => {
+  const id = await portal(address, 1800);
+  const frame = { x: 1800, y: 600, w: 600, h: 300 };
+  const [agent] = await app.send(workspace, [{ kind: 'createTerminal', frame, target, title: 'Ana', agent: 'claude' }]);
+  await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: id, connectionKind: 'context' }]);
+  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`, 15);
+  await app.run(`__kest.centerOn(2050, 500, 0.8)`);
+  await app.type(
+    agent!,
+    `kest portal click '#buy'; kest portal eval '"vendas: " + document.querySelector("#buy").textContent'`,
+  );
+  await app.until(`__kest.terminal('${agent}').lines.some((line) => line.startsWith('vendas: 1'))`, 20);
+});
