@@ -42,7 +42,7 @@ test('an agent reaches the drawings of its own workspace, through the window', a
   const foreign = await newDrawing(other.id);
   const node = await newDrawing(card.workspace);
   await run(`kest draw read --card ${foreign}`, /no drawing has this id.*code:1/);
-  await run('kest draw read', /window of Kestrun, which is not open.*code:1/);
+  await run('kest draw read', /drawings work only while the window of Kestrun is open.*code:1/);
 
   client.listeners.push((name, payload) => {
     if (name !== 'draw.call') return;

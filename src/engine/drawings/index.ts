@@ -26,7 +26,7 @@ export function drawingArea(drawings: Drawings, agents: WindowCalls): EngineArea
       ),
       'draw.host': method(noParams, () => agents.host()),
       'draw.reply': method(params({ id: str, ok: optional(asItIs), err: optional(obj) }), ({ id, ok, err }) =>
-        agents.reply(id, ok, err && String(fieldsOf(err).msg)),
+        agents.reply(id, ok, err ? String(fieldsOf(err).msg) : undefined),
       ),
     },
     clientGone: () => agents.clientGone(),

@@ -3,19 +3,13 @@ import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { FolderPlace } from '../../shared/files.ts';
+import { movedFolder } from '../../shared/user-folders.ts';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
 const STANDARD = { desktop: 'Desktop', documents: 'Documents', downloads: 'Downloads' } as const;
 /** How the Linux desktops call them. */
 const DESKTOP_NAMES = { desktop: 'DESKTOP', documents: 'DOCUMENTS', downloads: 'DOWNLOAD' } as const;
-
-/** Desktops translate the names of these folders, and people move them. */
-function movedFolder(settings: string, name: string, home: string): string | null {
-  const [, written] = new RegExp(`^XDG_${name}_DIR="(.+)"$`, 'm').exec(settings) ?? [];
-  const path = written?.replace(/\\(.)/g, '$1').replace(/^\$HOME(?=\/|$)/, () => home);
-  return path?.startsWith('/') ? path.replace(/(.)\/+$/, '$1') : null;
-}
 
 export async function folderPlaces(env: Environment, home = homedir()): Promise<FolderPlace[]> {
   const settings = await readFile(join(env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs'), 'utf8').catch(
