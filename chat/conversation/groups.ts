@@ -1,4 +1,5 @@
 // Steps in a row, folded into one line that says what they did. The engine decides which steps form a group.
+import { capital } from '../../src/shared/capital.ts';
 import type { ChatGroup, ChatItem } from '../../src/shared/chat.ts';
 import { el, icon, present, spinner, wrap } from '../element.ts';
 import { state } from '../state.ts';
@@ -6,7 +7,7 @@ import { t, type Piece } from '../texts.ts';
 import { lineCounts } from '../tools/diff.ts';
 import { containerFor, elements, place, positionOf, setPosition } from './places.ts';
 import { isOpen, setOpen } from './row.ts';
-import { capital, stepsText } from './steps-text.ts';
+import { stepsText } from './steps-text.ts';
 
 interface GroupView {
   readonly el: HTMLElement;

@@ -41,7 +41,6 @@ const KNOWN = PHRASES.map((phrase) => {
 const BETWEEN = /(?:, | e )(?=(?:leu|viu|editou|escreveu|rodou|fez|abriu|usou) )/;
 
 const lower = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1);
-export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** In lower case. A phrase that is not known stays as it came. */
 function translated(part: string): string {

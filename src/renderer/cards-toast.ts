@@ -2,7 +2,8 @@
 // change is final as soon as it can no longer be taken back from here, and whoever made it hears that once.
 
 import { t } from './i18n.ts';
-import { drawn, h, listen } from './ui/element.ts';
+import { toastBox } from './toast-box.ts';
+import { drawn, h } from './ui/element.ts';
 import { icon } from './ui/icons.ts';
 import { pill } from './ui/panel.ts';
 
@@ -21,19 +22,14 @@ export interface CardsToastOptions {
 }
 
 export class CardsToast {
-  readonly el = h('div', 'cards-toast glass');
+  readonly el: HTMLElement;
   private current: CardsToastOptions | null = null;
   private undoPill: HTMLElement | null = null;
   private shownAt = 0;
   private timer = 0;
 
   constructor(parent: HTMLElement) {
-    this.el.id = 'cards-toast';
-    this.el.role = 'status';
-    this.el.hidden = true;
-    listen(this.el, 'pointerdown', (event) => event.stopPropagation());
-    listen(this.el, 'mousedown', (event) => event.preventDefault()); // the card keeps the keyboard
-    parent.append(this.el);
+    this.el = toastBox(parent, 'cards-toast');
   }
 
   get shown(): boolean {

@@ -1,14 +1,13 @@
 // One card's chat: between its page, which comes and goes, and its agent, which goes on.
 import { randomUUID } from 'node:crypto';
-import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
-import { titleOf } from '../agents/json-text.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import { AgentLink } from './agent-link.ts';
+import { AgentTurns } from './agent-turns.ts';
 import type { TurnEnd } from './driver.ts';
 import { chatAgent } from './chat-agents.ts';
 import { Conversation } from './conversation.ts';
@@ -17,6 +16,7 @@ import type { Markup } from './markup.ts';
 import { Outbox } from './outbox.ts';
 import { PageOrders, type OrdersHost } from './page-orders.ts';
 import { PageState } from './page-state.ts';
+import { PageView } from './page-view.ts';
 import type { Surroundings } from './surroundings.ts';
 
 export interface CardChatOptions {
@@ -32,28 +32,16 @@ export interface CardChatOptions {
   rested(): void;
 }
 
-/** A page that opens on nothing and then jumps looks broken; one that shows nothing for long, too. */
-const FIRST_LOOK_MS = 400;
-/** An agent that does not begin is shown as working, so that its silence is noticed. */
-const BEGIN_MS = 10_000;
-
 export class CardChat {
   readonly id: string;
-  switchPending = false;
   private readonly options: CardChatOptions;
   private readonly page: PageState;
+  private readonly view: PageView;
+  private readonly turns: AgentTurns;
   private readonly link: AgentLink;
   private readonly outbox: Outbox;
   private readonly orders: PageOrders;
-  /** The view that is being shown: a newer one takes its place. */
-  private view = 0;
-  private isShown = false;
   private isRead = false;
-  private readonly readers: (() => void)[] = [];
-  private isWorking = false;
-  private begins: NodeJS.Timeout | undefined;
-  private turns = 0;
-  private lastEnd: TurnEnd = 'done';
   private needsRestart = false;
 
   constructor(id: string, markup: Markup, options: CardChatOptions) {
@@ -62,6 +50,12 @@ export class CardChat {
     const { surroundings, kept } = options;
     const page = new PageState(markup, () => options.signed());
     this.page = page;
+    this.turns = new AgentTurns(page);
+    this.view = new PageView(page, {
+      call: (fn, arg) => options.call(fn, arg),
+      connection: () => this.link.connection,
+      draft: () => kept.draft(id),
+    });
     this.link = new AgentLink({
       agentName: () => surroundings.agentName(this.card),
       place: (retry) => surroundings.place(this.card, retry),
@@ -82,9 +76,9 @@ export class CardChat {
       exited: (code) => this.exited(code),
     });
     this.outbox = new Outbox(page, {
-      agent: () => (!this.link.isLive ? 'away' : this.isWorking ? 'working' : 'resting'),
+      agent: () => (!this.link.isLive ? 'away' : this.turns.isWorking ? 'working' : 'resting'),
       give: (messages) => {
-        this.work();
+        this.turns.work();
         const heard = this.orders.commands.takeHeard().map((text) => ({ id: randomUUID(), text, images: [] }));
         this.link.driver!.send([...heard, ...messages]);
       },
@@ -94,19 +88,18 @@ export class CardChat {
   }
 
   private host(): OrdersHost {
-    const { page, link, outbox, options } = this;
-    const isWorking = (): boolean => this.isWorking;
+    const { page, link, outbox, options, turns, view } = this;
     const card = (): TerminalCard => this.card;
     return {
       ...{ page, link, outbox, surroundings: options.surroundings, kept: options.kept },
       get isWorking() {
-        return isWorking();
+        return turns.isWorking;
       },
       get card() {
         return card();
       },
-      call: (fn, arg) => this.call(fn, arg),
-      work: () => this.work(),
+      call: (fn, arg) => view.call(fn, arg),
+      work: () => turns.work(),
       startAgain: () => this.startAgain(),
       startAgainSoon: () => {
         if (this.isBusy) this.needsRestart = true;
@@ -118,7 +111,7 @@ export class CardChat {
 
   /** Also while the agent asks, or something waits to be read. */
   get isBusy(): boolean {
-    return this.isWorking || (this.link.isLive && !this.outbox.isEmpty);
+    return this.turns.isWorking || (this.link.isLive && !this.outbox.isEmpty);
   }
 
   get runs(): boolean {
@@ -131,48 +124,31 @@ export class CardChat {
   }
 
   get sign(): Sign | null {
-    if (!this.link.driver) return null;
-    const [request] = this.page.requests;
-    const isBehind = (this.page.status.background ?? []).length > 0;
-    const doing = request ? 'asking' : this.isWorking ? 'working' : isBehind ? 'behind' : 'still';
-    return {
-      doing,
-      turn: `${this.turns} ${request?.id ?? ''}`,
-      reason: request?.kind === 'question' ? 'Perguntou' : 'Pediu permissão',
-    };
+    return this.link.driver && this.turns.sign;
   }
 
   /** null: the person broke it off. */
   get ending(): Ending | null {
-    if (this.lastEnd === 'interrupted') return null;
-    for (const item of this.page.conversation.backwards()) {
-      if (item.kind !== 'text' || item.parent !== undefined) continue;
-      return { reason: this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou', text: titleOf(item.source) };
-    }
-    return { reason: 'Terminou', text: '' };
+    return this.turns.ending;
+  }
+
+  get switchPending(): boolean {
+    return this.view.switchPending;
   }
 
   attach(): void {
-    const view = ++this.view;
-    this.isShown = false;
-    this.page.hide();
+    this.view.go();
     this.link.open();
-    const read = this.isRead ? null : new Promise<void>((resolve) => this.readers.push(resolve));
-    // the answer to the window's question goes first
-    void Promise.race([read, pause(FIRST_LOOK_MS, null, { ref: false })]).then(() =>
-      setImmediate(() => view === this.view && this.show()),
-    );
+    this.view.come(this.isRead);
   }
 
   /** The card's face has changed since its page came. */
   wake(): void {
-    if (this.isShown) this.link.open();
+    if (this.view.isShown) this.link.open();
   }
 
   detach(): void {
-    this.view++;
-    this.isShown = false;
-    this.page.hide();
+    this.view.go();
   }
 
   /** Throws for what cannot be done, so that the person's wish is not lost without a word. */
@@ -182,9 +158,7 @@ export class CardChat {
   }
 
   holdSwitch(held: boolean): void {
-    if (this.switchPending === held) return;
-    this.switchPending = held;
-    this.call('switchPending', held);
+    this.view.holdSwitch(held);
   }
 
   /** The card shows its terminal, or has gone. Resolves when the agent has ended. */
@@ -192,7 +166,7 @@ export class CardChat {
     this.holdSwitch(false);
     this.orders.commands.stopAll();
     const ended = this.link.close();
-    this.rest('interrupted');
+    this.turns.rest('interrupted');
     this.outbox.fail();
     // the conversation goes on elsewhere, and is read again afterwards
     this.isRead = false;
@@ -211,25 +185,12 @@ export class CardChat {
   restart(): void {
     this.isRead = false;
     this.outbox.lose();
-    this.rest('interrupted');
+    this.turns.rest('interrupted');
     this.link.reopen();
   }
 
   private get card(): TerminalCard {
     return this.options.surroundings.card(this.id);
-  }
-
-  private call(fn: ChatFn, arg: unknown): void {
-    if (this.isShown) this.options.call(fn, arg);
-  }
-
-  private show(): void {
-    this.isShown = true;
-    this.page.show((fn, payload) => this.call(fn, payload));
-    this.call('connection', this.link.connection);
-    if (this.switchPending) this.call('switchPending', true);
-    const draft = this.options.kept.draft(this.id);
-    if (draft) this.call('draft', draft);
   }
 
   /** Once for each time that the agent starts after somebody else has written in its conversation. */
@@ -243,39 +204,25 @@ export class CardChat {
     await surroundings.read(card, conversation).catch(report); // the agent can go on all the same
     this.isRead = true;
     page.replace(conversation);
-    if (!chatAgent(agent)?.tells) this.looked();
-  }
-
-  /** There is something to see, or there will not be. */
-  private looked(): void {
-    for (const tell of this.readers.splice(0)) tell();
+    if (!chatAgent(agent)?.tells) this.view.looked();
   }
 
   private connected(connection: ChatConnection): void {
-    if (connection.state === 'live' || connection.state === 'offline') this.looked();
+    if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
     this.page.flush(); // what has come before shows first
-    this.call('connection', connection);
+    this.view.call('connection', connection);
     this.options.signed();
   }
 
-  private work(): void {
-    clearTimeout(this.begins);
-    this.isWorking = true;
-    this.begins = setTimeout(() => this.page.report({ busy: true }), BEGIN_MS);
-  }
-
   private began(): void {
-    clearTimeout(this.begins);
-    this.isWorking = true;
-    this.turns++;
     this.outbox.begun();
-    this.page.report({ busy: true });
+    this.turns.began();
     this.options.signed();
   }
 
   private ended(how: TurnEnd): void {
     this.outbox.begun();
-    this.rest(how);
+    this.turns.rest(how);
     if (this.needsRestart && this.outbox.isEmpty) {
       this.needsRestart = false;
       this.link.reopen();
@@ -285,17 +232,9 @@ export class CardChat {
     if (!this.isBusy) this.options.rested();
   }
 
-  private rest(how: TurnEnd): void {
-    clearTimeout(this.begins);
-    this.isWorking = false;
-    this.lastEnd = how;
-    this.page.settleTools();
-    this.page.report({ busy: false, activity: undefined, compacting: undefined });
-  }
-
   private exited(exitCode: number): void {
     this.outbox.fail();
-    this.rest('failed');
+    this.turns.rest('failed');
     this.page.report({ exitCode, background: [] });
     this.options.signed();
     this.options.rested();
@@ -303,14 +242,14 @@ export class CardChat {
 
   private startAgain(): void {
     this.outbox.lose();
-    this.rest('interrupted');
+    this.turns.rest('interrupted');
     this.page.report({ exitCode: undefined });
     this.link.reopen();
   }
 
   private goTo(conversation: string): void {
     this.outbox.fail();
-    this.rest('interrupted');
+    this.turns.rest('interrupted');
     void this.link.close().then(() => {
       this.options.surroundings.take(this.card, conversation);
       this.page.forget();

@@ -1,7 +1,8 @@
 // The agents that can speak with this program in place of a person, each in its own documented way.
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
-import { ClaudeDriver, claudeArguments } from './claude/driver.ts';
+import { claudeArguments } from './claude/arguments.ts';
+import { ClaudeDriver } from './claude/driver.ts';
 import { CodexDriver } from './codex/driver.ts';
 import type { ChatDriver, Choices, DriverEvents } from './driver.ts';
 import type { PageState } from './page-state.ts';

@@ -1,5 +1,6 @@
 // What an agent's steps are called in the one line that stands for several of them. Always in Portuguese: the engine does
 // not know the window's language.
+import { capital } from '../../shared/capital.ts';
 import type { ChatTool } from '../../shared/chat.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 
@@ -77,8 +78,7 @@ export function stepsLabel(tools: readonly ChatTool[]): string {
     if (count > 1) return of.some.replace('#', String(count));
     return [READ, EDIT, WRITE].includes(of) ? `${of.one} ${[...subjects][0]}` : of.single;
   });
-  const label = inWords(parts);
-  return label.charAt(0).toUpperCase() + label.slice(1);
+  return capital(inWords(parts));
 }
 
 /** What a step does now, in lower case. */

@@ -15,6 +15,7 @@ import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { icon, ICONS, setupIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
+import { pathText } from '../ui/path-text.ts';
 import { confirm } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 
@@ -285,13 +286,6 @@ export class SessionsSection {
 export function shortPath(path: string, homes: readonly string[]): string {
   const home = homes.find((folder) => path === folder || path.startsWith(`${folder}/`));
   return home === undefined ? path : `~${path.slice(home.length)}`;
-}
-
-/** Cut at its start: the end tells the folders apart. */
-function pathText(path: string): HTMLElement {
-  const el = h('span', 'cut path-end');
-  el.append(h('bdi', '', path));
-  return el;
 }
 
 function mark(text: string, color: string): HTMLElement {

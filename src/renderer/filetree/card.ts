@@ -5,6 +5,7 @@
 //   rows       the elements of the rows in sight           selection  which rows are chosen
 //   row-mouse  presses, clicks, drags; row-drops           row-keys   the keys of the rows
 //   bar        the folder, the branch, the view            travel     going to other folders and machines
+//   folds      opening and closing folders                 foot       where the tree is
 //   poll       asking again by itself                      watch      the engine's watch of the folders shown
 //   actions    what else the window can do with files: another part fills it
 
@@ -16,9 +17,7 @@ import { LOCAL, sameTarget } from '../../shared/target.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 import { CardView } from '../canvas/card.ts';
 import type { PanePlacement } from '../canvas/card-face.ts';
-import { footerPlace } from '../canvas/tab-icon.ts';
-import { drawn, h, listen } from '../ui/element.ts';
-import { icon } from '../ui/icons.ts';
+import { h, listen } from '../ui/element.ts';
 import type { TreeActions } from './actions.ts';
 import { Arrivals } from './arrivals.ts';
 import { MergeBanner } from './banner.ts';
@@ -26,6 +25,8 @@ import { TreeBar } from './bar.ts';
 import { FilterField } from './filter-field.ts';
 import { addFileActions } from './file-actions.ts';
 import { FilePane } from './file-pane.ts';
+import { TreeFolds } from './folds.ts';
+import { TreeFoot } from './foot.ts';
 import type { FileTreeHost } from './host.ts';
 import { TreeListing } from './listing.ts';
 import { TreeModel } from './model.ts';
@@ -39,8 +40,8 @@ import { wireMouse } from './row-mouse.ts';
 import { TreeRows } from './rows.ts';
 import { TreeSelection } from './selection.ts';
 import { Travel } from './travel.ts';
-import { isFolder, type TreeItem } from './tree-item.ts';
-import { within } from './tree-paths.ts';
+import type { TreeItem } from './tree-item.ts';
+import { TreeMessage } from './tree-message.ts';
 import { TreeWatch } from './watch.ts';
 
 const DEFAULT_TREE: FileTree = {
@@ -93,12 +94,12 @@ export class FileTreeCard extends CardView {
   readonly bar = new TreeBar(this);
   readonly banner = new MergeBanner(this);
   readonly filter = new FilterField(this);
+  readonly folds = new TreeFolds(this);
+  readonly message = new TreeMessage();
   readonly filePane = new FilePane(this);
   /** Everything but the file beside it. */
   readonly column = h('div', 'ft-column');
-  readonly foot = h('div', 'card-foot term-foot moves-card');
-  private readonly placeText = h('bdi');
-  private readonly message = h('div', 'ft-message');
+  private readonly foot = new TreeFoot(this);
   private readonly owned = new Disposers();
 
   constructor(node: Node, workspaceId: string, host: FileTreeHost) {
@@ -118,16 +119,11 @@ export class FileTreeCard extends CardView {
 
   private build(): void {
     const middle = h('div', 'ft-middle');
-    this.message.hidden = true;
-    this.message.role = 'status';
-    middle.append(this.message, this.rows.el);
+    middle.append(this.message.el, this.rows.el);
     this.column.append(this.bar.el, this.banner.el, middle, this.filter.el);
     this.content.classList.add('ft');
     this.content.append(this.column, this.filePane.columns.divider);
-    const place = h('span', 'term-place');
-    place.append(this.placeText);
-    this.foot.append(drawn('term-folder', icon('folder', 13)), place);
-    this.body.append(this.foot);
+    this.body.append(this.foot.el);
   }
 
   // The record.
@@ -148,7 +144,7 @@ export class FileTreeCard extends CardView {
 
   /** The node changed: by this card, by another window, or because a cable brought a terminal's folder. */
   override updated(): void {
-    this.showPlace();
+    this.foot.update();
     this.filePane.showAgents();
     const { spec, model } = this;
     const next = this.node.fileTree;
@@ -170,7 +166,7 @@ export class FileTreeCard extends CardView {
     this.model.reset(spec);
     this.listing.reset();
     this.filter.clear();
-    this.setMessage('');
+    this.message.show('');
     this.rows.clear();
     this.selection.select([]);
     this.showAll();
@@ -191,7 +187,7 @@ export class FileTreeCard extends CardView {
   }
 
   private showAll(): void {
-    this.showPlace();
+    this.foot.update();
     this.bar.update();
     this.showGit();
   }
@@ -199,26 +195,6 @@ export class FileTreeCard extends CardView {
   showGit(): void {
     this.bar.updateGit();
     this.banner.update();
-  }
-
-  private showPlace(): void {
-    const { root, target } = this.spec;
-    const text = footerPlace(target, root, this.host.machineName(target));
-    if (text === this.placeText.textContent) return;
-    this.placeText.textContent = text;
-    this.foot.title = text;
-  }
-
-  get messageText(): string {
-    return this.message.textContent;
-  }
-
-  /** Stands in the middle of the rows. What only lasts an instant does not flash up. */
-  setMessage(text: string, passing = false): void {
-    if (text === this.messageText) return;
-    this.message.textContent = text;
-    this.message.hidden = text === '';
-    this.message.classList.toggle('passing', passing);
   }
 
   rowState(item: TreeItem): RowState {
@@ -229,46 +205,6 @@ export class FileTreeCard extends CardView {
 
   ref({ entry }: TreeItem): FileRef {
     return { target: this.spec.target, path: entry.path, isFolder: isFolderLike(entry) };
-  }
-
-  // What the person changes of it.
-
-  toggle(item: TreeItem): void {
-    const { model, spec } = this;
-    const { path } = item.entry;
-    if (!isFolder(item) || model.isFiltering) return;
-    if (model.onlyChanged) {
-      if (!model.collapsed.delete(path)) model.collapsed.add(path);
-      this.rows.render();
-      return;
-    }
-    if (model.isExpanded(path)) {
-      this.change({ expanded: spec.expanded.filter((folder) => !within(folder, path)) });
-    } else {
-      this.change({ expanded: [...spec.expanded, path] });
-      if (!model.children.has(path) || !this.watch.isLive) void this.listing.load([path]);
-    }
-    this.rows.render();
-    this.watch.sync();
-  }
-
-  /** Opens the folder at that path, if it is one and closed. */
-  expand(path: string): void {
-    const item = this.model.items.get(path);
-    if (item && !this.model.isExpanded(path)) this.toggle(item);
-  }
-
-  showHidden(showsHidden: boolean): void {
-    this.change({ showsHidden });
-    this.bar.update();
-    this.rows.render();
-  }
-
-  setOnlyChanged(only: boolean): void {
-    this.model.collapsed.clear();
-    this.change({ viewMode: only ? 'changed' : null });
-    this.bar.update();
-    this.rows.render();
   }
 
   // What the base asks of a card.

@@ -41,7 +41,7 @@ async function writeFiles(paths: readonly string[]): Promise<Written> {
 export async function paste(card: FileTreeCard, folder: string): Promise<void> {
   const refs = await pasteRefs();
   if (refs.length === 0) return;
-  if (folder !== card.spec.root) card.expand(folder);
+  if (folder !== card.spec.root) card.folds.expand(folder);
   await copyInto(card, refs, folder);
 }
 

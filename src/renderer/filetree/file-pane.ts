@@ -1,5 +1,5 @@
-// The file beside a tree: opening and closing it, settling its edits, and what its page asks of the card. The page is made
-// once and shows one file after the other.
+// The file beside a tree: opening and closing it, and settling its edits. The page is made once and shows one file after the
+// other.
 
 import type { FileTree } from '../../shared/card-specs.ts';
 import type { Disposer } from '../../shared/disposers.ts';
@@ -7,19 +7,18 @@ import { FilePath } from '../../shared/file-paths.ts';
 import type { VersionNow } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import type { Frame } from '../../shared/workspace.ts';
-import { FONT_SIZES, type ViewerMessage } from '../../shared/viewer.ts';
 import { t } from '../i18n.ts';
 import { listen } from '../ui/element.ts';
 import { PaneEditing } from '../viewer/pane-editing.ts';
 import { settleUnsaved, type UnsavedPane } from '../viewer/settle-unsaved.ts';
-import { viewerFont } from '../viewer/viewer-font.ts';
 import type { ViewerPane } from '../viewer/viewer-pane.ts';
 import { takePane, warmPane } from '../viewer/warm-pane.ts';
-import { askAgents, askToResolve } from './ask-agents.ts';
 import type { FileTreeCard } from './card.ts';
 import { lookFiles } from './look-files.ts';
 import type { OpenFile } from './open-file.ts';
 import { PaneColumns } from './pane-columns.ts';
+import { editingHost } from './pane-editing-host.ts';
+import { heardFromPage } from './pane-messages.ts';
 import { PaneReading } from './pane-reading.ts';
 
 export class FilePane implements OpenFile, UnsavedPane {
@@ -39,31 +38,8 @@ export class FilePane implements OpenFile, UnsavedPane {
   constructor(card: FileTreeCard) {
     this.card = card;
     this.columns = new PaneColumns(card);
-    this.editing = new PaneEditing(this.editingHost());
+    this.editing = new PaneEditing(editingHost(card, this));
     this.reading = new PaneReading(card, this);
-  }
-
-  private editingHost() {
-    const { card } = this;
-    const current = () => this.view;
-    const path = () => (this.view ? this.path : null);
-    return {
-      request: (method: string, params: unknown) => card.host.request(method, params),
-      get target() {
-        return card.spec.target;
-      },
-      get path() {
-        return path();
-      },
-      get ready() {
-        return current()?.isReady === true;
-      },
-      call: ((fn, arg) => this.view?.call(fn, arg)) as ViewerPane['call'],
-      dirtyChanged: (dirty: boolean) => this.dirtyChanged(dirty),
-      focusChanged: () => card.poll.editingChanged(),
-      saved: (folder: string) => card.host.refreshTrees([folder], card.spec.target),
-      reload: () => this.reading.now(true),
-    };
   }
 
   // The card.
@@ -103,7 +79,8 @@ export class FilePane implements OpenFile, UnsavedPane {
     this.view.call('setAgents', agents);
   }
 
-  private dirtyChanged(dirty: boolean): void {
+  /** An edit began, or there is none any more. */
+  dirtyChanged(dirty: boolean): void {
     const { card } = this;
     card.setUnsaved(dirty);
     card.rows.render();
@@ -158,7 +135,7 @@ export class FilePane implements OpenFile, UnsavedPane {
     const view = takePane(card.content, lazy);
     const touched = () => card.host.touched(card.id);
     this.view = view;
-    view.onMessage = (message) => void this.heard(message).catch(report);
+    view.onMessage = (message) => void heardFromPage(card, this, message).catch(report);
     view.onTouch = touched;
     view.onZoom = (...wheel) => card.host.zoom(card.id, ...wheel);
   }
@@ -274,48 +251,10 @@ export class FilePane implements OpenFile, UnsavedPane {
     this.reading.now(true);
   }
 
-  // What the page asks for.
-
-  private async heard(message: ViewerMessage): Promise<void> {
-    const { card, editing, path, view } = this;
-    if (!view || editing.message(message)) return;
-    switch (message.type) {
-      case 'ready':
-        this.pageReady(view);
-        break;
-      case 'needText':
-        if (message.path !== path) break;
-        this.following = false;
-        editing.needText();
-        this.reading.now(true);
-        break;
-      case 'close':
-        await this.closeByHand();
-        break;
-      case 'quickLook':
-        card.actions.quickLook?.([{ target: card.spec.target, path, isFolder: false }]);
-        break;
-      case 'mode':
-        card.change({ showsDiff: message.diff === true });
-        break;
-      case 'fontSize': {
-        const { value } = message;
-        if (value >= FONT_SIZES.least && value <= FONT_SIZES.most) viewerFont.size = value;
-        break;
-      }
-      case 'ask':
-        view.call('asked', await askAgents(card, path, message));
-        break;
-      case 'keep':
-        await this.keep(message.side === 'theirs' ? 'theirs' : 'ours');
-        break;
-      case 'resolve':
-        if (typeof message.agent === 'string') await askToResolve(card, path, this.reading.conflicts, message.agent);
-    }
-  }
+  // What its page tells.
 
   /** A page that comes again has lost everything. */
-  private pageReady({ stats }: ViewerPane): void {
+  pageReady({ stats }: ViewerPane): void {
     const { editing } = this;
     const again = stats.readies > 1;
     if (again) {
@@ -326,11 +265,9 @@ export class FilePane implements OpenFile, UnsavedPane {
     this.unread = false;
   }
 
-  /** Git writes the file, so what is unsaved in it is settled first. */
-  private async keep(side: 'ours' | 'theirs'): Promise<void> {
-    const { card, path } = this;
-    const repoPath = card.model.repoPath(path);
-    if (repoPath === null || (this.isDirty && !(await this.settle()))) return;
-    card.actions.runGit?.({ kind: 'keep', side, path: repoPath });
+  pageNeedsText(): void {
+    this.following = false;
+    this.editing.needText();
+    this.reading.now(true);
   }
 }

@@ -12,6 +12,7 @@ import '../styles/kit.css';
 import '../styles/canvas.css';
 import '../styles/file-tree.css';
 import type { FileTreeCard } from './card.ts';
+import { showOnlyChanged } from './view-menu.ts';
 
 // File trees in their window, with an engine whose disk is a table.
 
@@ -214,7 +215,7 @@ test('the tree goes up, back and forward, and a typed path is trimmed', async ()
   press('Pasta pessoal');
   press('Pasta de cima');
   await vi.waitFor(() => expect(spec().root).toBe('/home'));
-  await vi.waitFor(() => expect(treeCard.messageText).toBe('Não consegui abrir /home.'));
+  await vi.waitFor(() => expect(treeCard.message.text).toBe('Não consegui abrir /home.'));
 });
 
 test('a cable holds the tree to the machine of its terminal, and brings it to that folder', async () => {
@@ -261,7 +262,7 @@ test('git colours the rows, and its chip and banner tell the state', async () =>
   expect(chip.textContent).toBe('main 2 ↑1 ↓2');
   expect(chip.dataset.tip).toBe('Branch main: 2 mudanças, 1 para enviar, 2 para trazer');
   expect(row('leia.md').title).toBe('Zero KB · modificado (M)');
-  treeCard.setOnlyChanged(true);
+  showOnlyChanged(treeCard, true);
   expect(rows()).toEqual(['src', 'new.ts', 'leia.md']);
 
   git = repository({ 'leia.md': 'conflicted' }, { merging: 'dev', marked: ['leia.md'] }, { branch: null });

@@ -71,7 +71,7 @@ export class TreeListing {
     const { root, target } = card.spec;
     const serial = ++this.request;
     const sent = performance.now();
-    if (!card.model.children.has(root) && card.messageText === '') card.setMessage(t('Carregando…'), true);
+    if (!card.model.children.has(root) && card.message.text === '') card.message.show(t('Carregando…'), true);
     this.lastList = sent;
     if (git) this.gitAsked = sent;
     const file = open && has('files.write') && card.openFile?.editsText ? card.openFile.path : null;
@@ -101,7 +101,7 @@ export class TreeListing {
     const listed = card.model.children.has(root);
     if (listed && !folders.includes(root)) return;
     if (Math.max(this.shown.get(root) ?? 0, this.pending.get(root)?.serial ?? 0) > serial) return;
-    card.setMessage(text);
+    card.message.show(text);
     if (!listed) card.rows.render();
   }
 
@@ -148,7 +148,7 @@ export class TreeListing {
       for (const folder of shown.keys()) if (within(folder, gone)) shown.delete(folder);
     }
     if (card.spec.expanded.length !== expanded.length) card.save();
-    if (fresh.has(root)) card.setMessage(fresh.get(root) ? '' : t('Não consegui abrir %@.', root));
+    if (fresh.has(root)) card.message.show(fresh.get(root) ? '' : t('Não consegui abrir %@.', root));
     const gitChanged = git !== null && model.receiveGit(git.report);
     if (folders.size === 0 && !gitChanged) return;
     if (model.onlyChanged) model.collapsed.clear();

@@ -10,7 +10,7 @@ import { beginRename } from './rename.ts';
 export async function makeItem(card: FileTreeCard, folder: string, op: 'mkdir' | 'touch'): Promise<void> {
   const { root, target } = card.spec;
   const taken = new Set((card.model.children.get(folder) ?? []).map(({ entry }) => entry.name));
-  if (folder !== root) card.expand(folder);
+  if (folder !== root) card.folds.expand(folder);
   for (const name of await namesIn(card, folder)) taken.add(name);
   if (card.disposed || card.spec.root !== root || !sameTarget(card.spec.target, target)) return;
   const isFolder = op === 'mkdir';

@@ -1,6 +1,7 @@
 import { FilePath } from '../../shared/file-paths.ts';
 import { t } from '../i18n.ts';
 import { h, listen } from '../ui/element.ts';
+import { pathText } from '../ui/path-text.ts';
 
 /** The folder above, with the separator behind it, and the folder's own name; a root that stands alone has no first part. */
 export function crumbs(root: string): [parent: string, name: string] {
@@ -22,10 +23,8 @@ export class PathBox {
     field.title = field.ariaLabel = t('A pasta da árvore: cole outro caminho e tecle Return');
     field.spellcheck = false;
     field.autocomplete = 'off';
-    const crumb = h('span', 'ft-crumb');
-    const text = h('bdi');
-    text.append(this.parent, this.name);
-    crumb.append(text);
+    const crumb = pathText(this.parent, this.name);
+    crumb.classList.add('grow');
     el.append(crumb, field);
 
     listen(field, 'focus', () => {

@@ -72,7 +72,7 @@ function chordKey({ actions, selection }: FileTreeCard, code: string): Run | und
 
 function openFirst(card: FileTreeCard): void {
   const [first] = card.selection.items;
-  if (first && isFolder(first) && !card.model.isExpanded(first.entry.path)) card.toggle(first);
+  if (first && isFolder(first) && !card.model.isExpanded(first.entry.path)) card.folds.toggle(first);
 }
 
 function closeOrGoUp(card: FileTreeCard): void {
@@ -80,7 +80,7 @@ function closeOrGoUp(card: FileTreeCard): void {
   const [first] = selection.items;
   if (!first) return;
   const { path } = first.entry;
-  if (isFolder(first) && !model.isFiltering && model.isExpanded(path)) return card.toggle(first);
+  if (isFolder(first) && !model.isFiltering && model.isExpanded(path)) return card.folds.toggle(first);
   const parent = model.folderOf(path);
   if (rows.indexOf(parent) >= 0) selection.selectOne(parent);
 }

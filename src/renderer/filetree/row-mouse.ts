@@ -43,7 +43,7 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
     const item = rows.itemAt(target);
     if (!item || detail > 1 || shiftKey || ctrlKey || metaKey) return;
     if (selection.chosen.size > 1) selection.select([item.entry.path]); // pressing kept them all, for a drag
-    if (isFolder(item)) card.toggle(item);
+    if (isFolder(item)) card.folds.toggle(item);
     else if (card.openFile) open(item);
   };
 

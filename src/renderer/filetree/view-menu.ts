@@ -12,15 +12,15 @@ export function viewMenu(card: FileTreeCard, anchor: HTMLElement): void {
   const { model, spec, travel } = card;
   const onlyChanged = spec.viewMode === 'changed';
   const entries: MenuEntry[] = [
-    { label: t('Todos os arquivos'), checked: !onlyChanged, run: () => card.setOnlyChanged(false) },
+    { label: t('Todos os arquivos'), checked: !onlyChanged, run: () => showOnlyChanged(card, false) },
     {
       label: t('Só alterados'),
       checked: onlyChanged,
       disabled: model.git === null,
-      run: () => card.setOnlyChanged(true),
+      run: () => showOnlyChanged(card, true),
     },
     'separator',
-    { label: t('Mostrar ocultos'), checked: spec.showsHidden, run: () => card.showHidden(!spec.showsHidden) },
+    { label: t('Mostrar ocultos'), checked: spec.showsHidden, run: () => showHidden(card, !spec.showsHidden) },
     { label: t('Pasta de cima'), disabled: FilePath.isTop(spec.root), run: () => void travel.goUp() },
     { label: t('Atualizar'), run: () => void card.listing.refresh() },
     'separator',
@@ -29,6 +29,19 @@ export function viewMenu(card: FileTreeCard, anchor: HTMLElement): void {
   ];
   const menu = showMenu(entries, { at: anchor.getBoundingClientRect(), minWidth: 200, name: 'tree-view' });
   holdWhileOpen(card.listing, menu);
+}
+
+export function showOnlyChanged(card: FileTreeCard, only: boolean): void {
+  card.model.collapsed.clear();
+  card.change({ viewMode: only ? 'changed' : null });
+  card.bar.update();
+  card.rows.render();
+}
+
+function showHidden(card: FileTreeCard, showsHidden: boolean): void {
+  card.change({ showsHidden });
+  card.bar.update();
+  card.rows.render();
 }
 
 function machines({ host, id, spec, travel }: FileTreeCard): MenuEntry[] {

@@ -2,6 +2,7 @@
 
 import { FilePath } from '../../shared/file-paths.ts';
 import { isFolderLike, isHiddenEntry, parseFilesList, type Listing } from '../../shared/files.ts';
+import type { EngineReply } from '../../shared/protocol.ts';
 import type { Target } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import { engineText } from '../engine-text.ts';
@@ -38,7 +39,12 @@ function displayed(path: string, home: string | null): string {
   return home !== '/' && path.startsWith(`${home}/`) ? `~${path.slice(home.length)}` : path;
 }
 
+const onPlatform = (...platforms: readonly string[]) => platforms.includes(document.body.dataset.platform ?? '');
+
 export class Folders {
+  readonly isLocal: boolean;
+  readonly isWindows: boolean;
+  readonly ignoresCase: boolean;
   shown: ShownFolder | null = null;
   loading = false;
   /** Stands in place of the folder's content. */
@@ -51,6 +57,14 @@ export class Folders {
   constructor(host: FolderBrowserHost, target: Target) {
     this.host = host;
     this.target = target;
+    this.isLocal = target.kind === 'local';
+    this.isWindows = this.isLocal && onPlatform('win32');
+    this.ignoresCase = this.isLocal && onPlatform('win32', 'darwin');
+  }
+
+  /** Its name. */
+  get machine(): string {
+    return this.host.machineName(this.target);
   }
 
   /** False when a later call has taken over. */
@@ -70,11 +84,20 @@ export class Folders {
     return true;
   }
 
+  /** The well-known ones of the machine. */
+  places(): Promise<EngineReply> {
+    return this.host.request('files.places', { target: this.target });
+  }
+
+  create(folder: string, name: string): Promise<EngineReply> {
+    return this.host.request('files.op', { op: 'mkdir', target: this.target, folder, name });
+  }
+
   /** The folder, or why it does not open. */
   private async list(folder: string): Promise<Listing | string> {
     const { host, target } = this;
     const reply = await host.request('files.list', { target, paths: [folder] });
-    const unknown = t('Não consegui abrir %@ em %@.', folder, host.machineName(target));
+    const unknown = t('Não consegui abrir %@ em %@.', folder, this.machine);
     if ('err' in reply) return reply.err.msg || unknown;
     try {
       const { folders, errors } = parseFilesList(reply.ok);

@@ -1,6 +1,7 @@
 import { changeLetter, type GitChange } from '../../shared/git.ts';
 import { t } from '../i18n.ts';
 import { h, listen } from '../ui/element.ts';
+import { pathText } from '../ui/path-text.ts';
 import { changeWords } from '../filetree/row.ts';
 
 /** A larger file is left out of the commit, unless the person wants it in. */
@@ -40,8 +41,8 @@ export class CommitRow implements ChangedFile {
     el.dataset.change = change;
     const letter = h('span', 'ft-letter', changeLetter(change) || '·');
     letter.title = changeWords(change);
-    const name = h('span', 'commit-path');
-    name.append(h('bdi', '', path));
+    const name = pathText(path);
+    name.classList.add('grow');
     name.title = old === undefined ? path : `${old} → ${path}`;
     el.append(box, letter, name, this.size, this.lines);
     listen(box, 'change', () => {

@@ -1,5 +1,6 @@
 import { t } from '../i18n.ts';
-import { drawn, h, listen } from '../ui/element.ts';
+import { toastBox } from '../toast-box.ts';
+import { drawn, h } from '../ui/element.ts';
 import { hicon } from '../ui/icons.ts';
 import { pill } from '../ui/panel.ts';
 
@@ -8,16 +9,11 @@ export const ARCHIVE_GRACE_MS = 8000;
 
 /** The notice after cards were closed: it offers to take that back. */
 export class ArchiveToast {
-  readonly el = h('div', 'cards-toast glass');
+  readonly el: HTMLElement;
   private timer = 0;
 
   constructor(parent: HTMLElement) {
-    this.el.id = 'archive-toast';
-    this.el.role = 'status';
-    this.el.hidden = true;
-    listen(this.el, 'pointerdown', (event) => event.stopPropagation());
-    listen(this.el, 'mousedown', (event) => event.preventDefault()); // the card keeps the keyboard
-    parent.append(this.el);
+    this.el = toastBox(parent, 'archive-toast');
   }
 
   get shown(): boolean {

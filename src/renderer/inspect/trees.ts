@@ -11,7 +11,7 @@ function described(card: FileTreeCard) {
     selected: selection.items.map(({ entry }) => entry.name),
     spec,
     git: model.git,
-    message: card.messageText,
+    message: card.message.text,
     gitChip: bar.gitChip.el.hidden ? null : bar.gitChip.text,
     gitBusy: card.gitBusy,
     openFile: openFile && { path: openFile.path, dirty: openFile.isDirty },

@@ -6,6 +6,7 @@ import { drawn, h, listen } from '../ui/element.ts';
 import { button, field, row, Segmented, textInput } from '../ui/forms.ts';
 import { nuvemIcon } from '../ui/icons.ts';
 import type { AccountDraft } from './account-draft.ts';
+import { note, warning } from './sheet-notes.ts';
 
 export interface AwsFieldsHost {
   readonly draft: AccountDraft;
@@ -177,12 +178,4 @@ export class AwsFields {
     );
     el.append(this.missing, this.how, this.old, this.login, ssoPart, browserPart, keyPart);
   }
-}
-
-export const note = (text: string): HTMLElement => h('div', 'kest-note', text);
-
-export function warning(text: string): HTMLElement {
-  const el = h('div', 'cloud-warning');
-  el.append(drawn('', nuvemIcon('warning', 15)), h('span', '', text));
-  return el;
 }

@@ -2,43 +2,28 @@
 // known here are passed over, since every version brings new ones.
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import type { ChatRequest, ResultStats } from '../../../shared/chat.ts';
+import { capital } from '../../../shared/capital.ts';
+import type { ChatRequest } from '../../../shared/chat.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
-import type { ChatDriver, Choices, DriverEvents, PersonMessage, RequestAnswer, TurnEnd } from '../driver.ts';
+import type { ChatDriver, Choices, DriverEvents, PersonMessage, RequestAnswer } from '../driver.ts';
 import { text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
 import { stepNow } from '../step-words.ts';
 import { Control } from './control.ts';
-import { contextInfo, contextUsed, contextWindow, limitInfo, startInfo, turnInfo } from './info.ts';
+import { contextInfo, contextUsed, limitInfo, startInfo, turnInfo } from './info.ts';
 import { ClaudeItems } from './items.ts';
 import { permissionFor, requestOf } from './permissions.ts';
 import { summarized } from './record.ts';
+import { ClaudeSettings } from './settings.ts';
 import { ClaudeStream } from './stream.ts';
 import { ClaudeTasks } from './tasks.ts';
+import { ClaudeTurn } from './turn.ts';
 
 /** Servers of tools start with it. */
 const START_MS = 120_000;
-const STOP_MS = 10_000;
-/** For what only newer ones know. */
-const EXTRA_MS = 5000;
-const SIGN_OF_LIFE_MS = 10_000;
-
-const LEVEL = /^[a-z]{1,20}$/;
-const MODE = /^[A-Za-z]{1,40}$/;
-
-/** Each value is one argument with its option, so that none can pass for another option. */
-export function claudeArguments({ model, effort, mode }: Choices): string[] {
-  return [
-    ...['--print', '--verbose', '--input-format=stream-json', '--output-format=stream-json'],
-    ...['--include-partial-messages', '--permission-prompt-tool=stdio'],
-    ...(model ? [`--model=${model}`] : []),
-    ...(effort && LEVEL.test(effort) ? [`--effort=${effort}`] : []),
-    ...(mode && MODE.test(mode) ? [`--permission-mode=${mode}`] : []),
-  ];
-}
 
 export class ClaudeDriver implements ChatDriver {
   readonly ready: Promise<void>;
@@ -50,15 +35,8 @@ export class ClaudeDriver implements ChatDriver {
   private readonly stream: ClaudeStream;
   private readonly tasks = new ClaudeTasks();
   private readonly requests: PendingRequests<Fields>;
-  private busy = false;
-  /** It has been given something, and has not begun with it. */
-  private given = false;
-  private interrupted = false;
-  /** The person asked for the summary that is being made. */
-  private ordered = false;
-  private stopping: NodeJS.Timeout | undefined;
-  private cost = 0;
-  private lastSign = 0;
+  private readonly settings: ClaudeSettings;
+  private readonly turn: ClaudeTurn;
   private hasEnded = false;
 
   constructor(child: ChildProcessWithoutNullStreams, page: PageState, events: DriverEvents, choices: Choices) {
@@ -67,11 +45,13 @@ export class ClaudeDriver implements ChatDriver {
     this.requests = new PendingRequests(page);
     this.items = new ClaudeItems(page);
     this.stream = new ClaudeStream(page);
+    this.turn = new ClaudeTurn(page, events, () => this.settle());
     this.child = new AgentChild(child, {
       record: (record) => this.heard(record),
       exited: (code, errors) => this.exited(code, errors),
     });
     this.control = new Control((record) => this.child.send(record));
+    this.settings = new ClaudeSettings(this.control, page);
     this.ready = this.begin(choices);
   }
 
@@ -84,13 +64,7 @@ export class ClaudeDriver implements ChatDriver {
   }
 
   interrupt(): void {
-    if (!(this.busy || this.given) || this.interrupted) return;
-    this.interrupted = true;
-    this.control.ask('interrupt').catch(() => {}); // the time below tells whether it has stopped
-    this.stopping = setTimeout(
-      () => this.finish('interrupted', { isError: false, subtype: 'error_during_execution' }),
-      STOP_MS,
-    );
+    this.turn.interrupt(() => void this.control.ask('interrupt').catch(() => {}));
   }
 
   answer({ id }: ChatRequest, answer: RequestAnswer): void {
@@ -98,26 +72,8 @@ export class ClaudeDriver implements ChatDriver {
     if (asked) this.control.answer(id, permissionFor(asked, answer));
   }
 
-  async choose({ model, effort, mode, fast }: Choices): Promise<Choices> {
-    if (model !== undefined) {
-      await this.control.ask('set_model', { model });
-      this.page.tell({ model, currentModel: this.page.info.models?.find(({ value }) => value === model)?.value });
-    }
-    if (mode !== undefined) {
-      await this.control.ask('set_permission_mode', { mode });
-      this.page.tell({ permissionMode: mode });
-    }
-    if (fast !== undefined) {
-      await this.control.ask('apply_flag_settings', { settings: { fastMode: fast } });
-      this.page.tell({ fastMode: fast ? 'on' : 'off' });
-    }
-    if (effort === undefined) return {};
-    const isSet = await this.control
-      .ask('apply_flag_settings', { settings: { effortLevel: effort } })
-      .catch(() => null);
-    if (!isSet) return { effort };
-    this.page.tell({ effort });
-    return {};
+  choose(choices: Choices): Promise<Choices> {
+    return this.settings.choose(choices);
   }
 
   /** Its list comes with its start. */
@@ -132,7 +88,7 @@ export class ClaudeDriver implements ChatDriver {
   }
 
   compact(): void {
-    this.ordered = true;
+    this.turn.ordered = true;
     this.say('/compact', randomUUID());
   }
 
@@ -147,7 +103,7 @@ export class ClaudeDriver implements ChatDriver {
   }
 
   end(): Promise<void> {
-    clearTimeout(this.stopping);
+    this.turn.drop();
     return this.child.end();
   }
 
@@ -164,24 +120,13 @@ export class ClaudeDriver implements ChatDriver {
       ...(model && { model }),
       ...(effort && { effort }),
     });
-    if (fast) await this.choose({ fast }).catch(() => {}); // the page shows that it is off
-    await this.readMode(mode);
+    if (fast) await this.settings.choose({ fast }).catch(() => {}); // the page shows that it is off
+    await this.settings.readMode(mode);
     void this.readUsage();
   }
 
-  /** What the page says of permissions must hold, also before the agent tells it with its first turn. */
-  private async readMode(chosen: string | undefined): Promise<void> {
-    const settings = await this.control.ask('get_settings', {}, EXTRA_MS).catch(() => null);
-    const { effort } = fieldsOf(settings?.applied);
-    if (typeof effort === 'string') this.page.tell({ effort });
-    if (chosen !== undefined) return this.page.tell({ permissionMode: chosen });
-    const { defaultMode } = fieldsOf(fieldsOf(settings?.effective).permissions);
-    if (settings) return this.page.tell({ permissionMode: typeof defaultMode === 'string' ? defaultMode : 'default' });
-    await this.choose({ mode: 'default' }).catch(() => {});
-  }
-
   private say(content: unknown, uuid: string): void {
-    this.given = true;
+    this.turn.given = true;
     const { sessionID = '' } = this.page.info;
     const message = { role: 'user', content };
     this.child.send({ type: 'user', message, parent_tool_use_id: null, session_id: sessionID, uuid });
@@ -201,11 +146,11 @@ export class ClaudeDriver implements ChatDriver {
         this.system(record, uuid);
         break;
       case 'stream_event':
-        if (parent === undefined) this.work(); // a subagent may go on when the turn has ended
+        if (parent === undefined) this.turn.work(); // a subagent may go on when the turn has ended
         this.stream.heard(fieldsOf(record.event), parent);
         break;
       case 'assistant': {
-        if (parent === undefined) this.work();
+        if (parent === undefined) this.turn.work();
         const message = fieldsOf(record.message);
         this.items.assistant({ message, uuid, parent });
         if (parent === undefined) this.said(message);
@@ -218,30 +163,26 @@ export class ClaudeDriver implements ChatDriver {
         break;
       }
       case 'result':
-        return this.finished(record);
+        return this.turn.finished(record);
       case 'rate_limit_event':
         this.page.tell(limitInfo(record, this.page.info));
         break;
     }
-    this.sign();
+    this.turn.sign();
   }
 
   private system(record: Fields, uuid: string): void {
     if (this.tasks.heard(record.subtype, record)) return this.page.report(this.tasks.status);
     switch (record.subtype) {
       case 'init':
-        if (this.given) this.work();
+        if (this.turn.given) this.turn.work();
         this.page.tell(turnInfo(record, this.page.info));
         if (typeof record.session_id === 'string') this.events.conversation(record.session_id);
         break;
-      case 'status': {
-        const isCompacting = record.status === 'compacting';
+      case 'status':
         if (typeof record.permissionMode === 'string') this.page.tell({ permissionMode: record.permissionMode });
-        if (isCompacting) this.work();
-        const compacting = { since: Date.now(), beats: 0, automatic: !this.ordered };
-        this.page.report({ compacting: isCompacting ? compacting : undefined });
+        this.turn.summarizing(record.status === 'compacting');
         break;
-      }
       case 'api_retry':
         this.page.report({ activity: `A API não respondeu: tentativa ${Number(record.attempt)}` });
         break;
@@ -268,14 +209,6 @@ export class ClaudeDriver implements ChatDriver {
     this.requests.add(asked, request);
   }
 
-  /** It also wakes by itself, when something in the background has ended. */
-  private work(): void {
-    if (this.busy) return;
-    this.busy = true;
-    this.given = false;
-    this.events.turnBegan();
-  }
-
   private said({ usage, content }: Fields): void {
     const used = contextUsed(fieldsOf(usage));
     if (used !== undefined) this.page.tell({ contextUsed: used });
@@ -283,54 +216,21 @@ export class ClaudeDriver implements ChatDriver {
     const { name, input } = calls.at(-1) ?? {};
     if (typeof name !== 'string') return;
     const now = stepNow({ name, input: fieldsOf(input) });
-    this.page.report({ activity: now.charAt(0).toUpperCase() + now.slice(1) });
-  }
-
-  private finished(record: Fields): void {
-    if (!this.busy && !this.given) return; // it was given up as silent before
-    const { subtype, total_cost_usd: total, duration_ms: duration, session_id: session } = record;
-    const window = contextWindow(record);
-    if (window !== undefined) this.page.tell({ contextWindow: window });
-    if (typeof session === 'string') this.events.conversation(session);
-    const cost = typeof total === 'number' ? Math.max(0, total - this.cost) : undefined;
-    if (typeof total === 'number') this.cost = total;
-    this.finish(this.interrupted ? 'interrupted' : record.is_error === true ? 'failed' : 'done', {
-      isError: record.is_error === true,
-      subtype: typeof subtype === 'string' ? subtype : 'success',
-      ...(typeof duration === 'number' && { durationMs: duration }),
-      ...(cost !== undefined && { costUSD: cost }),
-    });
-  }
-
-  private finish(how: TurnEnd, stats: ResultStats): void {
-    clearTimeout(this.stopping);
-    this.interrupted = false;
-    this.ordered = false;
-    this.busy = false;
-    this.given = false;
-    this.stream.settle();
-    this.requests.clear();
-    this.page.report({ compacting: undefined });
-    this.page.put({ kind: 'result', id: randomUUID(), stats });
-    this.events.turnEnded(how);
+    this.page.report({ activity: capital(now) });
   }
 
   private exited(code: number, errors: string): void {
     this.hasEnded = true;
-    clearTimeout(this.stopping);
+    this.turn.drop();
     this.control.close();
-    this.stream.settle();
-    this.requests.clear();
+    this.settle();
     this.events.exited(code, errors);
   }
 
-  /** A page that hears nothing for a minute takes the agent for silent. */
-  private sign(): void {
-    const { compacting } = this.page.status;
-    const now = performance.now();
-    if (!this.busy || now - this.lastSign < SIGN_OF_LIFE_MS) return;
-    this.lastSign = now;
-    this.page.report(compacting ? { compacting: { ...compacting, beats: compacting.beats + 1 } } : {});
+  /** Nothing is written or asked any more. */
+  private settle(): void {
+    this.stream.settle();
+    this.requests.clear();
   }
 }
 

@@ -1,10 +1,9 @@
 // An answer of Claude Code while it is being written.
+import { capital } from '../../../shared/capital.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { PageState } from '../page-state.ts';
 import { stepKind } from '../step-words.ts';
 import { blockId } from './items.ts';
-
-const capital = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1);
 
 export class ClaudeStream {
   private readonly page: PageState;

@@ -1,6 +1,7 @@
 // Codex without a terminal: its own server for other programs, on its standard input and output. Messages and fields that are
 // not known here are passed over.
 import { randomUUID } from 'node:crypto';
+import { capital } from '../../../shared/capital.ts';
 import type { ChatRequest } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { AgentChild } from '../agent-child.ts';
@@ -205,7 +206,7 @@ export class CodexDriver implements ChatDriver {
     );
     if (!isRunning) return;
     const now = item.kind === 'tool' ? stepNow(item.tool) : item.kind === 'thinking' ? 'pensando' : 'escrevendo';
-    this.page.report({ activity: now.charAt(0).toUpperCase() + now.slice(1) });
+    this.page.report({ activity: capital(now) });
   }
 
   private printed(id: string, more: string): void {

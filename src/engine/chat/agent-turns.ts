@@ -1,0 +1,63 @@
+// Whether a chat's agent works, as its page shows it and as the person is called.
+import { titleOf } from '../agents/json-text.ts';
+import type { Ending, Sign } from '../attention/signs.ts';
+import type { TurnEnd } from './driver.ts';
+import type { PageState } from './page-state.ts';
+
+/** An agent that does not begin is shown as working, so that its silence is noticed. */
+const BEGIN_MS = 10_000;
+
+export class AgentTurns {
+  isWorking = false;
+  private readonly page: PageState;
+  private begins: NodeJS.Timeout | undefined;
+  private count = 0;
+  private lastEnd: TurnEnd = 'done';
+
+  constructor(page: PageState) {
+    this.page = page;
+  }
+
+  /** It has been given something to do. */
+  work(): void {
+    clearTimeout(this.begins);
+    this.isWorking = true;
+    this.begins = setTimeout(() => this.page.report({ busy: true }), BEGIN_MS);
+  }
+
+  began(): void {
+    clearTimeout(this.begins);
+    this.isWorking = true;
+    this.count++;
+    this.page.report({ busy: true });
+  }
+
+  rest(how: TurnEnd): void {
+    clearTimeout(this.begins);
+    this.isWorking = false;
+    this.lastEnd = how;
+    this.page.settleTools();
+    this.page.report({ busy: false, activity: undefined, compacting: undefined });
+  }
+
+  get sign(): Sign {
+    const [request] = this.page.requests;
+    const isBehind = (this.page.status.background ?? []).length > 0;
+    const doing = request ? 'asking' : this.isWorking ? 'working' : isBehind ? 'behind' : 'still';
+    return {
+      doing,
+      turn: `${this.count} ${request?.id ?? ''}`,
+      reason: request?.kind === 'question' ? 'Perguntou' : 'Pediu permissão',
+    };
+  }
+
+  /** null: the person broke it off. */
+  get ending(): Ending | null {
+    if (this.lastEnd === 'interrupted') return null;
+    for (const item of this.page.conversation.backwards()) {
+      if (item.kind !== 'text' || item.parent !== undefined) continue;
+      return { reason: this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou', text: titleOf(item.source) };
+    }
+    return { reason: 'Terminou', text: '' };
+  }
+}

@@ -1,0 +1,99 @@
+// The turn of Claude Code: whether it works, what is over when it ends, and its signs of life meanwhile.
+import { randomUUID } from 'node:crypto';
+import type { ResultStats } from '../../../shared/chat.ts';
+import type { Fields } from '../../../shared/validate.ts';
+import type { DriverEvents, TurnEnd } from '../driver.ts';
+import type { PageState } from '../page-state.ts';
+import { contextWindow } from './info.ts';
+
+const STOP_MS = 10_000;
+const SIGN_OF_LIFE_MS = 10_000;
+
+export class ClaudeTurn {
+  /** It has been given something, and has not begun with it. */
+  given = false;
+  /** The person asked for the summary that is being made. */
+  ordered = false;
+  private readonly page: PageState;
+  private readonly events: DriverEvents;
+  private readonly settle: () => void;
+  private busy = false;
+  private interrupted = false;
+  private stopping: NodeJS.Timeout | undefined;
+  private cost = 0;
+  private lastSign = 0;
+
+  /** `settle` ends what is open in the conversation. */
+  constructor(page: PageState, events: DriverEvents, settle: () => void) {
+    this.page = page;
+    this.events = events;
+    this.settle = settle;
+  }
+
+  /** It also wakes by itself, when something in the background has ended. */
+  work(): void {
+    if (this.busy) return;
+    this.busy = true;
+    this.given = false;
+    this.events.turnBegan();
+  }
+
+  /** `ask` tells the agent; the time tells whether it has stopped. */
+  interrupt(ask: () => void): void {
+    if (!(this.busy || this.given) || this.interrupted) return;
+    this.interrupted = true;
+    ask();
+    this.stopping = setTimeout(
+      () => this.finish('interrupted', { isError: false, subtype: 'error_during_execution' }),
+      STOP_MS,
+    );
+  }
+
+  /** The agent runs no longer, or is about to end. */
+  drop(): void {
+    clearTimeout(this.stopping);
+  }
+
+  summarizing(isCompacting: boolean): void {
+    if (isCompacting) this.work();
+    const compacting = { since: Date.now(), beats: 0, automatic: !this.ordered };
+    this.page.report({ compacting: isCompacting ? compacting : undefined });
+  }
+
+  finished(record: Fields): void {
+    if (!this.busy && !this.given) return; // it was given up as silent before
+    const { subtype, total_cost_usd: total, duration_ms: duration, session_id: session } = record;
+    const window = contextWindow(record);
+    if (window !== undefined) this.page.tell({ contextWindow: window });
+    if (typeof session === 'string') this.events.conversation(session);
+    const cost = typeof total === 'number' ? Math.max(0, total - this.cost) : undefined;
+    if (typeof total === 'number') this.cost = total;
+    this.finish(this.interrupted ? 'interrupted' : record.is_error === true ? 'failed' : 'done', {
+      isError: record.is_error === true,
+      subtype: typeof subtype === 'string' ? subtype : 'success',
+      ...(typeof duration === 'number' && { durationMs: duration }),
+      ...(cost !== undefined && { costUSD: cost }),
+    });
+  }
+
+  private finish(how: TurnEnd, stats: ResultStats): void {
+    clearTimeout(this.stopping);
+    this.interrupted = false;
+    this.ordered = false;
+    this.busy = false;
+    this.given = false;
+    this.settle();
+    this.page.report({ compacting: undefined });
+    this.page.put({ kind: 'result', id: randomUUID(), stats });
+    this.events.turnEnded(how);
+  }
+
+  /** A page that hears nothing for a minute takes the agent for silent. */
+  sign(): void {
+    const { compacting } = this.page.status;
+    const now = performance.now();
+    if (!this.busy || now - this.lastSign < SIGN_OF_LIFE_MS) return;
+    this.lastSign = now;
+    this.page.report(compacting ? { compacting: { ...compacting, beats: compacting.beats + 1 } } : {});
+  }
+}

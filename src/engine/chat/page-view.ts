@@ -1,0 +1,70 @@
+// The page of a card's chat, which comes and goes.
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
+import type { PageState } from './page-state.ts';
+
+export interface ViewHost {
+  /** Calls a function of the card's page. */
+  call(fn: ChatFn, arg: unknown): void;
+  connection(): ChatConnection;
+  /** What the person had begun to write. */
+  draft(): string;
+}
+
+/** A page that opens on nothing and then jumps looks broken; one that shows nothing for long, too. */
+const FIRST_LOOK_MS = 400;
+
+export class PageView {
+  isShown = false;
+  switchPending = false;
+  private readonly page: PageState;
+  private readonly host: ViewHost;
+  /** The view that is being shown: a newer one takes its place. */
+  private view = 0;
+  private readonly readers: (() => void)[] = [];
+
+  constructor(page: PageState, host: ViewHost) {
+    this.page = page;
+    this.host = host;
+  }
+
+  /** `isRead`: there is something to see already. */
+  come(isRead: boolean): void {
+    const { view } = this;
+    const read = isRead ? null : new Promise<void>((resolve) => this.readers.push(resolve));
+    // the answer to the window's question goes first
+    void Promise.race([read, pause(FIRST_LOOK_MS, null, { ref: false })]).then(() =>
+      setImmediate(() => view === this.view && this.show()),
+    );
+  }
+
+  go(): void {
+    this.view++;
+    this.isShown = false;
+    this.page.hide();
+  }
+
+  /** There is something to see, or there will not be. */
+  looked(): void {
+    for (const tell of this.readers.splice(0)) tell();
+  }
+
+  call(fn: ChatFn, arg: unknown): void {
+    if (this.isShown) this.host.call(fn, arg);
+  }
+
+  holdSwitch(held: boolean): void {
+    if (this.switchPending === held) return;
+    this.switchPending = held;
+    this.call('switchPending', held);
+  }
+
+  private show(): void {
+    this.isShown = true;
+    this.page.show((fn, payload) => this.call(fn, payload));
+    this.call('connection', this.host.connection());
+    if (this.switchPending) this.call('switchPending', true);
+    const draft = this.host.draft();
+    if (draft) this.call('draft', draft);
+  }
+}
