@@ -4,10 +4,10 @@ import { CLICK_PORTAL } from '../canvas/draw-card.ts';
 import type { CardMaker } from './tools.ts';
 
 /** The portal tool. The portals themselves load after the start. */
-export const portalMaker = ({ canvas, extras }: App): CardMaker => ({
+export const portalMaker = (app: App): CardMaker => ({
   size: () => CLICK_PORTAL,
   create(frame) {
-    const board = canvas.current;
-    if (board) extras.use(({ portals }) => void portals.newPortal(board, frame).catch(report));
+    const board = app.canvas.current;
+    if (board) app.extras.use(({ portals }) => void portals.newPortal(board, frame).catch(report));
   },
 });
