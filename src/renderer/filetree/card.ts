@@ -16,9 +16,8 @@ import { LOCAL, sameTarget } from '../../shared/target.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 import { CardView } from '../canvas/card.ts';
 import type { PanePlacement } from '../canvas/card-face.ts';
-import { footerPlace } from '../canvas/tab-icon.ts';
-import { drawn, h, listen } from '../ui/element.ts';
-import { icon } from '../ui/icons.ts';
+import { PlaceFoot } from '../canvas/place-foot.ts';
+import { h, listen } from '../ui/element.ts';
 import type { TreeActions } from './actions.ts';
 import { Arrivals } from './arrivals.ts';
 import { MergeBanner } from './banner.ts';
@@ -96,8 +95,7 @@ export class FileTreeCard extends CardView {
   readonly filePane = new FilePane(this);
   /** Everything but the file beside it. */
   readonly column = h('div', 'ft-column');
-  readonly foot = h('div', 'card-foot term-foot moves-card');
-  private readonly placeText = h('bdi');
+  private readonly foot = new PlaceFoot();
   private readonly message = h('div', 'ft-message');
   private readonly owned = new Disposers();
 
@@ -124,10 +122,8 @@ export class FileTreeCard extends CardView {
     this.column.append(this.bar.el, this.banner.el, middle, this.filter.el);
     this.content.classList.add('ft');
     this.content.append(this.column, this.filePane.columns.divider);
-    const place = h('span', 'term-place');
-    place.append(this.placeText);
-    this.foot.append(drawn('term-folder', icon('folder', 13)), place);
-    this.body.append(this.foot);
+    this.foot.el.classList.add('moves-card');
+    this.body.append(this.foot.el);
   }
 
   // The record.
@@ -203,10 +199,7 @@ export class FileTreeCard extends CardView {
 
   private showPlace(): void {
     const { root, target } = this.spec;
-    const text = footerPlace(target, root, this.host.machineName(target));
-    if (text === this.placeText.textContent) return;
-    this.placeText.textContent = text;
-    this.foot.title = text;
+    this.foot.show(target, root, this.host.machineName(target));
   }
 
   get messageText(): string {
