@@ -48,7 +48,7 @@ test('a still click with the middle button pastes what the system has selected i
   document.body.dataset.platform = 'linux';
   engine.native.readSelectionClipboard = async () => 'echo oi';
   const [card] = app.canvas.current!.terminals;
-  const paste = vi.spyOn(card!, 'paste');
+  const paste = vi.spyOn(card!.input, 'paste');
   const { x, y } = card!.content.getBoundingClientRect();
   press(x + 60, y + 60, { button: 1 }).release();
   await vi.waitFor(() => expect(paste.mock.calls).toEqual([['echo oi']]));

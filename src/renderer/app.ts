@@ -58,12 +58,12 @@ import { canvasViewState, seenCanvas, ViewReport } from './app/view-state.ts';
 import { followSettings } from './app/window-look.ts';
 import { WorkspaceList } from './app/workspace-list.ts';
 import { AttentionControl } from './attention/control.ts';
+import { allTerminals } from './canvas/all-terminals.ts';
 import type { Board } from './canvas/board.ts';
 import { visibleRect } from './canvas/camera.ts';
 import type { DeletionResult } from './canvas/canvas-host.ts';
 import { Canvas } from './canvas/canvas.ts';
 import { installCards } from './canvas/known-cards.ts';
-import { allTerminals } from './canvas/terminal.ts';
 import { CardCopies } from './card-copies.ts';
 import { CardsToast } from './cards-toast.ts';
 import { CodeEditors } from './code-editors.ts';
@@ -325,7 +325,7 @@ export class App {
 
   /** Other agents run in these cards than before, or in another way. */
   private agentsChanged(nodes: ReadonlySet<string>): void {
-    for (const terminal of allTerminals) if (nodes.has(terminal.id)) terminal.externalChanged();
+    for (const terminal of allTerminals) if (nodes.has(terminal.id)) terminal.labels.externalChanged();
     this.canvasChanged();
   }
 

@@ -3,7 +3,7 @@ import { setReporter } from '../shared/report.ts';
 import { App } from './app.ts';
 import { readParameters } from './app/parameters.ts';
 import { resolveTheme } from './app/theme.ts';
-import { terminalTheme, termSettings } from './canvas/terminal.ts';
+import { terminalTheme, termSettings } from './canvas/terminal-look.ts';
 import { installFieldMenu } from './field-menu.ts';
 import { setLanguage } from './i18n.ts';
 import { installInspection, watchPolicy } from './inspect/index.ts';

@@ -26,7 +26,7 @@ export function canvasHost(app: App): CanvasHost {
     pastePrimary: (terminal) => {
       native()
         .readSelectionClipboard()
-        .then((text) => terminal.paste(text))
+        .then((text) => terminal.input.paste(text))
         .catch(report);
     },
     showTab: (card, focus) => app.extras.now?.tabs.screen.activate(card, focus),

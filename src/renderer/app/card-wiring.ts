@@ -2,7 +2,8 @@ import { report } from '../../shared/report.ts';
 import { api } from '../api.ts';
 import type { App } from '../app.ts';
 import { cardHooks } from '../canvas/card-hooks.ts';
-import { TerminalCard, terminalHooks } from '../canvas/terminal.ts';
+import { terminalHooks } from '../canvas/terminal-channel.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
 import { trustHostKey } from '../host-key.ts';
 import { t } from '../i18n.ts';
 

@@ -1,11 +1,12 @@
 // What the window does for the chat faces of its cards: it answers the pages, and switches cards between chat and terminal.
 import { report } from '../../shared/report.ts';
 import type { App } from '../app.ts';
+import { allTerminals } from '../canvas/all-terminals.ts';
 import type { Board } from '../canvas/board.ts';
 import { chatHub } from '../canvas/chat-hub.ts';
 import { ChatView } from '../canvas/chat-view.ts';
 import { chatFace } from '../canvas/terminal-face.ts';
-import { allTerminals, TerminalCard } from '../canvas/terminal.ts';
+import { TerminalCard } from '../canvas/terminal.ts';
 import { has } from '../features.ts';
 import { t } from '../i18n.ts';
 import { native } from '../native.ts';

@@ -23,7 +23,7 @@ function clipboardIn({ focused, terminal }: Scene) {
     keyboardInside: terminal === 'keyboard',
     pasted: '',
     copySelection: () => 'do terminal',
-    paste: (text: string) => void (card.pasted = text),
+    input: { paste: (text: string) => void (card.pasted = text) },
   };
   const board = { activeId: terminal ? 'one' : null, terminals: [card], selection: new Set(['one', 'two']) };
   const viewport = document.getElementById('viewport');
@@ -36,7 +36,7 @@ function clipboardIn({ focused, terminal }: Scene) {
   };
   return {
     routes: new Clipboard(canvas, copies, {
-      intoTerminal: async (terminal) => terminal.paste(clipboard.text),
+      intoTerminal: async (terminal) => terminal.input.paste(clipboard.text),
       files: async () => false,
     }),
     clipboard,

@@ -5,7 +5,7 @@ import { report } from '../../shared/report.ts';
 import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
 import { obj, str } from '../../shared/validate.ts';
 import type { App } from '../app.ts';
-import { terminalsNetworkChanged } from '../canvas/terminal.ts';
+import { terminalsNetworkChanged } from '../canvas/all-terminals.ts';
 
 const asItIs = (payload: unknown) => payload;
 

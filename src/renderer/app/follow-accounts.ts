@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import { allTerminals } from '../canvas/terminal.ts';
+import { allTerminals } from '../canvas/all-terminals.ts';
 import { machinesChanged } from '../contas/machine-pickers.ts';
 import { t } from '../i18n.ts';
 import { machineChoices } from '../machine-choices.ts';
@@ -13,7 +13,7 @@ export function followAccounts(app: App): void {
   accountBadgeHook.badge = ({ terminal }) =>
     terminal?.account && accounts.enabled ? badge(app, terminal.account) : null;
   accounts.onChange(() => {
-    for (const terminal of allTerminals) terminal.externalChanged();
+    for (const terminal of allTerminals) terminal.labels.externalChanged();
     accountsPage();
   });
 

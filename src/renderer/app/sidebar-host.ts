@@ -9,7 +9,7 @@ import { AnchoredPanel } from '../anchored-panel.ts';
 import { appearanceName } from '../appearance-tiles.ts';
 import { api } from '../api.ts';
 import type { App } from '../app.ts';
-import { allTerminals, terminalsServerKeys } from '../canvas/terminal.ts';
+import { allTerminals, terminalsServerKeys } from '../canvas/all-terminals.ts';
 import { has } from '../features.ts';
 import { FooterPanels } from '../footer-panels.ts';
 import { t } from '../i18n.ts';
@@ -52,7 +52,7 @@ export class SidebarHost {
     servers.onError = (text) => toasts.show(text, 'error');
     servers.onChange(() => {
       this.sidebar.renderServers();
-      for (const terminal of allTerminals) terminal.showPlace();
+      for (const terminal of allTerminals) terminal.labels.showPlace();
       terminalsServerKeys();
     });
     preferences.changed.on(({ now }) => this.showAppearance(now.appearance));

@@ -1,13 +1,14 @@
 import type { App } from '../app.ts';
+import { allTerminals, setTerminalFont } from '../canvas/all-terminals.ts';
 import { motionPrefs } from '../canvas/motion.ts';
-import { allTerminals, setTerminalFont, terminalTheme } from '../canvas/terminal.ts';
+import { terminalTheme } from '../canvas/terminal-look.ts';
 
 /** Keeps what the window shows in step with the person's settings and the theme. */
 export function followSettings(app: App): void {
   const { attention, canvas, preferences, theme } = app;
   preferences.changed.on(({ before, now }) => {
     canvas.wheelZooms = now.general.mouseWheel === 'zoom';
-    setTerminalFont(now.general.fontSize, allTerminals);
+    setTerminalFont(now.general.fontSize);
     motionPrefs.lite = now.lite;
     document.body.classList.toggle('lite', now.lite);
     theme.apply();

@@ -1,21 +1,20 @@
-import { arrowsFollowing } from '../../shared/arrows.ts';
 import { isFoldedAway } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { Camera, Node, Point } from '../../shared/workspace.ts';
-import type { DrawingCard } from '../board-items/drawing-card.ts';
-import { has } from '../features.ts';
 import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
 import type { GroupSignals } from '../group-signals.ts';
 import type { WorkspaceStore } from '../store.ts';
 import { h } from '../ui/element.ts';
-import { AwayCards, Z_LIFTED } from './away-cards.ts';
+import { Z_LIFTED } from './away-cards.ts';
+import { followArrows } from './board-arrows.ts';
 import { cableSpecs, previewCable } from './board-cables.ts';
 import { CableLayer, type CableSpec } from './cables.ts';
 import { cardKindOf, type CardKind } from './card-kinds.ts';
 import type { CardSignal } from './card-signal.ts';
 import type { CardView } from './card.ts';
+import { ChosenCards } from './chosen-cards.ts';
 import type { FolderInfo } from './folder-tabs.ts';
 import { Islands } from './islands.ts';
 import { groupMembers } from './links.ts';
@@ -23,11 +22,12 @@ import { NearView } from './near-view.ts';
 import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from './outline.ts';
 import { PlaceholderCard } from './placeholder-card.ts';
 import { folderInfo, shownNodes } from './shown-nodes.ts';
-import type { StandardEntry } from './standard-mode.ts';
+import type { StandardEntry } from './standard-entries.ts';
 import type { TerminalCard } from './terminal.ts';
 
 // The world of one open workspace: a card for every node that the canvas shows, rebuilt from the store on every change,
-// and what lives on this screen only and is never sent: selection, running gestures, lifted and docked cards.
+// and what lives on this screen only and is never sent: running gestures, the selection (`chosen-cards`), lifted and
+// docked cards (`away-cards`).
 //
 // Depth inside the world, lowest first:
 //   0 islands and cables · 5 marks of absent cards · 10 + rank cards · 50,000 group names · 100,000 + rank selected
@@ -54,7 +54,7 @@ export interface Attention {
   waiting(cards: readonly string[]): string[];
 }
 
-export class Board extends AwayCards {
+export class Board extends ChosenCards {
   readonly store: WorkspaceStore;
   readonly el = h('div', 'world');
   readonly cables = new CableLayer();
@@ -62,16 +62,6 @@ export class Board extends AwayCards {
   readonly cards = new Map<string, CardView>();
   readonly near = new NearView(this.cards, (card) => this.align(card));
 
-  /** In the order in which the cards were chosen. */
-  readonly selection = new Set<string>();
-  /** Of several selected cards, the one chosen last. */
-  primary: string | null = null;
-  /** The card whose content takes the mouse. */
-  activeId: string | null = null;
-  /** A group chosen whole by its name. */
-  selectedGroup: string | null = null;
-  /** A selected cable; cards and a cable are never selected together. */
-  selectedCable: string | null = null;
   linkPreview: LinkPreview | null = null;
   /** When the person last touched each card, in milliseconds of the page's clock. */
   readonly usedAt = new Map<string, number>();
@@ -169,11 +159,9 @@ export class Board extends AwayCards {
   private forget(id: string, card: CardView): void {
     card.dispose();
     this.cards.delete(id);
-    this.selection.delete(id);
+    this.unchoose(id);
     this.held.delete(id);
     this.usedAt.delete(id);
-    if (this.primary === id) this.primary = null;
-    if (this.activeId === id) this.activeId = null;
     if (this.liftedId === id) this.clearLift();
     const side = this.dockSide(id);
     if (side) this.clearDocked(side);
@@ -253,42 +241,7 @@ export class Board extends AwayCards {
     }
   }
 
-  // Selection
-
-  select(ids: Iterable<string>, group: string | null = null, primary: string | null = null): void {
-    const chosen = [...new Set(ids)].filter((id) => this.cards.has(id));
-    this.selection.clear();
-    for (const id of chosen) this.selection.add(id);
-    const principal = primary ?? (chosen.length === 1 ? chosen[0]! : null);
-    this.primary = principal !== null && this.selection.has(principal) ? principal : null;
-    this.selectedGroup = group;
-    this.selectedCable = null;
-    for (const [id, card] of this.cards) {
-      const selected = this.selection.has(id);
-      card.setInSelectedGroup(selected && group !== null && card.node.group === group);
-      card.setSelected(selected);
-    }
-    const active = this.cards.get(this.activeId ?? '');
-    const drawsAmongOthers = active?.node.kind === 'draw' && chosen.length > 1; // a key would draw, not move the cards
-    if (active && (drawsAmongOthers || !this.selection.has(active.id))) this.activate(null);
-    this.restack();
-    this.drawOverlays();
-  }
-
-  selectCable(id: string): void {
-    this.select([]);
-    this.selectedCable = id;
-    this.drawOverlays();
-  }
-
-  /** Makes this the card whose content takes the mouse; null: no card. */
-  activate(id: string | null): void {
-    if (id === this.activeId) return;
-    const old = this.cards.get(this.activeId ?? '');
-    this.activeId = id;
-    old?.setActive(false);
-    this.cards.get(id ?? '')?.setActive(true);
-  }
+  // Depth
 
   restack(): void {
     for (const [id, { el }] of this.cards) {
@@ -371,17 +324,7 @@ export class Board extends AwayCards {
   drawOverlays(): void {
     this.drawCables();
     this.islands.draw(this);
-    this.followArrows();
-  }
-
-  /** Arrows bound to cards under the hand go with them on screen; the engine stores them when the gesture has ended. */
-  private followArrows(): void {
-    if (this.held.size === 0 || !has('board')) return;
-    const frames = new Map([...this.held].flatMap((id) => [[id, this.cards.get(id)!.frame] as const]));
-    for (const { id, frame, points } of arrowsFollowing(this.store.view, frames)) {
-      const card = this.cards.get(id);
-      if (card && this.kindOf(card) === 'drawing') (card as DrawingCard).showLive(frame, points);
-    }
+    followArrows(this);
   }
 
   /** The cables on screen, as they were last drawn: what a click can hit. */

@@ -52,7 +52,7 @@ export class CanvasMenus {
     const terminal = board.asTerminal(card);
     if (!terminal) return false;
     const onScreen = (event.target as Element).closest('.xterm, .shield') !== null;
-    return !terminal.showsChat && onScreen && !isOn(terminal.foot, event);
+    return !terminal.showsChat && onScreen && !isOn(terminal.labels.foot, event);
   }
 
   async renameGroup(group: string): Promise<void> {

@@ -143,7 +143,7 @@ export class Canvas extends CanvasView {
     board?.setVisible(true);
     if (board) this.focus.reconcile(board);
     this.apply(true);
-    for (const terminal of board?.terminals ?? []) terminal.shown();
+    for (const terminal of board?.terminals ?? []) terminal.channel.shown();
   }
 
   showSwitching(text: string): void {

@@ -68,7 +68,10 @@ export class Gestures {
     event.preventDefault();
     const terminal = card && board.asTerminal(card);
     const inScreen =
-      terminal && !terminal.showsChat && terminal.body.contains(event.target as Element) && !isOn(terminal.foot, event);
+      terminal &&
+      !terminal.showsChat &&
+      terminal.body.contains(event.target as Element) &&
+      !isOn(terminal.labels.foot, event);
     const paste = () => this.canvas.hooks.pastePrimary?.(terminal!);
     pan(this.canvas, event, inScreen && document.body.dataset.platform === 'linux' ? paste : undefined);
   }
@@ -148,7 +151,7 @@ export class Gestures {
       canvas.focusCard(card);
       return;
     }
-    const onFoot = terminal !== null && isOn(terminal.foot, event);
+    const onFoot = terminal !== null && isOn(terminal.labels.foot, event);
     if (target.closest('.shield') && board.kindOf(card) === 'draw') {
       this.take(event);
       this.drawingDown(board, card, event);

@@ -1,42 +1,27 @@
 // Standard mode lays a card, a selection or a group out to be read: the cards move into tiles near where they stood, and
 // the camera goes there. The same gesture again brings cards and camera back, digit for digit.
-//
-// That works only while the mode is still: every card exactly at the frame that the mode gave it, and the camera too.
-// Frames are rounded before they are sent, never after; any rounding on their way would end every mode at once.
-import type { Camera, Frame, Node } from '../../shared/workspace.ts';
-import { isFoldedAway, shownFrame } from '../../shared/folders.ts';
-import { isAttachment, readingArea, companionSize, screenKind, workbenchRole } from '../geometry/card-reading.ts';
+
+import type { Camera, Frame } from '../../shared/workspace.ts';
+import { companionSize, readingArea } from '../geometry/card-reading.ts';
 import { pinnedCard } from '../geometry/group-summaries.ts';
-import { roundFrame } from '../geometry/resize.ts';
 import { sameFrame, unionAll } from '../geometry/rects.ts';
-import { maxCards, type ScreenItem } from '../geometry/screen-tiles.ts';
+import { roundFrame } from '../geometry/resize.ts';
+import { maxCards } from '../geometry/screen-tiles.ts';
 import { standardCamera, standardLayout } from '../geometry/standard-layout.ts';
-import { minCards, workbenchTable, type Link, type WorkbenchMember } from '../geometry/workbench.ts';
 import { has } from '../features.ts';
 import type { Board } from './board.ts';
 import { clampZoom } from './camera.ts';
 import type { Canvas } from './canvas.ts';
 import { arrive } from './motion.ts';
+import { frameOf, leadCard, nodeOn, otherFrames, screenItems, wholeGroup } from './standard-cards.ts';
+import { absorbable, endEntry, sameCam, stillEntries, type StandardEntry } from './standard-entries.ts';
+import { wantsWorkbench, workbenchOf } from './standard-workbench.ts';
 import { onDevicePixels } from './view-camera.ts';
 
 /** The first click of a double click has changed the selection: the one from before it counts for this long. */
 const DOUBLE_CLICK_MS = 800;
 
-export interface StandardEntry {
-  /** Where each card stood before, in canvas units. */
-  before: Map<string, Frame>;
-  shown: Map<string, Frame>;
-  camera: Camera;
-  /** The camera that the mode set. */
-  standard: Camera;
-  lead: string | null;
-  workbench: boolean;
-}
-
-function sameCam(a: Camera, b: Camera): boolean {
-  return Math.abs(a.x - b.x) <= 0.5 && Math.abs(a.y - b.y) <= 0.5 && Math.abs(a.zoom - b.zoom) <= 1e-4;
-}
-
+/** Frames are rounded before they are sent, never after; any rounding on their way would end every mode at once. */
 const roundedFrames = (frames: ReadonlyMap<string, Frame>): Map<string, Frame> =>
   new Map([...frames].map(([id, frame]) => [id, roundFrame(frame)]));
 
@@ -46,8 +31,6 @@ export class StandardMode {
   clickSelection: { ids: readonly string[]; time: number } | null = null;
   /** "Organizar para leitura", for more cards than the tiles take. */
   reading: ((ids: readonly string[]) => void) | null = null;
-  private nodes = new Map<string, Node>();
-  private nodesOf: unknown;
 
   constructor(canvas: Canvas) {
     this.canvas = canvas;
@@ -82,7 +65,7 @@ export class StandardMode {
     if (this.canvas.focus.isAway(id)) return this.canvas.focus.putBackCard(card);
     if (this.restore(board, id)) return;
     const members = this.members(board, id);
-    if (this.wantsWorkbench(board, members)) this.enterWorkbench(board, members, id);
+    if (wantsWorkbench(board, members)) this.enterWorkbench(board, members, id);
     else this.enter(board, members, id);
   }
 
@@ -93,12 +76,12 @@ export class StandardMode {
     const [first] = cards;
     if (first === undefined) return;
     if (cards.length === 1) return this.toggle(first);
-    const workbench = this.wantsWorkbench(board, cards);
+    const workbench = wantsWorkbench(board, cards);
     if (cards.length > maxCards && this.reading && !workbench) return this.reading(cards);
     if (this.restore(board, first, cards)) return;
     const named = lead !== null && cards.includes(lead) ? lead : null;
     if (workbench) this.enterWorkbench(board, cards, named);
-    else this.enter(board, cards, named ?? (cards.length <= maxCards ? this.leadCard(board, cards) : null));
+    else this.enter(board, cards, named ?? (cards.length <= maxCards ? leadCard(board, cards) : null));
   }
 
   toggleGroup(group: string, select = true): void {
@@ -133,15 +116,12 @@ export class StandardMode {
   refit(): void {
     const board = this.canvas.current;
     if (!board) return;
-    const found = [...board.standard].find(([, entry]) => !entry.workbench && this.isStill(board, entry));
+    const found = stillEntries(board, this.canvas.cameraGoal).find(([, entry]) => !entry.workbench);
     if (!found) return;
     const [key, entry] = found;
-    const items = this.items(board, entry.before);
-    const others = this.others(board, new Set(entry.before.keys()));
-    const layout = standardLayout(items, entry.lead ?? undefined, this.area, others);
-    const shown = roundedFrames(layout.shown);
+    const { shown, zoom } = this.tiles(board, entry.before, entry.lead);
     this.apply(board, shown);
-    const standard = this.cameraFor(shown, layout.zoom);
+    const standard = this.cameraFor(shown, zoom);
     this.canvas.animateCamera(standard);
     board.standard.set(key, { ...entry, shown, standard });
     this.canvas.hooks.changed();
@@ -150,53 +130,36 @@ export class StandardMode {
   private enter(board: Board, members: readonly string[], lead: string | null): void {
     const before = new Map<string, Frame>();
     for (const id of members) {
-      const frame = this.frameOf(board, id);
+      const frame = frameOf(board, id);
       if (frame) before.set(id, { ...frame });
     }
     if (before.size === 0) return;
     const camera = this.absorb(board, before);
-    const others = this.others(board, new Set(before.keys()));
-    const layout = standardLayout(this.items(board, before), lead ?? undefined, this.area, others);
-    const shown = roundedFrames(layout.shown);
+    const { shown, zoom } = this.tiles(board, before, lead);
     if (members.length > 1) this.selectMembers(board, members, lead);
-    const goal = this.cameraFor(shown, layout.zoom);
+    const goal = this.cameraFor(shown, zoom);
     this.go(board, lead ?? members[0]!, { before, shown, camera, standard: goal, lead, workbench: false });
   }
 
+  private tiles(board: Board, before: ReadonlyMap<string, Frame>, lead: string | null) {
+    const others = otherFrames(board, before);
+    const { shown, zoom } = standardLayout(screenItems(board, before), lead ?? undefined, this.area, others);
+    return { shown: roundedFrames(shown), zoom };
+  }
+
   private enterWorkbench(board: Board, members: readonly string[], lead: string | null): void {
-    const nodes = members.flatMap((id) => this.node(board, id) ?? []);
+    const nodes = members.flatMap((id) => nodeOn(board, id) ?? []);
     if (nodes.length === 0) return;
-    const before = new Map(nodes.map((node) => [node.id, { ...(this.frameOf(board, node.id) ?? node.frame) }]));
-    const older = this.absorbable(board, before);
+    const before = new Map(nodes.map((node) => [node.id, { ...(frameOf(board, node.id) ?? node.frame) }]));
+    const older = absorbable(board, this.canvas.cameraGoal, before);
     for (const [, entry] of older) {
       for (const [id, frame] of entry.before) if (before.has(id)) before.set(id, frame);
     }
-    const recent = [...board.usedAt]
-      .filter(([id]) => before.has(id))
-      .sort(([, a], [, b]) => b - a)
-      .map(([id]) => id);
-    const pinned = nodes.find((node) => node.kind === 'terminal' && node.pinned)?.id;
-    const links = board.store.view.connections
-      .filter(({ from, to }) => before.has(from) && before.has(to))
-      .map(({ from, to }): Link => [from, to]);
-    const bench = nodes.map((node): WorkbenchMember => {
-      const kind = screenKind(node);
-      const frame = before.get(node.id)!;
-      return {
-        id: node.id,
-        kind,
-        role: workbenchRole(node),
-        frame,
-        panel: kind === 'panel',
-        attachment: isAttachment(node),
-      };
-    });
-    const others = this.others(board, new Set(before.keys()));
-    const table = workbenchTable(bench, links, lead ?? undefined, recent[0] ?? pinned, recent, this.area, others);
+    const table = workbenchOf(board, nodes, before, lead, this.area);
     if (!table) return;
     const camera = older.at(-1)?.[1].camera ?? { ...this.canvas.cameraGoal };
     for (const [key] of older) board.standard.delete(key);
-    const group = this.wholeGroup(board, members);
+    const group = wholeGroup(board, members);
     if (group !== null) {
       board.select(members, group, table.principal);
       this.canvas.planTerminals();
@@ -214,32 +177,18 @@ export class StandardMode {
   }
 
   private restore(board: Board, id: string, members?: readonly string[]): boolean {
-    for (const [key, entry] of board.standard) if (!this.isStill(board, entry)) board.standard.delete(key);
-    for (const [key, entry] of board.standard) {
-      if (!entry.shown.has(id)) continue;
-      if (members && (members.length !== entry.shown.size || !members.every((member) => entry.shown.has(member)))) {
-        continue;
-      }
-      board.standard.delete(key);
-      this.apply(board, entry.before);
-      this.canvas.animateCamera(entry.camera);
-      this.canvas.hooks.changed();
-      return true;
-    }
-    return false;
-  }
-
-  /** Still modes whose cards all take part in the new one: going back from it leads to before them. */
-  private absorbable(board: Board, before: ReadonlyMap<string, Frame>): [string, StandardEntry][] {
-    return [...board.standard].filter(
-      ([, entry]) => this.isStill(board, entry) && [...entry.shown.keys()].every((id) => before.has(id)),
-    );
+    const entry = endEntry(board, this.canvas.cameraGoal, id, members);
+    if (!entry) return false;
+    this.apply(board, entry.before);
+    this.canvas.animateCamera(entry.camera);
+    this.canvas.hooks.changed();
+    return true;
   }
 
   /** Answers the camera to go back to: where the view is heading, since the first click may have sent it to the group. */
   private absorb(board: Board, before: Map<string, Frame>): Camera {
     let camera: Camera = { ...this.canvas.cameraGoal };
-    for (const [key, entry] of this.absorbable(board, before)) {
+    for (const [key, entry] of absorbable(board, camera, before)) {
       for (const [id, frame] of entry.before) before.set(id, frame);
       camera = entry.camera;
       board.standard.delete(key);
@@ -251,7 +200,7 @@ export class StandardMode {
     const from = new Map<string, Frame>();
     const moves: { node: string; frame: Frame }[] = [];
     for (const [id, frame] of frames) {
-      const now = this.frameOf(board, id);
+      const now = frameOf(board, id);
       const card = board.cards.get(id);
       if (!now || !card || sameFrame(now, frame)) continue;
       moves.push({ node: id, frame });
@@ -267,18 +216,9 @@ export class StandardMode {
     return true;
   }
 
-  private isStill(board: Board, entry: StandardEntry): boolean {
-    const cam = board === this.canvas.current ? this.canvas.cameraGoal : board.cam;
-    if (!sameCam(cam, entry.standard)) return false;
-    return [...entry.shown].every(([id, frame]) => {
-      const now = this.frameOf(board, id);
-      return now !== undefined && sameFrame(now, frame);
-    });
-  }
-
   private still(): StandardEntry[] {
     const board = this.canvas.current;
-    return board ? [...board.standard.values()].filter((entry) => this.isStill(board, entry)) : [];
+    return board ? stillEntries(board, this.canvas.cameraGoal).map(([, entry]) => entry) : [];
   }
 
   private members(board: Board, id: string): readonly string[] {
@@ -291,69 +231,14 @@ export class StandardMode {
     return [id];
   }
 
-  private leadCard(board: Board, cards: readonly string[]): string | null {
-    const nodes = cards.flatMap((id) => this.node(board, id) ?? []);
-    const lead =
-      nodes.find((node) => node.kind === 'terminal' && node.pinned) ??
-      nodes.find((node) => node.terminal?.maestro) ??
-      nodes.find((node) => node.terminal?.chat);
-    if (lead) return lead.id;
-    return board.primary !== null && cards.includes(board.primary) ? board.primary : null;
-  }
-
-  private wantsWorkbench(board: Board, cards: readonly string[]): boolean {
-    if (cards.length < minCards || this.wholeGroup(board, cards) === null) return false;
-    return cards.some((id) => {
-      const node = this.node(board, id);
-      const role = node ? workbenchRole(node) : 'shelf';
-      return role === 'agent' || role === 'surface';
-    });
-  }
-
-  private wholeGroup(board: Board, cards: readonly string[]): string | null {
-    const group = this.node(board, cards[0] ?? '')?.group ?? null;
-    if (group === null) return null;
-    const members = board.groupOnCanvas(group);
-    return members.length === cards.length && members.every((id) => cards.includes(id)) ? group : null;
-  }
-
   private selectMembers(board: Board, members: readonly string[], lead: string | null): void {
-    const group = this.wholeGroup(board, members);
+    const group = wholeGroup(board, members);
     board.select(members, group !== null && group === board.selectedGroup ? group : null, lead ?? board.primary);
     this.canvas.planTerminals();
   }
 
-  private items(board: Board, frames: ReadonlyMap<string, Frame>): ScreenItem[] {
-    return [...frames].flatMap(([id, frame]) => {
-      const node = this.node(board, id);
-      return node ? [{ id, kind: screenKind(node), frame }] : [];
-    });
-  }
-
-  /** What the block must keep clear of. Docked cards count with their places on the canvas. */
-  private others(board: Board, skip: ReadonlySet<string>): Frame[] {
-    const { view } = board.store;
-    return view.nodes
-      .filter((node) => !skip.has(node.id) && node.id !== board.liftedId && !isFoldedAway(view, node.id))
-      .map((node) => shownFrame(view, node.id) ?? node.frame);
-  }
-
   private onCanvas(board: Board, ids: readonly string[]): string[] {
-    return ids.filter((id) => board.cards.has(id) && this.node(board, id) && !this.canvas.focus.isAway(id));
-  }
-
-  private frameOf(board: Board, id: string): Frame | undefined {
-    return this.node(board, id) && (shownFrame(board.store.view, id) ?? undefined);
-  }
-
-  /** The action bar asks on every frame, so the index is made once for each state of the workspace. */
-  private node(board: Board, id: string): Node | undefined {
-    const { view } = board.store;
-    if (this.nodesOf !== view) {
-      this.nodes = new Map(view.nodes.map((node) => [node.id, node]));
-      this.nodesOf = view;
-    }
-    return this.nodes.get(id);
+    return ids.filter((id) => board.cards.has(id) && nodeOn(board, id) && !this.canvas.focus.isAway(id));
   }
 
   private cameraFor(shown: ReadonlyMap<string, Frame>, zoom: number): Camera {

@@ -1,5 +1,5 @@
 import { agentIcon, codingAgent } from '../../shared/coding-agents.ts';
-import type { Node, Target } from '../../shared/workspace.ts';
+import type { Node } from '../../shared/workspace.ts';
 import { t } from '../i18n.ts';
 import { DRAW_TAB_ICON } from '../ui/draw-icons.ts';
 import { drawing } from '../ui/drawing.ts';
@@ -64,11 +64,4 @@ export function tabIcon(node: Node): string {
   if (node.kind === 'fileTree') return icon('folder', 16.5, line);
   if (node.kind === 'browser') return icon('globe', 15.5, line);
   return kindIcon(node.kind);
-}
-
-/** The place that a terminal's foot shows. */
-export function footerPlace(target: Target, directory: string | null | undefined, machine: string): string {
-  if (directory == null) return machine;
-  const folder = directory || '~';
-  return target.kind === 'host' ? `${machine}:${folder}` : folder;
 }

@@ -1,5 +1,8 @@
 // What may pass between the terminal and the clipboard.
 
+import type { Disposer } from '../../shared/disposers.ts';
+import { listen } from '../ui/element.ts';
+
 /** Pasted text may hold no control characters but tab and line ends: an escape sequence could end the paste early and
  *  have the rest run as typed commands. */
 export function pasteSafe(text: string): string {
@@ -16,4 +19,15 @@ export function clipboardWrite(data: string): string | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Pastes into the emulator go to `take`: it would take the text as it is, with escape sequences that end the paste and
+ *  type on. */
+export function takePastes(el: HTMLElement, take: (text: string) => void): Disposer {
+  const pasted = (event: ClipboardEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    take(event.clipboardData?.getData('text/plain') ?? '');
+  };
+  return listen(el, 'paste', pasted, true);
 }

@@ -11,9 +11,10 @@
 import type { WebglAddon } from '@xterm/addon-webgl';
 import type { Terminal } from '@xterm/xterm';
 import type { Size } from '../../shared/frame.ts';
-import { fromMiddle } from './terminal-opening.ts';
-import { cellSize, characterSize } from './terminal-private.ts';
+import { canUseWebgl, makeGpuRenderer } from './terminal-gpu.ts';
+import { lensQueue } from './terminal-lens-queue.ts';
 import { termSettings } from './terminal-look.ts';
+import { cellSize, characterSize } from './terminal-private.ts';
 
 export type TerminalRenderer = 'dom' | 'webgl';
 
@@ -23,41 +24,6 @@ export interface TerminalPane {
   readonly shownSize: Size;
   readonly headerHeight: number;
   readonly footerHeight: number;
-}
-
-const SOFTWARE = /swiftshader|llvmpipe|software|basic render/i;
-
-/** From the first plan of the terminals until a GPU is looked for: that holds up the page while the person begins. */
-const GPU_DELAY = 700;
-
-/** The emulator's renderer for the GPU, once it was looked for. */
-let GpuRenderer: typeof WebglAddon | undefined;
-let gpuSearch: Promise<void> | undefined;
-
-/** Only a real GPU counts: drawn in software, a context is slower than the document renderer and blurs. */
-export function canUseWebgl(): boolean {
-  return GpuRenderer !== undefined;
-}
-
-/** Settles when `canUseWebgl` tells the truth. */
-export function findGpu(): Promise<void> {
-  gpuSearch ??= new Promise((resolve) => setTimeout(resolve, GPU_DELAY)).then(async () => {
-    if (hasGpu()) GpuRenderer = (await import('@xterm/addon-webgl')).WebglAddon;
-  });
-  return gpuSearch;
-}
-
-function hasGpu(): boolean {
-  try {
-    const context = document.createElement('canvas').getContext('webgl2', { failIfMajorPerformanceCaveat: true });
-    if (!context) return false;
-    const names = context.getExtension('WEBGL_debug_renderer_info');
-    const name: unknown = names && context.getParameter(names.UNMASKED_RENDERER_WEBGL);
-    context.getExtension('WEBGL_lose_context')?.loseContext();
-    return !SOFTWARE.test(String(name)); // some browsers fall back to software whatever was asked
-  } catch {
-    return false;
-  }
 }
 
 /** The cell at the font size of the settings and zoom 1: one measure for all terminals, so that equal cards agree. */
@@ -153,7 +119,7 @@ export class TerminalLens {
   }
 
   private startWebgl(): void {
-    const addon = new GpuRenderer!();
+    const addon = makeGpuRenderer();
     try {
       addon.onContextLoss(() => {
         this.contextLosses++;
@@ -241,55 +207,3 @@ export class TerminalLens {
     this.stopWebgl();
   }
 }
-
-const DRAWN_PER_FRAME = 3;
-const SLICE_MS = 4;
-
-/**
- * Changing the lens draws the whole terminal again, so only a few do it in one frame, the middle of the window first. Most
- * terminals look the same afterwards, and as many of them go with the others as a slice of the frame allows.
- */
-export class LensQueue {
-  private readonly pending = new Map<TerminalLens, number>();
-  /** The waiting ones, the next one last; none since others joined them. */
-  private order: TerminalLens[] | null = null;
-  private scheduled = false;
-
-  add(terminal: TerminalLens, zoom: number): void {
-    this.pending.set(terminal, zoom);
-    this.order = null;
-    this.schedule();
-  }
-
-  remove(terminal: TerminalLens): void {
-    this.pending.delete(terminal);
-  }
-
-  private schedule(): void {
-    if (this.scheduled || this.pending.size === 0) return;
-    this.scheduled = true;
-    requestAnimationFrame(() => this.tick());
-  }
-
-  private tick(): void {
-    this.scheduled = false;
-    const order = (this.order ??= this.farthestFirst());
-    const end = performance.now() + SLICE_MS;
-    for (let drawn = 0; drawn < DRAWN_PER_FRAME && performance.now() < end;) {
-      const terminal = order.pop();
-      if (!terminal) break;
-      const zoom = this.pending.get(terminal);
-      if (zoom === undefined) continue;
-      this.pending.delete(terminal);
-      if (terminal.lensNow(zoom)) drawn++;
-    }
-    this.schedule();
-  }
-
-  private farthestFirst(): TerminalLens[] {
-    const far = new Map([...this.pending.keys()].map((terminal) => [terminal, fromMiddle(terminal.pane.el)]));
-    return [...far].sort(([, one], [, other]) => other - one).map(([terminal]) => terminal);
-  }
-}
-
-export const lensQueue = new LensQueue();

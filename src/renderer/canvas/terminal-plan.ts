@@ -2,7 +2,7 @@ import { nearestVisible } from '../geometry/reading-order.ts';
 import { screenFrame } from './camera.ts';
 import { report } from '../../shared/report.ts';
 import type { Canvas } from './canvas.ts';
-import { findGpu } from './terminal-lens.ts';
+import { findGpu } from './terminal-gpu.ts';
 
 /** Terminals that hold a GPU context at once. The browser drops the oldest of more than 16. */
 const MAX_WEBGL = 8;

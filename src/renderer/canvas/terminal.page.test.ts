@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
-import { terminalHooks } from './terminal.ts';
+import { terminalHooks } from './terminal-channel.ts';
 
 const host = (alias: string) => ({ target: { kind: 'host', alias } as const });
 const overlay = (card: { overlay: { info: { text: string; action: string | null } | null } }) =>
@@ -99,7 +99,7 @@ test('the last screen stays while the server cannot be reached', async () => {
   bench.refusals = ['unreachable'];
   bench.end.tell({ t: 'exit', code: 255 });
   await vi.waitFor(() => expect(card.phase.kind).toBe('reconnecting'));
-  card.networkChanged();
+  card.channel.networkChanged();
   await vi.waitFor(() => expect([card.stats.attaches, card.state]).toEqual([2, 'error']));
   await new Promise((resolve) => card.term.write('', () => resolve(null)));
   expect(card.lines()[0]).toBe('last words');
@@ -134,7 +134,7 @@ test('a refusal waits for the person, with the question about an unknown key', a
   await vi.waitFor(() => expect([plain.state, asking.state]).toEqual(['error', 'error']));
   expect(overlay(plain)).toEqual(['mensagem de refused', 'Tentar de novo']);
   expect(overlay(asking)).toEqual(['A chave de Novo ainda não foi confirmada.', 'Conferir a chave…']);
-  plain.networkChanged();
+  plain.channel.networkChanged();
   expect(plain.state).toBe('error');
   asking.el.querySelector<HTMLElement>('.to-button')!.click();
   await vi.waitFor(() => expect(asking.state).toBe('live'));

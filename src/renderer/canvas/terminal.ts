@@ -1,58 +1,48 @@
 // A card that shows one terminal session of the engine, on this computer or on a server. The card puts its parts
 // together; each does one thing:
 //
-//   terminal-attach    the channel to the engine            terminal-lens      renderer, size and sharpness
-//   terminal-output    flow control and pacing              terminal-history   scrolling back in the session
-//   terminal-mouse     selecting and clicking               terminal-keys      which keys the emulator gets
-//   terminal-face      the agent's chat in its place
+//   terminal-channel   the channel to the engine            terminal-emulator  the emulator as the window has it
+//   terminal-output    flow control and pacing              terminal-lens      renderer, size and sharpness
+//   terminal-input     what is typed and pasted             terminal-keys      which keys the emulator gets
+//   terminal-mouse     selecting and clicking               terminal-history   scrolling back in the session
+//   terminal-face      the agent's chat in its place        terminal-labels    tab, foot and colour
 
-import { Terminal } from '@xterm/xterm';
-import { canChat, codingAgent, namesByAI } from '../../shared/coding-agents.ts';
+import type { Terminal } from '@xterm/xterm';
+import { canChat, codingAgent } from '../../shared/coding-agents.ts';
 import { Disposers } from '../../shared/disposers.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { has } from '../features.ts';
-import { badgesKey, renderBadges, terminalBadges } from '../maestro/badges.ts';
 import { native } from '../native.ts';
-import { drawn, h, listen } from '../ui/element.ts';
-import { icon } from '../ui/icons.ts';
-import { WORKSPACE_COLORS } from '../workspace-colors.ts';
-import { micButton } from './card-buttons.ts';
+import { h, listen } from '../ui/element.ts';
+import { allTerminals } from './all-terminals.ts';
 import { cardHooks } from './card-hooks.ts';
 import { CardView } from './card.ts';
-import { footerPlace } from './tab-icon.ts';
 import type { ChatView } from './chat-view.ts';
 import { TerminalFind } from './term-find.ts';
 import { TerminalActivity } from './terminal-activity.ts';
-import { TerminalChannel, type ChannelState } from './terminal-attach.ts';
-import { clipboardWrite, pasteSafe } from './terminal-clipboard.ts';
+import { TerminalChannel, type ChannelState } from './terminal-channel.ts';
+import { takePastes } from './terminal-clipboard.ts';
+import { makeEmulator } from './terminal-emulator.ts';
 import { TerminalFace } from './terminal-face.ts';
 import { TerminalHistory } from './terminal-history.ts';
+import { TerminalInput } from './terminal-input.ts';
 import { terminalKey } from './terminal-keys.ts';
-import { forgetBaseCell, lensQueue, TerminalLens, type TerminalRenderer } from './terminal-lens.ts';
-import { linkProvider, openLink } from './terminal-links.ts';
-import { currentTheme, TERM_FAMILY, termSettings } from './terminal-look.ts';
+import { TerminalLabels } from './terminal-labels.ts';
+import { lensQueue } from './terminal-lens-queue.ts';
+import { TerminalLens, type TerminalRenderer } from './terminal-lens.ts';
+import { openLink } from './terminal-links.ts';
+import { currentTheme, termSettings } from './terminal-look.ts';
 import { TerminalMouse } from './terminal-mouse.ts';
 import { openingQueue } from './terminal-opening.ts';
 import { TerminalOutput } from './terminal-output.ts';
 import { TerminalOverlay } from './terminal-overlay.ts';
-import { dropScrollBarStyle, emulatorDocument } from './terminal-styles.ts';
+import { dropScrollBarStyle } from './terminal-styles.ts';
 import { overlayFor, type TerminalPhase } from './terminal-phase.ts';
 import { useWideEmoji } from './terminal-private.ts';
 
-export { terminalHooks } from './terminal-attach.ts';
-export { canUseWebgl } from './terminal-lens.ts';
-export { terminalTheme, termSettings } from './terminal-look.ts';
-
-/** Every terminal card of the window, whatever its workspace. */
-export const allTerminals = new Set<TerminalCard>();
-
-/** The emulator's answers to a program's questions are input too: only a key pressed shortly before means a person. */
-const TYPED_MS = 1000;
-
 const SCROLLBACK = 5000;
 
-const encoder = new TextEncoder();
 const onWindows = () => document.body.dataset.platform === 'win32';
 
 export interface TerminalStats {
@@ -66,14 +56,13 @@ export interface TerminalStats {
 
 export class TerminalCard extends CardView {
   readonly workspaceId: string;
-  readonly foot = h('div', 'card-foot term-foot');
   /** The person typed into this card, or pasted into it. */
   onTyped?: () => void;
   /** While a dictation writes here it sees every key, press and paste first. Answers whether a key is taken. */
   voiceKeyFilter: ((event: Event) => boolean) | null = null;
 
   private readonly host = h('div', 'term-host');
-  private readonly footText = h('bdi');
+  readonly labels = new TerminalLabels(this);
   readonly face = new TerminalFace(this);
   readonly overlay = new TerminalOverlay(() => void this.channel.act());
   private readonly owned = new Disposers();
@@ -84,9 +73,9 @@ export class TerminalCard extends CardView {
   readonly lens: TerminalLens;
   readonly mouse: TerminalMouse;
   readonly history: TerminalHistory;
+  readonly input: TerminalInput;
   find: TerminalFind | undefined;
   private opened = false;
-  private keyAt = -Infinity;
   private received = 0;
   private pauses = 0;
   private links = 0;
@@ -96,24 +85,15 @@ export class TerminalCard extends CardView {
     this.workspaceId = workspaceId;
     this.content.classList.add('term');
     this.content.append(this.host);
-    const place = h('span', 'term-place');
-    place.append(this.footText);
-    this.foot.append(drawn('term-folder', icon('folder', 13)), place, micButton(this, 'foot-mic'));
-    this.body.append(this.overlay.el, this.foot);
-    this.showPlace();
+    this.body.append(this.overlay.el, this.labels.foot);
 
-    this.term = new Terminal({
+    this.term = makeEmulator({
       cols: 80,
       rows: 24,
-      fontFamily: TERM_FAMILY,
       fontSize: termSettings.fontSize,
-      lineHeight: 1,
-      theme: currentTheme(),
       scrollback: SCROLLBACK,
-      cursorBlink: false,
-      customGlyphs: true,
-      linkHandler: { activate: (event, text) => this.openLink(text, event), allowNonHttpProtocols: true },
-      documentOverride: emulatorDocument,
+      fileLinks: true,
+      openLink: (text, event) => this.openLink(text, event),
     });
     this.activity = new TerminalActivity(this.term);
     this.lens = new TerminalLens(this.term, this.host, this, () => this.history.close());
@@ -121,13 +101,14 @@ export class TerminalCard extends CardView {
     this.output = this.makeOutput();
     this.mouse = this.makeMouse();
     this.history = this.makeHistory();
+    this.input = new TerminalInput(this);
     this.connectEmulator();
     this.listenToHost();
 
     allTerminals.add(this);
     this.lens.fit();
     this.face.apply();
-    this.showFace();
+    this.labels.show();
     this.showOverlay();
   }
 
@@ -186,24 +167,16 @@ export class TerminalCard extends CardView {
   private connectEmulator(): void {
     const { term } = this;
     useWideEmoji(term);
-    term.parser.registerOscHandler(52, (data) => {
-      const text = clipboardWrite(data);
-      if (text !== undefined) native().writeClipboard(text);
-      return true;
-    });
-    term.registerLinkProvider(linkProvider(term, (text, event) => this.openLink(text, event)));
     const keys = { card: this, history: this.history, windows: onWindows(), copyAndClear: () => this.copyAndClear() };
     term.attachCustomKeyEventHandler((event) => terminalKey(event, keys));
     term.attachCustomWheelEventHandler((event) => this.history.wheel(event));
-    term.onData((text) => this.input(encoder.encode(text)));
-    term.onBinary((text) => this.input(Uint8Array.from(text, (character) => character.charCodeAt(0))));
     term.onResize(() => this.channel.resized());
   }
 
   private listenToHost(): void {
     const { host, owned } = this;
     const keyPressed = (event: KeyboardEvent) => {
-      this.keyAt = performance.now();
+      this.input.keyPressed();
       this.overlay.keyDown(event);
     };
     owned.add(listen(host, 'keydown', keyPressed, true));
@@ -214,13 +187,7 @@ export class TerminalCard extends CardView {
       }),
     );
     owned.add(listen(host, 'focusout', () => this.output.setPriority(false)));
-    // The emulator would take the text as it is, with escape sequences that end the paste and type on.
-    const pasted = (event: ClipboardEvent) => {
-      event.preventDefault();
-      event.stopPropagation();
-      this.paste(event.clipboardData?.getData('text/plain') ?? '');
-    };
-    owned.add(listen(host, 'paste', pasted, true));
+    owned.add(takePastes(host, (text) => this.input.paste(text)));
   }
 
   // What the card tells of itself.
@@ -289,33 +256,9 @@ export class TerminalCard extends CardView {
     this.face.setEngine(ready);
   }
 
-  /** The card's workspace came to the screen. */
-  shown(): void {
-    this.channel.shown();
-  }
-
   reconnect(): void {
     if (this.showsChat) this.face.reconnect();
     else this.channel.reconnect();
-  }
-
-  networkChanged(): void {
-    this.channel.networkChanged();
-  }
-
-  serverKeyChanged(): void {
-    this.channel.serverKeyChanged();
-  }
-
-  /** As if it were typed: programs treat a paste in another way. */
-  typeText(text: string): void {
-    if (text === '') return;
-    this.history.close();
-    this.input(encoder.encode(text));
-  }
-
-  private input(bytes: Uint8Array): void {
-    if (this.channel.input(bytes) && performance.now() - this.keyAt < TYPED_MS) this.onTyped?.();
   }
 
   showOverlay(): void {
@@ -339,16 +282,12 @@ export class TerminalCard extends CardView {
     lensQueue.add(this.lens, !plain && (lens || this.lens.renderer === 'webgl') ? zoom : 1);
   }
 
-  fontChanged(): void {
-    this.lens.fontChanged();
-  }
-
   applyTheme(): void {
     this.history.close();
     this.term.options.theme = currentTheme();
   }
 
-  // Text in and out.
+  // Text.
 
   /** What copying takes now. */
   copySelection(): string {
@@ -366,14 +305,6 @@ export class TerminalCard extends CardView {
 
   selectAll(): void {
     this.term.selectAll();
-  }
-
-  paste(text: string): void {
-    if (text === '') return;
-    this.voiceKeyFilter?.(new Event('paste'));
-    this.history.close();
-    this.term.paste(pasteSafe(text));
-    this.onTyped?.();
   }
 
   /** Clears what this window shows; the session keeps its own history. */
@@ -396,46 +327,6 @@ export class TerminalCard extends CardView {
   private openLink(text: string, event: MouseEvent): void {
     const directory = this.node.terminal?.directory;
     if (openLink(text, event, { target: this.target, directory, windows: onWindows() })) this.links++;
-  }
-
-  // Tab and foot.
-
-  showPlace(): void {
-    const text = footerPlace(this.target, this.node.terminal?.directory, cardHooks.placeName(this.target));
-    if (text === this.footText.textContent) return;
-    this.footText.textContent = text;
-    this.foot.title = text;
-  }
-
-  /** An agent that runs outside the app came, went or is being converted. */
-  externalChanged(): void {
-    this.showBadges();
-    this.refreshIcon();
-  }
-
-  private showFace(): void {
-    this.showPlace();
-    this.showBadges();
-    this.showTint();
-    const { terminal } = this.node;
-    this.setNaming(has('chatNaming') && terminal !== undefined && namesByAI(terminal), this.naming);
-  }
-
-  private showBadges(): void {
-    const badges = terminalBadges(this.node);
-    this.setBadges(badgesKey(badges), (container) => renderBadges(container, badges));
-  }
-
-  private showTint(): void {
-    const name = this.node.terminal?.color ?? 'gray';
-    const color = name === 'gray' ? undefined : WORKSPACE_COLORS.get(name);
-    if (color) {
-      this.el.dataset.tint = name;
-      this.el.style.setProperty('--tint', color);
-    } else {
-      delete this.el.dataset.tint;
-      this.el.style.removeProperty('--tint');
-    }
   }
 
   // What the base asks of a card.
@@ -480,7 +371,7 @@ export class TerminalCard extends CardView {
 
   override updated(): void {
     this.face.apply();
-    this.showFace();
+    this.labels.show();
   }
 
   override dispose(): void {
@@ -497,21 +388,4 @@ export class TerminalCard extends CardView {
     this.term.dispose();
     super.dispose();
   }
-}
-
-/** Every terminal that waits to reconnect tries at once. */
-export function terminalsNetworkChanged(): void {
-  for (const card of allTerminals) card.networkChanged();
-}
-
-/** Every terminal that failed looks for the host key that waits for the person. */
-export function terminalsServerKeys(): void {
-  for (const card of allTerminals) card.serverKeyChanged();
-}
-
-export function setTerminalFont(size: number, cards: Iterable<TerminalCard>): void {
-  if (size === termSettings.fontSize) return;
-  termSettings.fontSize = size;
-  forgetBaseCell();
-  for (const card of cards) card.fontChanged();
 }

@@ -17,6 +17,7 @@ import { LOCAL, sameTarget } from '../../shared/target.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 import { CardView } from '../canvas/card.ts';
 import type { PanePlacement } from '../canvas/card-face.ts';
+import { PlaceFoot } from '../canvas/place-foot.ts';
 import { h, listen } from '../ui/element.ts';
 import type { TreeActions } from './actions.ts';
 import { Arrivals } from './arrivals.ts';
@@ -26,7 +27,6 @@ import { FilterField } from './filter-field.ts';
 import { addFileActions } from './file-actions.ts';
 import { FilePane } from './file-pane.ts';
 import { TreeFolds } from './folds.ts';
-import { TreeFoot } from './foot.ts';
 import type { FileTreeHost } from './host.ts';
 import { TreeListing } from './listing.ts';
 import { TreeModel } from './model.ts';
@@ -99,7 +99,7 @@ export class FileTreeCard extends CardView {
   readonly filePane = new FilePane(this);
   /** Everything but the file beside it. */
   readonly column = h('div', 'ft-column');
-  private readonly foot = new TreeFoot(this);
+  private readonly foot = new PlaceFoot();
   private readonly owned = new Disposers();
 
   constructor(node: Node, workspaceId: string, host: FileTreeHost) {
@@ -123,6 +123,7 @@ export class FileTreeCard extends CardView {
     this.column.append(this.bar.el, this.banner.el, middle, this.filter.el);
     this.content.classList.add('ft');
     this.content.append(this.column, this.filePane.columns.divider);
+    this.foot.el.classList.add('moves-card');
     this.body.append(this.foot.el);
   }
 
@@ -144,7 +145,7 @@ export class FileTreeCard extends CardView {
 
   /** The node changed: by this card, by another window, or because a cable brought a terminal's folder. */
   override updated(): void {
-    this.foot.update();
+    this.showPlace();
     this.filePane.showAgents();
     const { spec, model } = this;
     const next = this.node.fileTree;
@@ -187,7 +188,7 @@ export class FileTreeCard extends CardView {
   }
 
   private showAll(): void {
-    this.foot.update();
+    this.showPlace();
     this.bar.update();
     this.showGit();
   }
@@ -195,6 +196,11 @@ export class FileTreeCard extends CardView {
   showGit(): void {
     this.bar.updateGit();
     this.banner.update();
+  }
+
+  private showPlace(): void {
+    const { root, target } = this.spec;
+    this.foot.show(target, root, this.host.machineName(target));
   }
 
   rowState(item: TreeItem): RowState {

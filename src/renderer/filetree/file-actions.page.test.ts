@@ -239,7 +239,7 @@ function drop(on: Element, items: object[], owned = true): void {
 test('items dropped on a terminal come as paths of its machine', async () => {
   const shell = app.canvas.current!.cards.get('shell') as TerminalCard;
   const typed: string[] = [];
-  shell.paste = (text) => void typed.push(text);
+  shell.input.paste = (text) => void typed.push(text);
   const [near] = refs(here, '/p/a.txt');
   const [far] = refs(there, '/q/A.txt');
   drop(shell.content, [near!], false); // a drag of another program

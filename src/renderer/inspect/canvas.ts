@@ -1,7 +1,7 @@
 import type { Node } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
 import type { CardView } from '../canvas/card.ts';
-import { canUseWebgl } from '../canvas/terminal.ts';
+import { canUseWebgl } from '../canvas/terminal-gpu.ts';
 import { pinnedCard } from '../geometry/group-summaries.ts';
 
 /** Where an element stands in the window. */

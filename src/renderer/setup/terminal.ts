@@ -1,15 +1,16 @@
 // A small terminal in which the person watches an installation or a sign-in, and answers it.
-import { Terminal } from '@xterm/xterm';
+import type { Terminal } from '@xterm/xterm';
 import type { TerminalCommand } from '../../shared/bridge.ts';
 import { Disposers } from '../../shared/disposers.ts';
 import type { RunWish } from '../../shared/setup.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { fieldsOf } from '../../shared/validate.ts';
-import { clipboardWrite, pasteSafe } from '../canvas/terminal-clipboard.ts';
-import { linkProvider, openLink } from '../canvas/terminal-links.ts';
-import { currentTheme, TERM_FAMILY } from '../canvas/terminal-look.ts';
+import { pasteSafe, takePastes } from '../canvas/terminal-clipboard.ts';
+import { makeEmulator } from '../canvas/terminal-emulator.ts';
+import { openLink } from '../canvas/terminal-links.ts';
+import { currentTheme } from '../canvas/terminal-look.ts';
 import { cellSize } from '../canvas/terminal-private.ts';
-import { dropScrollBarStyle, emulatorDocument } from '../canvas/terminal-styles.ts';
+import { dropScrollBarStyle } from '../canvas/terminal-styles.ts';
 import { attachRun, native } from '../native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { setupIcon } from '../ui/icons.ts';
@@ -45,27 +46,16 @@ export class SetupTerminal {
     const tab = h('div', 'setup-mini-tab');
     tab.append(drawn('setup-muted', setupIcon('terminal', 13)), this.title, this.dot);
     this.el.append(tab, this.body);
-    this.term = new Terminal({
+    this.term = makeEmulator({
       cols: 40,
       rows: 10,
-      fontFamily: TERM_FAMILY,
       fontSize: FONT,
-      lineHeight: 1,
-      theme: currentTheme(),
       scrollback: 2000,
-      cursorBlink: false,
-      customGlyphs: true,
-      linkHandler: { activate: (event, address) => open(address, event) },
-      documentOverride: emulatorDocument,
+      fileLinks: false,
+      openLink: open,
     });
-    this.term.registerLinkProvider(linkProvider(this.term, open));
     this.term.onData((typed) => this.send(encoder.encode(typed)));
     this.term.onResize(({ cols, rows }) => this.tell({ t: 'resize', cols, rows }));
-    this.term.parser.registerOscHandler(52, (data) => {
-      const copied = clipboardWrite(data);
-      if (copied !== undefined) native().writeClipboard(copied);
-      return true;
-    });
   }
 
   /** Answers what went wrong, if anything did. */
@@ -143,12 +133,7 @@ export class SetupTerminal {
     this.isOpen = true;
     this.term.open(this.body);
     dropScrollBarStyle(this.body);
-    const paste = (event: ClipboardEvent) => {
-      event.preventDefault();
-      event.stopPropagation();
-      this.term.paste(pasteSafe(event.clipboardData?.getData('text/plain') ?? ''));
-    };
-    this.owned.add(listen(this.body, 'paste', paste, true));
+    this.owned.add(takePastes(this.body, (text) => this.term.paste(pasteSafe(text))));
     this.fit();
     const sizes = new ResizeObserver(() => this.fit());
     sizes.observe(this.body);

@@ -20,7 +20,7 @@ beforeAll(async () => {
   app = await openWindow(engine);
   engine.ready(['files.upload']);
   await vi.waitFor(() => expect(app.canvas.current?.terminals).toHaveLength(2));
-  for (const card of app.canvas.current!.terminals) card.paste = (text) => void typed.push(`${card.id}: ${text}`);
+  for (const card of app.canvas.current!.terminals) card.input.paste = (text) => void typed.push(`${card.id}: ${text}`);
 });
 
 beforeEach(() => {

@@ -72,7 +72,7 @@ export class Uploads {
     const found = await native().clipboardPayload(mustSend, true);
     switch (found.kind) {
       case 'text':
-        return terminal.paste(found.text);
+        return terminal.input.paste(found.text);
       case 'tooBig':
         this.refuseTotal(found.bytes);
         return;
@@ -124,7 +124,7 @@ export class Uploads {
     if (refused.length > 0) this.host.toast(refusedPathsWarning(refused), 'error');
     const text = typedPaths(paths, style);
     if (text === '') return;
-    terminal.paste(text);
+    terminal.input.paste(text);
     this.host.focus(terminal);
   }
 

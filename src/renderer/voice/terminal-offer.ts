@@ -96,6 +96,6 @@ export class TerminalOffer {
 
   private retype({ target, typed }: Offer, text: string): void {
     const line = inPlaceOf(typed, text);
-    if (line.trim() !== '' && line !== typed) this.host.cards.terminal(target)?.typeText(retype(typed, line));
+    if (line.trim() !== '' && line !== typed) this.host.cards.terminal(target)?.input.type(retype(typed, line));
   }
 }

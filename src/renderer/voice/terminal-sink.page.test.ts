@@ -42,7 +42,7 @@ test('a better text takes the place of the last phrase until a key is pressed or
   await userEvent.keyboard('x');
   expect(sink.replace(last, 'dois')).toBe(false);
   const other = sink.commit('três')!;
-  card.paste('colado');
+  card.input.paste('colado');
   expect(sink.replace(other, 'quatro')).toBe(false);
 });
 

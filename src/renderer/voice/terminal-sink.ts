@@ -41,7 +41,7 @@ export class TerminalSink implements DictationSink {
     const line = oneLine(text);
     if (!card || line === '') return null;
     const piece = this.lead(card) + line;
-    card.typeText(piece);
+    card.input.type(piece);
     this.typed += piece;
     return { text: piece };
   }
@@ -51,7 +51,7 @@ export class TerminalSink implements DictationSink {
     if (!card || before === '' || !this.typed.endsWith(before)) return false;
     const line = inPlaceOf(before, text);
     if (line === before) return true;
-    card.typeText(retype(before, line));
+    card.input.type(retype(before, line));
     this.typed = this.typed.slice(0, -before.length) + line;
     return true;
   }

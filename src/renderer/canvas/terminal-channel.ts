@@ -16,11 +16,10 @@ import { t } from '../i18n.ts';
 import { attachTerminal, type AttachOutcome } from '../native.ts';
 import { listen } from '../ui/element.ts';
 import type { TerminalPhase } from './terminal-phase.ts';
+import { channels, takeSlot } from './terminal-slots.ts';
 
-/** Terminals of one server that are attached at the same time. */
-export const LIVE_PER_HOST = 6;
 /** A session that prints nothing counts as open after this time. */
-export const OPENING_MS = 6000;
+const OPENING_MS = 6000;
 
 export type ChannelState = 'idle' | 'attaching' | 'live' | 'exited' | 'lost' | 'error';
 
@@ -62,9 +61,7 @@ export interface AttachOptions {
 }
 
 /** 1, 2, 4, 8, then always 15 seconds. */
-export const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
-
-const channels = new Set<TerminalChannel>();
+const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
 
 export class TerminalChannel {
   state: ChannelState = 'idle';
@@ -102,7 +99,7 @@ export class TerminalChannel {
     if (this.disposed || this.state === 'attaching' || this.state === 'live' || !this.host.canAttach()) return;
     this.released = false;
     const target = this.host.target();
-    if (target.kind === 'host' && !this.takeSlot(target.alias, force)) {
+    if (target.kind === 'host' && !takeSlot(this, target.alias, force)) {
       this.attempt = 0;
       this.setPhase({ kind: 'waiting' });
       return;
@@ -178,15 +175,8 @@ export class TerminalChannel {
     return (target.kind === 'host' && terminalHooks.pendingKey?.(target.alias)) || undefined;
   }
 
-  /** Whether this terminal may attach to the server: there is room, or another one made room. */
-  private takeSlot(alias: string, force: boolean): boolean {
-    const others = [...channels].filter((other) => other !== this && other.usesSlot(alias));
-    if (others.length < LIVE_PER_HOST) return true;
-    const oldest = (list: TerminalChannel[]) => list.sort((a, b) => a.lastFocusAt - b.lastFocusAt)[0];
-    const hidden = oldest(others.filter((other) => !other.host.onScreen()));
-    const yields = hidden ?? (force ? oldest(others) : undefined);
-    yields?.release(yields !== hidden);
-    return yields !== undefined;
+  get onScreen(): boolean {
+    return this.host.onScreen();
   }
 
   usesSlot(alias: string): boolean {
