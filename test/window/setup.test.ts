@@ -53,6 +53,8 @@ test('it comes back where it was left, until it is finished', async () => {
   const { page } = app;
   await drawn('accounts');
   await action('continue').click();
+  await drawn('voice');
+  await action('continue').click();
   await page.getByText('1 conta conectada').waitFor();
   await page.keyboard.press('Tab');
   expect(await page.locator('#setup :focus').count()).toBe(1);
