@@ -102,6 +102,7 @@ export const setup: Screens = {
   'setup-installing': scene('tools', busy, INSTALLING),
   'setup-accounts': scene('accounts', busy),
   'setup-signing-in': scene('accounts', ready, SIGNING_IN),
+  'setup-voice': scene('voice', busy),
   'setup-done': scene('done', { ...ready, run: null }),
   'setup-done-bare': scene('done', {}),
 };
