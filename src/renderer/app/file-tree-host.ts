@@ -91,6 +91,14 @@ function treeHost(
     machineName: (target) => cardHooks.placeName(target),
     lockedTarget: (id) => lockedTarget(board.store.view, id),
     isShown: (id) => engine.ready && isShown(canvas, board, id), // without an engine there is nobody to ask
+    bringIn(id) {
+      const card = board.cards.get(id);
+      if (!card || canvas.current !== board || card.lift || this.inStandardMode(id)) return () => {};
+      const goBack = canvas.bringIn(card.frame);
+      return () => {
+        if (canvas.current === board) goBack();
+      };
+    },
     touched(id) {
       if (!board.cards.has(id) || canvas.current !== board) return;
       if (board.activeId !== id || !board.selection.has(id)) {

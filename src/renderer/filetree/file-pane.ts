@@ -35,6 +35,8 @@ export class FilePane implements OpenFile, UnsavedPane {
   private unread = false;
   /** Those that the page offers, as a text. */
   private agents = '';
+  /** Takes the view back to where it was before the pane opened. */
+  private goBack: (() => void) | undefined;
 
   constructor(card: FileTreeCard) {
     this.card = card;
@@ -132,6 +134,7 @@ export class FilePane implements OpenFile, UnsavedPane {
     if (!this.view) {
       this.begin(!byHand);
       if (byHand) frame = columns.widen();
+      this.goBack = byHand ? card.host.bringIn(card.id) : undefined;
     }
     const { openFile, showsDiff: showed } = card.spec;
     this.path = path;
@@ -192,6 +195,7 @@ export class FilePane implements OpenFile, UnsavedPane {
     const frame = columns.narrow();
     if (save) card.save(frame);
     columns.layout();
+    this.goBack?.();
     card.poll.editingChanged();
     card.watch.sync();
     if (hadKeyboard) card.focusContent();
