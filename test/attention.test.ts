@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import { parseAttention, parseWork, type AttentionItem, type Work } from '../src/shared/attention.ts';
 import { AgentHome, HERE, opened, say, THERE } from './agent-home.ts';
-import { TestEngine, until, type TestClient } from './engine.ts';
+import { pause, TestEngine, until, type TestClient } from './engine.ts';
 import { settingsOf, trustServer } from './ssh-server.ts';
 
 const agentHome = new AgentHome();
@@ -89,6 +89,27 @@ test('a card that the person looks at does not alert, nor does what they switche
   assert.isUndefined(alertOf(card.node));
   const { text } = await client.ask<{ text: string }>('attention.diagnostic', { node: card.node });
   assert.match(text, /working.*\n.*still.*\n.*seen\n/);
+}, 60_000);
+
+test('a question that the person saw and left unanswered alerts after all', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/site' });
+  const terminal = await client.attach(card, 200);
+  await opened(terminal);
+  await client.ask('attention.settings', ALERTS);
+  await client.ask('view.state', { ...SIGHT, selection: [card.node] });
+  await say(terminal, 'oi');
+  terminal.type('ask\r');
+  const diagnostic = async () => (await client.ask<{ text: string }>('attention.diagnostic', card)).text;
+  while (!/asking.*\n.*seen\n/.test(await diagnostic())) await pause(200);
+  await client.ask('attention.clear', { node: card.node }); // the person scrolls in it
+  assert.isUndefined(alertOf(card.node));
+  await client.ask('view.state', SIGHT);
+  await until('the question', () => alertOf(card.node), 10_000);
+  assert.equal(alertOf(card.node)!.kind, 'asking');
+  await client.ask('attention.clear', { node: card.node });
+  await client.ask('view.state', { ...SIGHT, workspace: card.workspace });
+  await pause(6000);
+  assert.isUndefined(alertOf(card.node)); // it was put away
 }, 60_000);
 
 test('an agent on a server that nobody has opened since the start alerts too', async () => {

@@ -5,6 +5,7 @@ import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import type { AgentAccount } from '../src/shared/agent-accounts.ts';
 import type { AttentionItem, Work } from '../src/shared/attention.ts';
 import type { ChatConnection } from '../src/shared/chat.ts';
+import type { SavedConversation } from '../src/shared/conversations.ts';
 import type { Target } from '../src/shared/target.ts';
 import { AgentHome, HERE, MACHINES, opened, say, THERE } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
@@ -272,6 +273,9 @@ test('a command of the person, files, a side question and other conversations', 
   await until('the list', () => other.last.conversations);
   const list = other.last.conversations as { id: string; title: string }[];
   const found = list.find(({ title }) => title === 'primeiro')!;
+  const place = { agent: 'claude', target: HERE, directory: '~/loja', untitled: false };
+  const { conversations } = await client.ask<{ conversations: SavedConversation[] }>('conversations.list', place);
+  assert.deepInclude(conversations.find(({ id }) => id === found.id)?.owner, page.card);
   await other.post('resume', { id: found.id });
   await until('the conversation', () => other.texts.includes('Ouvi: primeiro'));
 });

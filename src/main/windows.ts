@@ -181,6 +181,12 @@ export class Windows {
     else again().catch(report);
   }
 
+  /** Over the middle of the app window: in its corner it would lie on that one's buttons. */
+  private async placeSettings(window: ShellWindow): Promise<void> {
+    await window.setContentSize(SETTINGS_SIZE.width, SETTINGS_SIZE.height);
+    if (this.app) await window.centreOn(this.app, SETTINGS_SIZE);
+  }
+
   private settingsHost(): WindowHost {
     const { guard, log } = this.services;
     return {
@@ -191,7 +197,7 @@ export class Windows {
       opened: (window) => {
         this.settings = window;
         guard.trust(window);
-        window.setContentSize(SETTINGS_SIZE.width, SETTINGS_SIZE.height).catch(report);
+        this.placeSettings(window).catch(report);
       },
       complained: (level, message) => log(`[renderer:${level}] ${message}`),
       closed: () => (this.settings = null),

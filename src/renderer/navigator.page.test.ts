@@ -46,3 +46,13 @@ test.each(walks)('walking %s', (_what, from, steps, through) => {
   });
   expect(met.join(' ')).toBe(through);
 });
+
+test('the keyboard does not stay behind in the card that was left', () => {
+  motionPrefs.lite = true;
+  const { canvas, board } = openStage(workspace(cards));
+  const field = board.cards.get('a')!.content.appendChild(document.createElement('input'));
+  canvas.focusCard(board.cards.get('a')!);
+  field.focus();
+  new CardNavigator(canvas).adjacent(1);
+  expect([board.activeId, document.activeElement]).toEqual(['b', canvas.viewport]);
+});

@@ -80,7 +80,11 @@ export class CardNavigator {
   private reveal(card: CardView | undefined): void {
     if (!card) return;
     if (this.canvas.tabsMode) return this.canvas.focusCard(card);
-    this.canvas.select([card.id]);
+    const { current, viewport } = this.canvas;
+    if (current?.activeId) {
+      viewport.focus({ preventScroll: true }); // what is typed next must not reach the card that was left
+      this.canvas.focusCard(card);
+    } else this.canvas.select([card.id]);
     this.canvas.centerOnPoint(midX(card.frame), midY(card.frame));
   }
 }

@@ -209,6 +209,13 @@ export class ShellWindow {
     await this.browser.send('Browser.setContentsSize', { windowId: await this.windowId, width, height });
   }
 
+  /** In the middle of another window, once it has its size. */
+  async centreOn(other: ShellWindow, size: { readonly width: number; readonly height: number }): Promise<void> {
+    const { left = 0, top = 0, width = 0, height = 0 } = await other.bounds();
+    const middle = (start: number, room: number, length: number) => Math.round(start + Math.max(0, room - length) / 2);
+    await this.setBounds({ left: middle(left, width, size.width), top: middle(top, height, size.height) });
+  }
+
   /** As the person would: the owner decides. */
   close(): void {
     this.session.tell('Page.close');
@@ -294,9 +301,12 @@ export class ShellWindow {
     if (unload && !accept && !navigating) this.host.closeRequested?.();
   }
 
+  private async bounds(): Promise<Bounds> {
+    return (await this.browser.send('Browser.getWindowBounds', { windowId: await this.windowId })).bounds;
+  }
+
   private async state(): Promise<WindowState> {
-    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: await this.windowId });
-    return bounds.windowState ?? 'normal';
+    return (await this.bounds()).windowState ?? 'normal';
   }
 
   /**

@@ -80,6 +80,16 @@ test('a double click opens the file in a wider card, and closing gives the room 
   assert.equal((await app.card('loja')).frame.w, 340);
 });
 
+test('a file that would open out of sight takes the view along, and back when it closes', async () => {
+  await app.run(`__kest.setCam({ x: 900, y: 110, zoom: 1 })`);
+  await open('conta.ts');
+  const right = () => app.page.locator('.card:has(.ft-row)').evaluate((card) => card.getBoundingClientRect().right);
+  await expect.poll(right).toBeLessThan(1440);
+  await (await viewer()).getByTitle('Fechar o arquivo').click();
+  await expect.poll(right).toBe(900 + 340);
+  await app.run(`__kest.setCam({ x: 290, y: 110, zoom: 1 })`);
+});
+
 test('an edit is saved as the file is written, and what changed shows as a diff', async () => {
   await open('janelas.txt');
   await type('zero\n');

@@ -5,7 +5,7 @@ import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { ConversationLocation, SavedConversation } from '../../shared/conversations.ts';
 import { changeNode, without } from '../../shared/draft.ts';
 import type { RecordOf } from '../../shared/record.ts';
-import { parseTarget } from '../../shared/target.ts';
+import { parseTarget, sameTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
 import type { Chats } from '../chat/index.ts';
 import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
@@ -157,10 +157,20 @@ export class AgentArea {
 
   /** The cards in which conversations of this agent are open now. */
   private async owners({ target, agent }: Asked): Promise<Map<string, TerminalCard>> {
-    const { running } = this.options;
+    const { cards, known, running } = this.options;
     const agents = (await running.on(target)).filter((one) => one.running.agent === agent);
     const found = await running.conversations(agents);
-    return new Map(agents.flatMap(({ card }) => (found.has(card.id) ? [[found.get(card.id)!, card]] : [])));
+    // the agent behind a chat runs in no terminal
+    const chats = [...cards.all()].filter(
+      ({ terminal }) => terminal.chat && terminal.agent === agent && sameTarget(terminal.target, target),
+    );
+    const open = [...chats, ...agents.map(({ card }) => card)];
+    return new Map(
+      open.flatMap((card) => {
+        const id = found.get(card.id) ?? (card.terminal.chat && known.get(card.id)?.conversation);
+        return id ? [[id, card]] : [];
+      }),
+    );
   }
 
   /** An agent that keeps its conversations to itself tells the person when there is no such one. */

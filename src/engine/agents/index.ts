@@ -99,6 +99,7 @@ export class Agents {
       wasOpened: terminals.wasOpened.bind(terminals),
       isConnected: places.isConnected.bind(places),
     });
+    workspaces.looked.on(() => attention.looked());
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
     const inConversation = (card: TerminalCard): void => void agents.nameByItself(card).catch(report);
     const converting = conversions.phases;

@@ -52,6 +52,8 @@ interface Followed {
 }
 
 const KEPT_LINES = 40;
+/** Longer than the next look at a terminal takes: an answer given just before the person left is noticed by then. */
+const LEFT_MS = 5000;
 
 export class Attention {
   settings: AlertSettings = { enabled: true, asking: true, done: true, background: true };
@@ -60,6 +62,8 @@ export class Attention {
   private readonly alerts = new Map<string, Alert>();
   /** Alerts that are about to be raised, by card. */
   private readonly coming = new Map<string, { timer: NodeJS.Timeout }>();
+  /** Cards whose question the person has seen: it still waits when they leave without an answer. */
+  private readonly unanswered = new Set<string>();
   private readonly notes = new Map<string, string[]>();
   private readonly told: Record<'alerts' | 'work' | 'badge', StateEvent>;
 
@@ -119,8 +123,17 @@ export class Attention {
 
   /** The person uses the card. */
   clear(card: string): void {
-    this.drop(card);
+    this.silence(card);
     this.tell();
+  }
+
+  /** The person looks at something else. */
+  looked(): void {
+    for (const [card, { agent, sign }] of this.followed) {
+      if (sign.doing !== 'asking') continue;
+      if (this.isSeen(card)) this.unanswered.add(card);
+      else if (this.unanswered.delete(card) && !this.alerts.has(card)) this.announce(agent, 'asking', LEFT_MS);
+    }
   }
 
   set(settings: AlertSettings): void {
@@ -174,6 +187,11 @@ export class Attention {
   }
 
   private drop(card: string): void {
+    this.unanswered.delete(card);
+    this.silence(card);
+  }
+
+  private silence(card: string): void {
     clearTimeout(this.coming.get(card)?.timer);
     this.coming.delete(card);
     this.alerts.delete(card);
@@ -188,6 +206,7 @@ export class Attention {
     const { id: card } = agent.card;
     if (this.isSeen(card)) {
       this.coming.delete(card);
+      if (kind === 'asking') this.unanswered.add(card);
       return this.note(card, 'seen');
     }
     const ending = await agent.ending().catch((error: unknown) => {

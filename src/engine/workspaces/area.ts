@@ -58,11 +58,13 @@ export function workspaceArea(workspaces: Workspaces): EngineArea {
       })),
       'view.state': method(parseViewState, (state) => {
         workspaces.screen = state;
+        workspaces.looked.emit();
       }),
     },
     clientGone() {
       workspaces.moves.finishAll();
       workspaces.screen = null;
+      workspaces.looked.emit();
     },
   };
 }

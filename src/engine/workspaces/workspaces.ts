@@ -22,6 +22,8 @@ export class Workspaces {
   readonly moves: Moves;
   /** What the window shows now; null without a window. */
   screen: ViewState | null = null;
+  /** The window shows something else. */
+  readonly looked = new Signal<void>();
   /** Tells of the sessions that run on the machines. */
   adoption: Sources['adoption'] = () => {
     throw new EngineError('unsupported', 'Este motor não traz sessões para o canvas.');

@@ -90,6 +90,14 @@ function treeHost(
     machineName: (target) => cardHooks.placeName(target),
     lockedTarget: (id) => lockedTarget(board.store.view, id),
     isShown: (id) => engine.ready && isOnScreen(canvas, board, id), // without an engine there is nobody to ask
+    bringIn(id) {
+      const card = board.cards.get(id);
+      if (!card || canvas.current !== board || card.lift || this.inStandardMode(id)) return () => {};
+      const goBack = canvas.bringIn(card.frame);
+      return () => {
+        if (canvas.current === board) goBack();
+      };
+    },
     touched: (id) => cardTouched(canvas, board, id),
     zoom(id, ...wheel) {
       const card = board.cards.get(id);

@@ -157,8 +157,12 @@ export abstract class CanvasView {
     this.moves.frameCards(ids, group);
   }
 
-  reveal(card: CardView): void {
-    this.moves.reveal(card);
+  bringIn(frame: Frame): () => void {
+    return this.moves.bringIn(frame);
+  }
+
+  reveal(card: CardView, owner?: CardView): void {
+    this.moves.reveal(card, owner);
   }
 
   /** Ctrl and the wheel over a page inside a card, which keeps the event; the point is a window point. */

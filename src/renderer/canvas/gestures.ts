@@ -134,9 +134,10 @@ export class Gestures {
       return;
     }
     if (direction) {
+      const writing = card.el.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
       this.take(event);
       this.selectUnlessSelected(board, card);
-      resizeCard(canvas, board, card, direction, event);
+      resizeCard(canvas, board, card, direction, event, () => writing?.focus({ preventScroll: true }));
       return;
     }
     this.bodyOrTabDown(board, card, event);

@@ -14,7 +14,14 @@ const difference = (a: Frame, b: Frame) =>
   Math.abs(a.x - b.x) + Math.abs(a.y - b.y) + Math.abs(a.w - b.w) + Math.abs(a.h - b.h);
 
 /** Resizes a card by one of its handles; with Ctrl held its edges stick to those of other cards. */
-export function resizeCard(canvas: Canvas, board: Board, card: CardView, dir: Direction, event: PointerEvent): void {
+export function resizeCard(
+  canvas: Canvas,
+  board: Board,
+  card: CardView,
+  dir: Direction,
+  event: PointerEvent,
+  ended?: () => void,
+): void {
   const press = pointOf(event);
   const start = card.frame;
   const walls = obstacles(board, new Set([card.id]));
@@ -39,6 +46,7 @@ export function resizeCard(canvas: Canvas, board: Board, card: CardView, dir: Di
   const end = () => {
     clearTimeout(refit);
     document.body.classList.remove('resizing');
+    ended?.();
     if (!changed) {
       board.release([card.id]);
       if (board.selection.size > 1 || board.selectedGroup !== null) canvas.select([card.id]);

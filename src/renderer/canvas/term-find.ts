@@ -1,12 +1,12 @@
 // The find bar of a terminal: it searches the screen and the scroll-back, and the emulator selects what it finds. Its
 // texts are English in every language.
 
-import { SearchAddon } from '@xterm/addon-search';
 import type { Terminal } from '@xterm/xterm';
 import { drawing } from '../ui/drawing.ts';
 import { h, listen } from '../ui/element.ts';
 import { lucide } from '../ui/lucide.ts';
 import { markup } from '../ui/markup.ts';
+import { type PastLines, TerminalSearch } from './term-search.ts';
 
 /** The last text searched in any terminal: a bar opened elsewhere starts from it. */
 let findText = '';
@@ -23,18 +23,16 @@ const OPTIONS = [
 export class TerminalFind {
   readonly el = h('div', 'term-find');
   readonly field = h('input', 'tf-input');
-  private readonly term: Terminal;
   private readonly giveBack: () => void;
-  private readonly search = new SearchAddon();
+  private readonly search: TerminalSearch;
   private readonly clear: HTMLButtonElement;
   private readonly boxes = new Map<(typeof OPTIONS)[number][0], HTMLInputElement>();
   private searched = '';
 
   /** `giveBack` returns the keyboard to the terminal. */
-  constructor(term: Terminal, giveBack: () => void) {
-    this.term = term;
+  constructor(term: Terminal, giveBack: () => void, past?: PastLines) {
+    this.search = new TerminalSearch(term, past);
     this.giveBack = giveBack;
-    term.loadAddon(this.search);
     this.el.hidden = true;
     const box = this.el.appendChild(h('label', 'tf-field'));
     box.innerHTML = markup(drawing(lucide.search, 14));
@@ -91,7 +89,7 @@ export class TerminalFind {
 
   show(): void {
     this.el.hidden = false;
-    const start = this.term.getSelection() || findText;
+    const start = this.search.selection || findText;
     if (start !== '') this.setText(start);
     this.field.focus();
     this.field.select();
@@ -114,7 +112,7 @@ export class TerminalFind {
     this.clear.hidden = text === '';
     if (text !== '') return this.run(text, true);
     this.searched = '';
-    this.term.clearSelection();
+    this.search.clear();
   }
 
   private key(event: KeyboardEvent): void {
@@ -138,13 +136,7 @@ export class TerminalFind {
     const incremental = forward && text !== this.searched;
     this.searched = text;
     const chosen = Object.fromEntries([...this.boxes].map(([option, box]) => [option, box.checked]));
-    try {
-      if (forward) this.search.findNext(text, { ...chosen, incremental });
-      else this.search.findPrevious(text, { ...chosen, incremental });
-    } catch (error) {
-      if (!(error instanceof SyntaxError)) throw error;
-      this.term.clearSelection(); // a regular expression that is not finished yet finds nothing
-    }
+    this.search.run(text, forward, { ...chosen, incremental });
   }
 
   dispose(): void {

@@ -41,6 +41,8 @@ interface View {
   readonly el: HTMLElement;
   /** The history stands in it, at the wheel's place; before that, wheel events on it would be lost. */
   ready: boolean;
+  /** Told once it is ready, or closed before. */
+  readonly opened: ((term?: Terminal) => void) | undefined;
 }
 
 export class TerminalHistory {
@@ -75,6 +77,31 @@ export class TerminalHistory {
     this.request++;
   }
 
+  /** Whether the session keeps what has scrolled away, and not the emulator. */
+  get apart(): boolean {
+    return this.host.term.modes.mouseTrackingMode !== 'none' && has('terminalHistory');
+  }
+
+  get screen(): Terminal | undefined {
+    return this.view?.ready ? this.view.term : undefined;
+  }
+
+  /** Shows the history from its end, for a search in it. */
+  async open(): Promise<Terminal | undefined> {
+    const request = ++this.request;
+    const text = await this.ask();
+    if (this.disposed || request !== this.request || text === '') return undefined;
+    if (this.view) return this.screen;
+    return new Promise((opened) => this.show(text, 0, opened));
+  }
+
+  private async ask(): Promise<string> {
+    const { workspace, node } = this.host;
+    const answer = await api.request('terminal.history', { workspace, node, lines: LINES });
+    const text = 'ok' in answer ? (answer.ok as { text?: unknown } | null)?.text : undefined;
+    return typeof text === 'string' ? text : '';
+  }
+
   /** Whether the emulator handles the wheel itself; otherwise the event is taken. */
   wheel(event: WheelEvent): boolean {
     if (this.host.isRelayed(event)) return true;
@@ -84,8 +111,7 @@ export class TerminalHistory {
       return true;
     }
     const plainUp = event.deltaY < 0 && !event.shiftKey && !event.altKey && !event.ctrlKey;
-    const reporting = this.host.term.modes.mouseTrackingMode !== 'none';
-    if (this.view || !plainUp || !reporting || !has('terminalHistory')) return true;
+    if (this.view || !plainUp || !this.apart) return true;
     event.preventDefault();
     this.held.push(event);
     this.lastWheelUp = now;
@@ -96,15 +122,13 @@ export class TerminalHistory {
   private async fetch(): Promise<void> {
     this.fetching = true;
     const request = ++this.request;
-    const { workspace, node } = this.host;
-    const answer = await api.request('terminal.history', { workspace, node, lines: LINES });
+    const text = await this.ask();
     this.fetching = false;
     const events = this.held;
     this.held = [];
     const now = performance.now();
     if (this.disposed || request !== this.request || now - this.lastWheelUp > GESTURE_MS) return;
-    const text = 'ok' in answer ? (answer.ok as { text?: unknown } | null)?.text : undefined;
-    if (typeof text === 'string' && text !== '') {
+    if (text !== '') {
       const lines = Math.round(events.reduce((sum, event) => sum + this.linesOf(event), 0));
       this.show(text, Math.min(MOST_LINES_UP, Math.max(1, lines)));
       return;
@@ -121,7 +145,7 @@ export class TerminalHistory {
     return Math.abs(deltaMode === WheelEvent.DOM_DELTA_PIXEL ? deltaY / lineHeight : deltaY);
   }
 
-  private show(text: string, linesUp: number): void {
+  private show(text: string, linesUp: number, opened?: View['opened']): void {
     const live = this.host.term;
     const el = h('div', 'term-history');
     const holder = el.appendChild(h('div', 'term-history-screen'));
@@ -143,13 +167,14 @@ export class TerminalHistory {
     });
     useWideEmoji(term);
     term.open(holder);
-    const view: View = { term, el, ready: false };
+    const view: View = { term, el, ready: false, opened };
     this.view = view;
     term.write(historyFeed(text), () => {
       if (this.view !== view) return;
       term.scrollToBottom();
       term.scrollLines(-linesUp);
       view.ready = true;
+      opened?.(term);
     });
     if (term.textarea) listen(term.textarea, 'focus', () => live.focus());
     this.takeMouse(view);
@@ -181,6 +206,7 @@ export class TerminalHistory {
     this.view = undefined;
     view.term.dispose();
     view.el.remove();
+    view.opened?.();
     if (hadKeyboard && !this.disposed) this.host.term.focus();
   }
 

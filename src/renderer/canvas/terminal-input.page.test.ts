@@ -157,3 +157,24 @@ test('the find bar extends a growing text, moves on with Enter and gives the key
   expect(card.hasFocus).toBe(true);
   expect(bench.end.typed).toBe('');
 });
+
+test('the find bar also finds what only the session still has', async () => {
+  setFeatures(['terminalHistory']);
+  const lines = [
+    'old error',
+    'error again',
+    ...Array.from({ length: 100 }, (_, index) => `line ${index}`),
+    'last line',
+  ];
+  bench.request = () => ({ ok: { text: lines.join('\n') } });
+  const card = await liveCard();
+  await show(card, `${REPORT_MOUSE}last line`);
+  card.showFind();
+  const found = () => [card.history.selection, card.history.screen?.getSelectionPosition()?.start.y];
+  await userEvent.keyboard('last');
+  expect([card.history.shown, card.term.getSelection()]).toEqual([false, 'last']);
+  await userEvent.keyboard('{Control>}a{/Control}error');
+  await vi.waitFor(() => expect(found()).toEqual(['error', 1]));
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(found()).toEqual(['error', 0]);
+});

@@ -158,7 +158,7 @@ export class TerminalCard extends CardView {
       term: this.term,
       el: this.host,
       cell: () => this.lens.cell,
-      hasKeyboard: () => this.el.contains(document.activeElement),
+      hasKeyboard: () => this.el.contains(document.activeElement) && !this.find?.el.contains(document.activeElement),
       isRelayed: (event) => this.mouse.isRelayed(event),
       relay: (event) => this.mouse.relay(event),
     });
@@ -318,7 +318,7 @@ export class TerminalCard extends CardView {
       return;
     }
     if (!this.find) {
-      this.find = new TerminalFind(this.term, () => this.term.focus());
+      this.find = new TerminalFind(this.term, () => this.term.focus(), this.history);
       this.content.append(this.find.el);
     }
     this.find.show();

@@ -2,13 +2,17 @@ import type { Frame } from '../../shared/workspace.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, midX, midY, unionAll } from '../geometry/rects.ts';
 import { isTextTarget, modalOpen, undoTarget } from '../undo-owner.ts';
-import { centred, clampZoom, focusCamera, visibleRect, type ViewArea } from './camera.ts';
+import { centred, clampZoom, focusCamera, screenFrame, visibleRect, type ViewArea } from './camera.ts';
 import type { CanvasView } from './canvas-view.ts';
 import type { CardView } from './card.ts';
 import { onDevicePixels } from './view-camera.ts';
 
 /** The zoom at which a box fits an area, never above 100 %. */
 const fit = (box: Frame, area: Frame): number => Math.min(1, clampZoom(Math.min(area.w / box.w, area.h / box.h)));
+
+/** How far a length must move to lie in a room; of one that is too long the end shows. */
+const into = (start: number, length: number, from: number, room: number): number =>
+  Math.min(Math.max(0, from - start), from + room - start - length);
 
 const frameOf = ({ left, top, w, h }: ViewArea): Frame => ({ x: left, y: top, w, h });
 
@@ -117,8 +121,27 @@ export class ViewMoves {
     canvas.hooks.changed();
   }
 
-  /** Moves the view only when the card is not wholly in it. */
-  reveal(card: CardView): void {
+  /**
+   * Moves the view only as far as a rectangle of the canvas needs to be read; of one that is too wide the right side
+   * shows. Answers how to go back, which does nothing when the view has moved since.
+   */
+  bringIn(frame: Frame): () => void {
+    const { canvas } = this;
+    const from = canvas.cameraGoal;
+    const area = readingArea(canvas.canvasArea);
+    const { x, y, w, h } = screenFrame(from, frame);
+    const right = into(x, w, area.x, area.w);
+    const down = h > area.h ? 0 : into(y, h, area.y, area.h);
+    const to = { x: from.x + right, y: from.y + down, zoom: from.zoom };
+    canvas.animateCamera(to);
+    return () => {
+      const now = canvas.cameraGoal;
+      if (now.x === to.x && now.y === to.y && now.zoom === to.zoom) canvas.animateCamera(from);
+    };
+  }
+
+  /** Moves the view only when the card is not wholly in it. The card that it belongs to stays in view when both fit. */
+  reveal(card: CardView, owner?: CardView): void {
     const { canvas } = this;
     if (canvas.tabsMode) {
       canvas.hooks.showTab?.(card.id, false);
@@ -127,6 +150,12 @@ export class ViewMoves {
     const { frame } = card;
     const view = visibleRect(canvas.cam, canvas.area);
     if (encloses(view, frame)) return;
+    const both = owner && unionAll([owner.frame, frame]);
+    const area = readingArea(canvas.canvasArea);
+    if (both && both.w * canvas.cam.zoom <= area.w && both.h * canvas.cam.zoom <= area.h) {
+      this.bringIn(both);
+      return;
+    }
     const middle = { x: midX(frame), y: midY(frame), w: 0, h: 0 };
     canvas.setCamera(centred(middle, frameOf(canvas.area), canvas.cam.zoom), true);
   }

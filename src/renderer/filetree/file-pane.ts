@@ -34,6 +34,8 @@ export class FilePane implements OpenFile, UnsavedPane {
   private unread = false;
   /** Those that the page offers, as a text. */
   private agents = '';
+  /** Takes the view back to where it was before the pane opened. */
+  private goBack: (() => void) | undefined;
 
   constructor(card: FileTreeCard) {
     this.card = card;
@@ -109,6 +111,7 @@ export class FilePane implements OpenFile, UnsavedPane {
     if (!this.view) {
       this.begin(!byHand);
       if (byHand) frame = columns.widen();
+      this.goBack = byHand ? card.host.bringIn(card.id) : undefined;
     }
     const { openFile, showsDiff: showed } = card.spec;
     this.path = path;
@@ -169,6 +172,7 @@ export class FilePane implements OpenFile, UnsavedPane {
     const frame = columns.narrow();
     if (save) card.save(frame);
     columns.layout();
+    this.goBack?.();
     card.poll.editingChanged();
     card.watch.sync();
     if (hadKeyboard) card.focusContent();

@@ -28,6 +28,8 @@ export interface FileTreeHost extends EngineApi {
   lockedTarget(id: string): Target | null;
   /** Trees that nobody sees ask the engine nothing. */
   isShown(id: string): boolean;
+  /** The person opened something at the card's right side: the view follows. Answers how to go back when it closes. */
+  bringIn(id: string): () => void;
   /** The person used the card. */
   touched(id: string): void;
   /** Ctrl and the wheel over the page beside the tree; the point is one of the window. */

@@ -114,7 +114,7 @@ export class TreeHub {
     if (has('cables')) intent(board, { kind: 'connectNodes', from: id, to: tree, connectionKind: 'context' });
     if (canvas.tabsMode && splitBeside?.(board, tree, id)) return;
     const card = board.cards.get(tree);
-    if (card && canvas.current === board) canvas.reveal(card);
+    if (card && canvas.current === board) canvas.reveal(card, terminal);
   }
 
   private placeBeside(board: Board, terminal: TerminalCard) {

@@ -46,6 +46,7 @@ export class GitErrorToast {
     output.tabIndex = 0;
     this.el.replaceChildren(head, output, h('p', 'git-error-text', notice.explanation), buttons);
     this.el.hidden = false;
+    this.el.parentElement!.style.setProperty('--git-error', `${this.el.offsetHeight}px`); // other notices show above it
   }
 
   hide(): void {

@@ -63,6 +63,21 @@ test('a press silences a control until the pointer has left it, also when it dra
   await vi.waitFor(() => expect(shown()).toBe('Mão'));
 });
 
+test('a pressed control stays silent while something covers it and goes again under a mouse at rest', async () => {
+  const [hand, note] = buttons as [HTMLElement, HTMLElement];
+  const veil = h('div');
+  veil.style.cssText = 'position: fixed; inset: 0';
+  hand.onclick = () => document.body.append(veil);
+  await userEvent.click(hand);
+  await wait(100);
+  veil.remove();
+  await wait(600);
+  expect(shown()).toBeUndefined();
+  await userEvent.hover(note);
+  await userEvent.hover(hand);
+  await vi.waitFor(() => expect(shown()).toBe('Mão'));
+});
+
 test('touch, a held button and disabled controls show nothing', async () => {
   const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
   arrow.ariaDisabled = 'true';

@@ -46,6 +46,8 @@ class Tooltips {
   private hovered: HTMLElement | undefined;
   private shown: HTMLElement | undefined;
   private silenced: HTMLElement | undefined;
+  /** Where the last press was: a page that changes under a mouse at rest sends events as if the mouse had left. */
+  private press = { x: NaN, y: NaN };
   private timer = 0;
   private warmUntil = 0;
 
@@ -56,7 +58,7 @@ class Tooltips {
     const dismiss = () => this.dismiss();
     document.addEventListener('pointerover', (event) => this.over(event), true);
     document.addEventListener('pointerout', (event) => this.out(event), true);
-    document.addEventListener('pointerdown', dismiss, true);
+    document.addEventListener('pointerdown', (event) => this.pressed(event), true);
     document.addEventListener('keydown', dismiss, true);
     document.addEventListener('wheel', dismiss, { capture: true, passive: true });
     document.addEventListener('dragstart', dismiss, true);
@@ -71,7 +73,8 @@ class Tooltips {
     if (event.pointerType !== 'mouse') return;
     const control = controlAt(event.target);
     if (control && control === this.hovered) return;
-    this.leave();
+    this.leave(event);
+    if (this.silenced !== control) this.unsilence(event);
     if (!control) return;
     this.hovered = control;
     const { silenced } = this;
@@ -85,14 +88,24 @@ class Tooltips {
   }
 
   private out(event: PointerEvent): void {
-    if (!this.hovered?.contains(event.relatedTarget as Node | null)) this.leave();
+    if (!this.hovered?.contains(event.relatedTarget as Node | null)) this.leave(event);
   }
 
-  private leave(): void {
+  private leave(event: PointerEvent): void {
     if (!this.hovered) return;
-    if (this.hovered === this.silenced && this.hovered.isConnected) this.silenced = undefined;
+    if (this.hovered === this.silenced) this.unsilence(event);
     this.hovered = undefined;
     this.hide(true);
+  }
+
+  private unsilence({ screenX, screenY }: PointerEvent): void {
+    const moved = screenX !== this.press.x || screenY !== this.press.y;
+    if (moved && this.silenced?.isConnected) this.silenced = undefined;
+  }
+
+  private pressed({ screenX, screenY }: PointerEvent): void {
+    this.press = { x: screenX, y: screenY };
+    this.dismiss();
   }
 
   private dismiss(): void {
