@@ -1,12 +1,19 @@
 import type { App } from '../app.ts';
 import { currentSheet } from '../ui/sheet.ts';
 
-/** After a start the keyboard is in the card where it was, or in the only terminal, unless the person was quicker. */
+/**
+ * After a start the keyboard is in the card where it was, or in the only terminal, unless the person was quicker. They have
+ * not used the card yet: what it has to say stays unread.
+ */
 export function goOn({ canvas, lastView }: App): void {
   const { current: board } = canvas;
   const { activeElement, body } = document;
   if (!board || board.activeId !== null || activeElement !== body || currentSheet()) return;
   const { terminals } = board;
   const card = board.cards.get(lastView.card ?? '') ?? (terminals.length === 1 ? terminals[0] : undefined);
-  if (card) canvas.focusCard(card);
+  if (!card) return;
+  if (canvas.tabsMode) return canvas.focusCard(card);
+  canvas.select([card.id]);
+  board.activate(card.id);
+  canvas.resume();
 }

@@ -145,7 +145,7 @@ export abstract class CanvasView {
   }
 
   /** Gives the keyboard back to the card that the person was in. */
-  protected resume(): void {
+  resume(): void {
     this.moves.resume();
   }
 
