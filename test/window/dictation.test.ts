@@ -236,6 +236,7 @@ test('a chat is spoken to in its message box', async () => {
   await app.page.keyboard.press('Control+Shift+KeyJ');
   await app.until(`__kest.chat('${card}')?.ready && __kest.chat('${card}').focused`, 15);
   const page = app.page.frameLocator('iframe.chat-frame');
+  await app.run(`document.getElementById('toast').click()`); // what was told before lies over the message box
   await page.locator('#voice').click();
   const live = await service.liveCall();
   live.interim('mostre');
