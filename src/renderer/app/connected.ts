@@ -41,7 +41,8 @@ export async function connected(app: App, again: boolean): Promise<void> {
   else if (!again) await firstStart(app);
   afterPaint(() => {
     if (!again) goOn(app);
-    void app.extras.load().then(extrasConnected).catch(report);
+    // Nobody waits for the first key's answer because of what they do not see yet.
+    requestIdleCallback(() => void app.extras.load().then(extrasConnected).catch(report), { timeout: 200 });
   });
   void app.history.connected().catch(report);
   void app.attention.load().catch(report);
