@@ -30,7 +30,10 @@ export class ChatHub {
   private listening = false;
 
   register(view: ChatView): void {
-    if (!this.listening) listen(window, 'message', (event) => this.message(event));
+    if (!this.listening) {
+      listen(window, 'message', (event) => this.message(event));
+      listen(window, 'blur', () => this.keyboardLeft());
+    }
     this.listening = true;
     this.views.set(view.node, view);
   }
@@ -48,6 +51,11 @@ export class ChatHub {
     if (!isChatFn(fn)) console.warn('[chat] o motor chamou uma função que a página não tem:', fn);
     else if (fn === 'connection') view.call(fn, readable(arg as ChatConnection));
     else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, arg);
+  }
+
+  /** Into a page: one that was about to take the keyboard when its card turned to the terminal must give it back. */
+  private keyboardLeft(): void {
+    for (const view of this.views.values()) if (view.el.inert && view.hasFocus) view.onStrayKeyboard?.();
   }
 
   private message({ origin, source, data }: MessageEvent): void {

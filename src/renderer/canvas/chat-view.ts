@@ -39,6 +39,8 @@ export class ChatView {
   attached = false;
   /** The person acted in the page. */
   onTouched?: () => void;
+  /** The page has taken the keyboard although it is hidden. */
+  onStrayKeyboard?: () => void;
   /** Where dictated text goes in, in window pixels. */
   voiceCaret: Frame | null = null;
   readonly stats = {

@@ -26,6 +26,7 @@ export class TerminalFace {
     if (chat && !this.chat && !this.released && chatFace.make) {
       this.chat = chatFace.make(card.id, card.workspaceId);
       this.chat.onTouched = () => card.onTyped?.();
+      this.chat.onStrayKeyboard = () => card.focusContent();
       card.content.append(this.chat.el);
       if (this.shownChat) this.attach(false); // the face was decided before the chat could be made
     }
@@ -33,6 +34,7 @@ export class TerminalFace {
     const back = this.shownChat !== null;
     const hadKeyboard = card.content.contains(document.activeElement);
     this.shownChat = chat;
+    if (this.chat) this.chat.el.inert = !chat;
     card.content.classList.toggle('chat-mode', chat);
     card.el.classList.toggle('chat', chat);
     card.refreshIcon();
