@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 import { join } from 'node:path';
-import type { Page } from 'playwright';
+import type { Frame, Page } from 'playwright';
 
 /** Judges how a page looks, by a script that runs inside it. */
 export class Judge {
@@ -22,9 +22,13 @@ export class Judge {
     return new Judge(outputFiles[0]!.text);
   }
 
-  /** Of the page and of the pages framed in it. */
+  /** Of the page and of the pages framed in it that can be seen. */
   async faults(page: Page): Promise<string[]> {
-    const frames = page.frames().filter((frame) => frame.url() !== 'about:blank');
+    const isSeen = async (frame: Frame): Promise<boolean> =>
+      frame.parentFrame() === null || (await frame.frameElement()).isVisible();
+    const open = page.frames().filter((frame) => frame.url() !== 'about:blank');
+    const seen = await Promise.all(open.map((frame) => isSeen(frame).catch(() => false)));
+    const frames = open.filter((_, index) => seen[index]);
     const found = await Promise.all(
       frames.map((frame) => frame.evaluate<string[]>(`${this.script}; judging.judge()`).catch(() => [])),
     );
