@@ -54,6 +54,17 @@ async function click(id: string, x: number, y: number): Promise<void> {
   await app.page.mouse.click(box.x + (x / w) * box.width, box.y + (y / h) * box.height);
 }
 
+test('a click with the tool makes a portal, also on the words of an empty canvas', async () => {
+  const { x, y, width } = (await app.page.locator('#empty-hint').boundingBox())!;
+  await app.page.keyboard.press('p');
+  await app.page.mouse.click(x + width / 2, y + 20);
+  await app.until(`__kest.cards().length === 1`);
+  const [card] = await app.cards();
+  await app.page.locator(`.card[data-id="${card!.id}"] input:focus`).waitFor(); // for its address
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [card!.id] }]);
+  await app.until(`__kest.cards().length === 0`);
+});
+
 test('a page takes clicks where it shows them, text, and choices of a list', async () => {
   const id = await portal(address, 0);
   await expect.poll(() => app.card('Loja')).toBeTruthy(); // the page has named the card
