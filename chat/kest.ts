@@ -1,14 +1,14 @@
 // What the window and the engine may call on this page.
 import type { ChatConnection, ChatConversation, ChatImage, ChatPayload } from '../src/shared/chat.ts';
-import { attachImages } from './around/attachments.ts';
-import { focusInput, insertText, restoreDraft } from './around/box.ts';
 import { renderChrome } from './around/chrome.ts';
-import { showConversations } from './around/conversations.ts';
-import { infoChanged } from './around/menus.ts';
 import { renderStatus } from './around/status.ts';
+import { attachImages } from './composer/attachments.ts';
+import { focusInput, insertText, restoreDraft } from './composer/box.ts';
+import { showConversations } from './composer/conversations.ts';
 import { prepend } from './conversation/earlier.ts';
 import { openFind } from './conversation/find.ts';
 import { guarded, type PageCalls } from './link.ts';
+import { infoChanged } from './menus/menus.ts';
 import { state } from './state.ts';
 import { applyPayload } from './update.ts';
 import { showVoice, voiceBegin, voiceCommit, voiceEnd, voiceInterim, voiceReplace } from './voice/dictation.ts';

@@ -2,18 +2,18 @@
 // here and nowhere else.
 import type { ChatPayload, ChatRequest } from '../src/shared/chat.ts';
 import { renderAside } from './around/aside.ts';
-import { renderAgents } from './around/background.ts';
 import { renderChrome } from './around/chrome.ts';
-import { forgetCards, renderDock } from './around/dock.ts';
-import { renderEffort } from './around/effort.ts';
-import { renderTasks } from './around/tasks.ts';
-import { renderUsage } from './around/usage.ts';
 import { markAnswers } from './conversation/answers.ts';
 import { maybeLoadEarlier, renderEarlier } from './conversation/earlier.ts';
 import { applyGroup, removeGroup } from './conversation/groups.ts';
 import { emptyConversation, isBeforeThePage, put, remove } from './conversation/items.ts';
 import { atBottom, scrollToBottom, showJump } from './conversation/reading.ts';
+import { renderEffort } from './menus/effort.ts';
+import { renderUsage } from './menus/usage.ts';
+import { forgetCards, renderDock } from './requests/dock.ts';
 import { state } from './state.ts';
+import { renderAgents } from './work/background.ts';
+import { renderTasks } from './work/tasks.ts';
 
 export function applyPayload(payload: ChatPayload, reset: boolean): void {
   const stick = reset || atBottom();

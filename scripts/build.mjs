@@ -55,7 +55,7 @@ const parts = {
   'portal-page': 'src/bridge/portal-page/page.ts',
   pdf: 'pdfjs-dist',
   'pdf-worker': 'pdfjs-dist/build/pdf.worker.min.mjs',
-  'voz-worklet': 'src/renderer/voice/voz-worklet.ts',
+  'voice-worklet': 'src/renderer/voice/voice-worklet.ts',
 };
 
 const apart = {
@@ -119,7 +119,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
       plugins: [apart],
     },
     { ...forPage, format: 'esm', entryPoints: parts, outdir: join(out, 'renderer') },
-    { ...forPage, entryPoints: ['src/renderer/kit-page.ts'], outfile: join(out, 'renderer/kit.js'), define },
+    { ...forPage, entryPoints: ['src/renderer/ui/kit-page.ts'], outfile: join(out, 'renderer/kit.js'), define },
     {
       ...forPage,
       stdin: styles(),

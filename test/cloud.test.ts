@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
 import { parseApproval, type Approval } from '../src/shared/approvals.ts';
-import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/nuvem.ts';
+import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/cloud.ts';
 import { CloudHome, RIGHT_KEY } from './cloud-home.ts';
 import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
 import { everyFile } from './traces.ts';

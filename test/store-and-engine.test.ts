@@ -2,10 +2,10 @@ import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { EngineError } from '../src/engine/method.ts';
 import { workspaceArea, Workspaces } from '../src/engine/workspaces/index.ts';
+import { WorkspaceStore, type Outcome } from '../src/renderer/workspaces/store.ts';
 import type { EngineReply } from '../src/shared/protocol.ts';
 import { setReporter } from '../src/shared/report.ts';
 import { parseWorkspace, type Workspace } from '../src/shared/workspace.ts';
-import { WorkspaceStore, type Outcome } from '../src/renderer/store.ts';
 import { randomIntent } from './random-intents.ts';
 import { randomNumbers } from './random-numbers.ts';
 

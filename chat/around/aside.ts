@@ -1,12 +1,12 @@
 // A side question of the person, and its answer: both stay out of the conversation.
 import type { ChatAside } from '../../src/shared/chat.ts';
+import { emptyBox } from '../composer/box.ts';
 import { button, byId, el, icon, wrap } from '../element.ts';
 import { post } from '../link.ts';
+import { closeMenu } from '../menus/menu.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { mdBox } from '../tools/panels.ts';
-import { emptyBox } from './box.ts';
-import { closeMenu } from './menu.ts';
 
 const panel = byId('aside');
 

@@ -1,14 +1,14 @@
 // What follows every update: the empty page, the message box's words, the chips, the status line, the send button and the
 // banner.
+import { renderSend } from '../composer/send-button.ts';
 import { byId } from '../element.ts';
+import { renderContext } from '../menus/context-ring.ts';
+import { currentEffort, currentModel, effortLevels } from '../menus/levels.ts';
 import { agentLabel, agentName, effortName, modeName, ULTRA } from '../names.ts';
+import { pendingPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { renderBanner } from './banner.ts';
-import { renderContext } from './context-ring.ts';
-import { pendingPermission } from './dock.ts';
-import { currentEffort, currentModel, effortLevels } from './levels.ts';
-import { renderSend } from './send-button.ts';
 import { renderStatus } from './status.ts';
 
 const empty = byId('empty');

@@ -1,14 +1,14 @@
 // Who takes a key, in the message box and elsewhere in the page. A key held down acts once: what it would meet next, such
 // as another request or an agent that just began, the person has not seen yet.
+import { input } from '../composer/box.ts';
+import { interrupt, send } from '../composer/send.ts';
+import { effortPanel } from '../menus/effort.ts';
+import { closeMenu, menuKey } from '../menus/menu.ts';
+import { usagePanel } from '../menus/usage.ts';
+import { answerPermission, answerQuestion, pendingPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
 import { voiceKey } from '../voice/start.ts';
 import { closeAside } from './aside.ts';
-import { input } from './box.ts';
-import { answerPermission, answerQuestion, pendingPermission } from './dock.ts';
-import { effortPanel } from './effort.ts';
-import { closeMenu, menuKey } from './menu.ts';
-import { interrupt, send } from './send.ts';
-import { usagePanel } from './usage.ts';
 
 /** Closes what is open, else refuses what the agent asks, else stops the agent. */
 function escape({ repeat }: KeyboardEvent): boolean {

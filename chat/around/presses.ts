@@ -1,8 +1,8 @@
 // A press outside what is open closes it.
 import { byId } from '../element.ts';
-import { effortPanel } from './effort.ts';
-import { closeMenu } from './menu.ts';
-import { usagePanel } from './usage.ts';
+import { effortPanel } from '../menus/effort.ts';
+import { closeMenu } from '../menus/menu.ts';
+import { usagePanel } from '../menus/usage.ts';
 
 const menu = byId('menu');
 

@@ -6,7 +6,7 @@ import { agentName } from '../names.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { seconds } from '../words.ts';
-import { backgroundWork, runningWords } from './work-words.ts';
+import { backgroundWork, runningWords } from '../work/work-words.ts';
 
 /** How long a working agent may say nothing, in seconds. */
 const SILENCE = 60;

@@ -1,9 +1,9 @@
 // A long conversation comes from its end. Its earlier part is asked for piece by piece, as the person nears the top.
 import type { ChatEarlierPart } from '../../src/shared/chat.ts';
-import { renderTasks } from '../around/tasks.ts';
 import { byId, el } from '../element.ts';
 import { post } from '../link.ts';
 import { state } from '../state.ts';
+import { renderTasks } from '../work/tasks.ts';
 import { markAnswers } from './answers.ts';
 import { applyGroup, moveToFirstStep } from './groups.ts';
 import { put } from './items.ts';

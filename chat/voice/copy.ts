@@ -1,5 +1,5 @@
 // A copy of the message box that can do what a text field cannot: colour parts of its text, and tell where they are.
-import { input } from '../around/box.ts';
+import { input } from '../composer/box.ts';
 import { byId, el } from '../element.ts';
 
 const field = byId('field');

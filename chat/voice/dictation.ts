@@ -1,6 +1,6 @@
 // A dictation into the message box. Each finished phrase is one step for the box's undo; the phrase still being heard is
 // none, and belongs to the person only when they go on by hand.
-import { boxChanged, input, typeOver } from '../around/box.ts';
+import { boxChanged, input, typeOver } from '../composer/box.ts';
 import { byId, icon } from '../element.ts';
 import { post } from '../link.ts';
 import { t } from '../texts.ts';

@@ -1,6 +1,6 @@
 // While dictation or a polish shows something in the message box, a copy of the box draws its text: the phrase being heard
 // in grey, a phrase that lands with a sweep of colour, polished words marked.
-import { input } from '../around/box.ts';
+import { input } from '../composer/box.ts';
 import { byId, el } from '../element.ts';
 import { post } from '../link.ts';
 import { copyBox } from './copy.ts';

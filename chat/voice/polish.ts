@@ -1,5 +1,5 @@
 // The chip that has a selected text polished: ready → working → undo, or → error. The window does the polishing.
-import { boxChanged, input, typeOver } from '../around/box.ts';
+import { boxChanged, input, typeOver } from '../composer/box.ts';
 import { byId, el, icon } from '../element.ts';
 import { post } from '../link.ts';
 import { t } from '../texts.ts';

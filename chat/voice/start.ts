@@ -1,7 +1,7 @@
 // Dictation into the message box, and polishing what is selected in it. The window has the microphone and the service; the
 // page keeps the box right, and tells the window of keys.
 import { hear } from '../../src/framed/window-link.ts';
-import { input } from '../around/box.ts';
+import { input } from '../composer/box.ts';
 import { byId } from '../element.ts';
 import { post } from '../link.ts';
 import { showMicrophone, takeOver } from './dictation.ts';

@@ -1,14 +1,14 @@
 // The script root of the app window. The order matters: no text before the language is set, no paint without the theme.
 import { setReporter } from '../shared/report.ts';
 import { App } from './app.ts';
-import { readParameters } from './app/parameters.ts';
-import { resolveTheme } from './app/theme.ts';
-import { terminalTheme, termSettings } from './canvas/terminal-look.ts';
-import { installFieldMenu } from './field-menu.ts';
-import { setLanguage } from './i18n.ts';
+import { setLanguage } from './base/i18n.ts';
 import { installInspection, watchPolicy } from './inspect/index.ts';
-import { dropStrayCarets } from './stray-caret.ts';
-import { windowChrome } from './window-chrome.ts';
+import { resolveTheme } from './settings/theme.ts';
+import { terminalTheme, termSettings } from './terminals/look.ts';
+import { installFieldMenu } from './ui/field-menu.ts';
+import { dropStrayCarets } from './ui/stray-caret.ts';
+import { windowChrome } from './ui/window-chrome.ts';
+import { readParameters } from './window/parameters.ts';
 
 setReporter((error) => console.error(error));
 const start = readParameters(location.search);

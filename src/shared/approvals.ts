@@ -1,6 +1,6 @@
 // Requests of agents that wait for the person's answer.
 
-import { parseCloudApproval, type CloudApproval } from './nuvem.ts';
+import { parseCloudApproval, type CloudApproval } from './cloud.ts';
 import { date, list, obj, optStr, ProtocolError, str } from './validate.ts';
 
 export interface ApprovalCard {

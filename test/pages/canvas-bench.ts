@@ -1,4 +1,4 @@
-import { setFeatures } from '../../src/renderer/features.ts';
+import { setFeatures } from '../../src/renderer/base/features.ts';
 import { manyCards, openStage } from './canvas-stage.ts';
 
 // The page that `bench/canvas-frames.ts` measures, and the board that it takes pictures of.

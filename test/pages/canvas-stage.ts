@@ -1,9 +1,9 @@
+import { Board } from '../../src/renderer/canvas/board.ts';
+import { Canvas } from '../../src/renderer/canvas/canvas.ts';
+import type { CanvasHost } from '../../src/renderer/canvas/host.ts';
+import { WorkspaceStore } from '../../src/renderer/workspaces/store.ts';
 import type { Intent } from '../../src/shared/intents.ts';
 import type { Connection, Frame, Node, Workspace } from '../../src/shared/workspace.ts';
-import { Board } from '../../src/renderer/canvas/board.ts';
-import type { CanvasHost } from '../../src/renderer/canvas/canvas-host.ts';
-import { Canvas } from '../../src/renderer/canvas/canvas.ts';
-import { WorkspaceStore } from '../../src/renderer/store.ts';
 import { card, workspaceOf } from '../cards.ts';
 
 // A real canvas with a real board, without a window around it. Its engine never answers, so the board shows what the

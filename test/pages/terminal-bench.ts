@@ -8,9 +8,9 @@ import '../../src/renderer/styles/kit.css';
 import '../../src/renderer/styles/canvas.css';
 import '../../src/renderer/styles/terminal.css';
 import { afterEach, expect, vi } from 'vitest';
+import { TerminalCard } from '../../src/renderer/terminals/card.ts';
 import type { EngineReply } from '../../src/shared/protocol.ts';
 import type { Node, TerminalSpec } from '../../src/shared/workspace.ts';
-import { TerminalCard } from '../../src/renderer/canvas/terminal.ts';
 
 interface Attach {
   readonly key: string;

@@ -4,8 +4,8 @@
 import { spawn } from 'node:child_process';
 import type { Socket } from 'node:net';
 import type { Readable } from 'node:stream';
-import type { CloudLogEntry, CloudOutcome, CloudRisk } from '../../shared/nuvem.ts';
-import { effectiveMode } from '../../shared/nuvem-rules.ts';
+import type { CloudLogEntry, CloudOutcome, CloudRisk } from '../../shared/cloud.ts';
+import { effectiveMode } from '../../shared/cloud-rules.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import { base64, type AgentTool, type ToolCall } from '../agent-tool/agent-tools.ts';
 import type { Approvals } from '../approvals.ts';

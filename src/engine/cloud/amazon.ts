@@ -4,8 +4,8 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import type { CloudProject } from '../../shared/nuvem.ts';
-import { splitRole } from '../../shared/nuvem-rules.ts';
+import type { CloudProject } from '../../shared/cloud.ts';
+import { splitRole } from '../../shared/cloud-rules.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import { EngineError } from '../method.ts';
 import type { Result } from '../run-program.ts';

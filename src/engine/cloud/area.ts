@@ -1,4 +1,4 @@
-import { AUTHS, MODES, type CloudAccountInput } from '../../shared/nuvem.ts';
+import { AUTHS, MODES, type CloudAccountInput } from '../../shared/cloud.ts';
 import { oneOf, optional, recordOf, type Parser } from '../../shared/record.ts';
 import { report } from '../../shared/report.ts';
 import { bool, num, ProtocolError, str } from '../../shared/validate.ts';

@@ -1,17 +1,11 @@
 // The person's accounts at cloud providers: who is signed in, for how long, and what agents may do with them. Every change is
 // told whole; the window never asks again.
 
+import type { Database } from 'better-sqlite3';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Database } from 'better-sqlite3';
-import {
-  type CloudAccess,
-  type CloudAccountInput,
-  type CloudLogEntry,
-  type CloudProject,
-  type CloudSession,
-} from '../../shared/nuvem.ts';
-import { needsLogin, usesAccessKey } from '../../shared/nuvem-rules.ts';
+import type { CloudAccess, CloudAccountInput, CloudLogEntry, CloudProject, CloudSession } from '../../shared/cloud.ts';
+import { needsLogin, usesAccessKey } from '../../shared/cloud-rules.ts';
 import { report } from '../../shared/report.ts';
 import { EngineError, type Events } from '../method.ts';
 import { StateEvent } from '../state-event.ts';

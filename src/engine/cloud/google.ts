@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { CloudProject } from '../../shared/nuvem.ts';
+import type { CloudProject } from '../../shared/cloud.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import { EngineError } from '../method.ts';
 import type { Result } from '../run-program.ts';

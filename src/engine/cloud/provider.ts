@@ -1,4 +1,4 @@
-import type { CloudProject } from '../../shared/nuvem.ts';
+import type { CloudProject } from '../../shared/cloud.ts';
 import type { Result } from '../run-program.ts';
 import type { StoredCloud } from './storage.ts';
 

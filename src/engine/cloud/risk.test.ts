@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CloudMode, CloudRisk } from '../../shared/nuvem.ts';
+import type { CloudMode, CloudRisk } from '../../shared/cloud.ts';
 import { passes, riskOf } from './risk.ts';
 import type { ToolName } from './tools.ts';
 

@@ -2,7 +2,7 @@
 // service. A word that may be dangerous counts wherever it stands, and a command passes as reading only when nothing in it is
 // unknown: whoever wants to slip something through would put it there.
 
-import type { CloudMode, CloudRisk } from '../../shared/nuvem.ts';
+import type { CloudMode, CloudRisk } from '../../shared/cloud.ts';
 import type { ToolName } from './tools.ts';
 
 /** They only say where, or how the answer looks. Each takes a value. */

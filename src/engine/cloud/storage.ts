@@ -1,6 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { CloudAccount, CloudAccountInput, CloudAws } from '../../shared/nuvem.ts';
+import { randomUUID } from 'node:crypto';
+import type { CloudAccount, CloudAccountInput, CloudAws } from '../../shared/cloud.ts';
 import { EngineError } from '../method.ts';
 
 /** What is kept of an account. Its secret lies in the vault, its login in a folder of its own. */

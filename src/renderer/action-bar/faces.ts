@@ -1,10 +1,10 @@
 // The switches between the two faces of a card: an agent's chat and its terminal, a file and its text editor.
 
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
-import { drawing } from '../ui/drawing.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
 import { h, listen } from '../ui/element.ts';
 import { boardIcon, icon, moreIcon } from '../ui/icons.ts';
+import { drawing } from '../ui/icons/drawing.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';

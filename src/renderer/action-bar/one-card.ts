@@ -1,14 +1,14 @@
 // What the bar offers for one selected card.
 
-import type { ActionBarHost, ActionBarState } from '../action-bar.ts';
-import { CardIcon, cardIcon } from '../card-icons.ts';
-import { t } from '../i18n.ts';
-import { revealTitle } from '../reveal.ts';
-import { withKeys } from '../shortcuts.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
+import { button, separator } from '../ui/bar-button.ts';
 import { h, listen } from '../ui/element.ts';
 import { icon, maestroIcon, moreIcon, setupIcon, treeIcon } from '../ui/icons.ts';
+import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import { markup } from '../ui/markup.ts';
-import { button, separator } from './button.ts';
+import { revealTitle } from '../ui/reveal.ts';
+import type { ActionBarHost, ActionBarState } from './action-bar.ts';
 import { chatFaceToggle, fileFaceToggle } from './faces.ts';
 import { addFolderButton, focusButton } from './place-buttons.ts';
 

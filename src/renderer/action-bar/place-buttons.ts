@@ -1,10 +1,10 @@
 // The buttons, for one card and for several, that change where cards stand.
 
-import type { ActionBarHost, ActionBarState } from '../action-bar.ts';
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
+import { button, isSeparator, separator } from '../ui/bar-button.ts';
 import { icon } from '../ui/icons.ts';
-import { button, isSeparator, separator } from './button.ts';
+import type { ActionBarHost, ActionBarState } from './action-bar.ts';
 
 /** Shows the card over the canvas, or puts it back. */
 export function focusButton(id: string, lifted: string | null, host: ActionBarHost): HTMLElement {

@@ -1,12 +1,12 @@
 // What the bar offers for several selected cards, and for a group.
 
-import type { ActionBarHost, ActionBarState } from '../action-bar.ts';
-import { cardsText } from '../group-bar.ts';
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
+import { cardsText } from '../groups/bar.ts';
+import { button, separator } from '../ui/bar-button.ts';
 import { drawn, h } from '../ui/element.ts';
-import { icon, nuvemIcon } from '../ui/icons.ts';
-import { button, separator } from './button.ts';
+import { icon, cloudIcon } from '../ui/icons.ts';
+import type { ActionBarHost, ActionBarState } from './action-bar.ts';
 import { addFolderButton, focusButton } from './place-buttons.ts';
 
 export function severalCardsButtons(first: string, state: ActionBarState, host: ActionBarHost): HTMLElement[] {
@@ -17,7 +17,7 @@ export function severalCardsButtons(first: string, state: ActionBarState, host: 
     all.push(
       button({
         action: 'save-group',
-        icon: nuvemIcon('bookmark', 17, { stroke: 1.6 }),
+        icon: cloudIcon('bookmark', 17, { stroke: 1.6 }),
         title: t('Salvar grupo: guarda o grupo para abrir de novo depois (nos grupos salvos do workspace)'),
         tip: 'saveGroup',
         run: () => host.saveGroup?.(),

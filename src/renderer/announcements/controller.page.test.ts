@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setFeatures } from '../features.ts';
+import { setFeatures } from '../base/features.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { AnnouncementsController } from './controller.ts';
 

@@ -8,9 +8,9 @@ import {
   type AnnouncementsState,
 } from '../../shared/announcements.ts';
 import { report } from '../../shared/report.ts';
-import type { EngineApi } from '../api.ts';
-import { currentLanguage } from '../i18n.ts';
-import { ARM_MS, msSinceKey, watchTyping } from '../typing-watch.ts';
+import type { EngineApi } from '../base/api.ts';
+import { currentLanguage } from '../base/i18n.ts';
+import { ARM_MS, msSinceKey, watchTyping } from '../base/typing-watch.ts';
 import { menuOpen } from '../ui/menu.ts';
 import { currentSheet, type Sheet } from '../ui/sheet.ts';
 import { showAnnouncement } from './sheet.ts';

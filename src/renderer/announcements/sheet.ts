@@ -7,7 +7,7 @@ import {
   type Block,
   type Run,
 } from '../../shared/announcements.ts';
-import { currentLanguage, t } from '../i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { button, onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

@@ -2,8 +2,8 @@
 // that no keystroke meant for something else answers it.
 
 import type { Approval } from '../../shared/approvals.ts';
-import { cloudCommandSheet } from '../nuvem/cloud-command.ts';
-import { LONGEST_WAIT_MS, typingNow, watchTyping } from '../typing-watch.ts';
+import { LONGEST_WAIT_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
+import { cloudCommandSheet } from '../cloud/cloud-command.ts';
 import { claim, listen } from '../ui/element.ts';
 import { currentSheet, type Sheet } from '../ui/sheet.ts';
 

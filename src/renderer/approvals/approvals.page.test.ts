@@ -1,7 +1,7 @@
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parseApproval } from '../../shared/approvals.ts';
-import { ARM_MS } from '../typing-watch.ts';
+import { ARM_MS } from '../base/typing-watch.ts';
 import { confirm, currentSheet } from '../ui/sheet.ts';
 import { ApprovalSheets } from './approval-sheets.ts';
 

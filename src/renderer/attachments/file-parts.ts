@@ -1,5 +1,5 @@
-import type { PdfView } from '../pdf/pdf-view.ts';
-import type { FileCard } from './file-card.ts';
+import type { PdfView } from '../viewer/pdf-view.ts';
+import type { FileCard } from './card.ts';
 import type { TextEditor } from './text-editor.ts';
 
 export interface FileParts {

@@ -4,18 +4,18 @@ import type { FilesChanged } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { fieldsOf } from '../../shared/validate.ts';
-import type { FileInfo } from '../../shared/workspace.ts';
 import { FONT_SIZES, type ViewerMessage } from '../../shared/viewer.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import type { FileInfo } from '../../shared/workspace.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import type { Toast } from '../ui/toasts.ts';
 import { PaneEditing } from '../viewer/pane-editing.ts';
 import type { UnsavedPane } from '../viewer/settle-unsaved.ts';
 import { readContent, shownContent, unread } from '../viewer/shown-content.ts';
 import { viewerFont } from '../viewer/viewer-font.ts';
 import { ViewerPane } from '../viewer/viewer-pane.ts';
-import type { FileCard } from './file-card.ts';
+import type { FileCard } from './card.ts';
 
 export interface TextEditorHost extends EngineApi {
   readonly toast: Toast;

@@ -1,8 +1,8 @@
 // The sidebar's button that counts who needs the person, in all workspaces, and the panel "Agora" that leads to them.
-import { Disposers } from '../../shared/disposers.ts';
 import type { Summary } from '../../shared/answers.ts';
-import { t } from '../i18n.ts';
-import { leader } from '../shortcuts.ts';
+import { Disposers } from '../../shared/disposers.ts';
+import { t } from '../base/i18n.ts';
+import { leader } from '../base/shortcuts.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';

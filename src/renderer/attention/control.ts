@@ -2,9 +2,9 @@
 import { parseAttention, type AttentionItem, type Effect, type Work } from '../../shared/attention.ts';
 import { report } from '../../shared/report.ts';
 import type { AlertSettings } from '../../shared/settings.ts';
-import type { EngineApi } from '../api.ts';
+import type { EngineApi } from '../base/api.ts';
+import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
-import { has } from '../features.ts';
 import { Bell, type BellHost } from './bell.ts';
 import { CardDirectory } from './directory.ts';
 import type { Effects } from './effects.ts';

@@ -2,7 +2,7 @@
 // of each other one, to name its cards and count its terminals.
 import { parseOpened } from '../../shared/answers.ts';
 import type { Workspace } from '../../shared/workspace.ts';
-import type { EngineApi } from '../api.ts';
+import type { EngineApi } from '../base/api.ts';
 
 export interface DirectoryCard {
   readonly title: string;

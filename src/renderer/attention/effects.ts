@@ -1,7 +1,7 @@
 // The alert sound, and the number on the program's icon.
 import type { Badge } from '../../shared/bridge.ts';
 import { report } from '../../shared/report.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 
 /** Two short notes, each a little softer at its end: when they begin, in seconds, and their pitch. */
 const NOTES = [

@@ -1,11 +1,11 @@
 // One line of the panel that tells who waits and who works.
-import type { Summary } from '../../shared/answers.ts';
 import { reasonText } from '../../shared/alert-reasons.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
+import type { Summary } from '../../shared/answers.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
+import { tintIcon } from '../ui/colors.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon, workspaceIcon } from '../ui/icons.ts';
-import { tintIcon } from '../workspace-colors.ts';
 import type { CardDirectory, DirectoryCard } from './directory.ts';
 import { sinceMs, type AttentionState } from './state.ts';
 import { elapsed, workingText } from './texts.ts';

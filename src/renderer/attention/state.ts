@@ -2,8 +2,8 @@
 // as soon as the person looks at its card; until the engine has heard of it, its lists may still hold that alert.
 import type { AttentionItem, Work, WorkStatus } from '../../shared/attention.ts';
 import type { Attention } from '../canvas/board.ts';
-import type { CardSignal } from '../canvas/card-signal.ts';
-import type { GroupSignals } from '../group-signals.ts';
+import type { CardSignal } from '../cards/card-signal.ts';
+import type { GroupSignals } from '../cards/group-signals.ts';
 
 interface WorkState {
   readonly cards: ReadonlySet<string>;

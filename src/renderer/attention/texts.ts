@@ -1,6 +1,6 @@
 // How long a card has worked, and what it does.
 import type { WorkStatus } from '../../shared/attention.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 
 /** How long a card has worked. */
 export function elapsed(milliseconds: number): string {

@@ -1,5 +1,5 @@
 import type { Node, Size } from '../../shared/workspace.ts';
-import { CardView } from '../canvas/card.ts';
+import { CardView } from '../cards/card.ts';
 
 const LEAST: Size = { w: 24, h: 24 };
 

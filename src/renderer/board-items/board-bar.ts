@@ -1,15 +1,15 @@
 // The bar of the selected texts or shapes, or of the shape that comes next.
 
-import { separator } from '../action-bar/button.ts';
-import { selectionBar } from '../action-bar/selection-bar.ts';
-import { t } from '../i18n.ts';
-import { drawing } from '../ui/drawing.ts';
+import { t } from '../base/i18n.ts';
+import type { LineStyle, TextStyle } from '../canvas/gestures/board-tools.ts';
+import { separator } from '../ui/bar-button.ts';
 import { h } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { boardIcon, icon } from '../ui/icons.ts';
+import { drawing } from '../ui/icons/drawing.ts';
 import { showMenu, type MenuItem } from '../ui/menu.ts';
+import { selectionBar } from '../ui/selection-bar.ts';
 import { TIPS } from '../ui/tips.ts';
-import type { LineStyle, TextStyle } from './board-tools.ts';
 import { ITEM_COLORS, itemColor, itemGround } from './item-look.ts';
 
 export type BoardBarState =

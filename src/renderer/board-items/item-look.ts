@@ -1,7 +1,7 @@
 // How texts and shapes of the board look: their colours follow the theme, and a shape is a drawing in its own frame.
 
 import type { DrawingInfo, Size, TextInfo } from '../../shared/workspace.ts';
-import { svgElement } from '../canvas/card-outline.ts';
+import { svgElement } from '../cards/card-outline.ts';
 
 export const ITEM_COLORS: ReadonlyMap<string, string> = new Map([
   ['black', 'var(--text)'],

@@ -1,8 +1,8 @@
 import type { Camera, Size } from '../../shared/workspace.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import type { CardView } from '../cards/card.ts';
 import { h, placeAt } from '../ui/element.ts';
-import type { CardView } from './card.ts';
-import type { DockSide } from './focus-geometry.ts';
+import type { DockSide } from './reading/focus-geometry.ts';
 
 const Z_VEIL = 2_000_000;
 export const Z_LIFTED = 3_000_000;

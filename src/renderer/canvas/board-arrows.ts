@@ -1,6 +1,6 @@
 import { arrowsFollowing } from '../../shared/arrows.ts';
+import { has } from '../base/features.ts';
 import type { DrawingCard } from '../board-items/drawing-card.ts';
-import { has } from '../features.ts';
 import type { Board } from './board.ts';
 
 /** Arrows bound to cards under the hand go with them on screen; the engine stores them when the gesture has ended. */

@@ -2,28 +2,28 @@ import { isFoldedAway } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { Camera, Node, Point } from '../../shared/workspace.ts';
+import type { CardView } from '../cards/card.ts';
+import type { CardSignal } from '../cards/card-signal.ts';
+import type { FolderInfo } from '../cards/folder-tabs.ts';
+import type { GroupSignals } from '../cards/group-signals.ts';
+import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from '../cards/outline.ts';
+import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
-import type { GroupSignals } from '../group-signals.ts';
-import type { WorkspaceStore } from '../store.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import { h } from '../ui/element.ts';
+import type { WorkspaceStore } from '../workspaces/store.ts';
 import { Z_LIFTED } from './away-cards.ts';
 import { followArrows } from './board-arrows.ts';
 import { cableSpecs, previewCable } from './board-cables.ts';
 import { CableLayer, type CableSpec } from './cables.ts';
 import { cardKindOf, type CardKind } from './card-kinds.ts';
-import type { CardSignal } from './card-signal.ts';
-import type { CardView } from './card.ts';
 import { ChosenCards } from './chosen-cards.ts';
-import type { FolderInfo } from './folder-tabs.ts';
+import { groupMembers } from './gestures/links.ts';
 import { Islands } from './islands.ts';
-import { groupMembers } from './links.ts';
 import { NearView } from './near-view.ts';
-import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from './outline.ts';
-import { PlaceholderCard } from './placeholder-card.ts';
+import type { StandardEntry } from './reading/standard-entries.ts';
 import { folderInfo, shownNodes } from './shown-nodes.ts';
-import type { StandardEntry } from './standard-entries.ts';
-import type { TerminalCard } from './terminal.ts';
 
 // The world of one open workspace: a card for every node that the canvas shows, rebuilt from the store on every change,
 // and what lives on this screen only and is never sent: running gestures, the selection (`chosen-cards`), lifted and

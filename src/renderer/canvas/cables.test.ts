@@ -3,7 +3,7 @@ import { test } from 'vitest';
 import { card } from '../../../test/cards.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { cablePaths, hitCable, route } from './cables.ts';
-import { decideLink, groupingFor } from './links.ts';
+import { decideLink, groupingFor } from './gestures/links.ts';
 
 const rect = (x: number, y: number, tab = 0) => ({ x, y, w: 300, h: 200, tab });
 const numbers = (from: ReturnType<typeof rect>, to: ReturnType<typeof rect>) =>

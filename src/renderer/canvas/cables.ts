@@ -1,7 +1,7 @@
 import type { Frame, Point } from '../../shared/frame.ts';
+import type { CableRect } from '../cards/card.ts';
+import { svgElement } from '../cards/card-outline.ts';
 import { maxX, maxY, midX, midY } from '../geometry/rects.ts';
-import { svgElement } from './card-outline.ts';
-import type { CableRect } from './card.ts';
 
 // A cable is one curve from the face of a card's body to the facing side of the other's, with a row of round suckers.
 

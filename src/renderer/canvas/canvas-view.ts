@@ -1,15 +1,15 @@
 import type { Camera, Frame, Size } from '../../shared/workspace.ts';
+import type { CardView } from '../cards/card.ts';
+import { wheelZoomFactor, zoomAt, type ViewArea } from '../geometry/camera.ts';
 import { byId } from '../ui/element.ts';
 import type { Board } from './board.ts';
-import { wheelZoomFactor, zoomAt, type ViewArea } from './camera.ts';
-import type { CanvasHost } from './canvas-host.ts';
-import type { CardView } from './card.ts';
-import type { DockSide } from './focus-geometry.ts';
-import type { FocusMode } from './focus-mode.ts';
+import { CanvasWheel } from './gestures/wheel.ts';
 import { DotGrid } from './grid.ts';
+import type { CanvasHost } from './host.ts';
+import type { DockSide } from './reading/focus-geometry.ts';
+import type { FocusMode } from './reading/focus-mode.ts';
 import { ViewCamera } from './view-camera.ts';
 import { ViewMoves } from './view-moves.ts';
-import { CanvasWheel } from './wheel.ts';
 
 /** The bars over the canvas stand in this band. */
 const TOP_BAND = 62;

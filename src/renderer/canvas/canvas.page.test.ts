@@ -4,14 +4,14 @@ import '../styles/canvas.css';
 import '../styles/sheets.css';
 import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { Intent } from '../../shared/intents.ts';
-import type { Folder, Node } from '../../shared/workspace.ts';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
 import { key, point, press } from '../../../test/pages/hand.ts';
-import { setFeatures } from '../features.ts';
+import type { Intent } from '../../shared/intents.ts';
+import type { Folder, Node } from '../../shared/workspace.ts';
+import { setFeatures } from '../base/features.ts';
+import { CardView } from '../cards/card.ts';
 import { message, Sheet } from '../ui/sheet.ts';
 import { cardKinds } from './card-kinds.ts';
-import { CardView } from './card.ts';
 import { motionPrefs } from './motion.ts';
 
 // A person's hand on a real board: presses, moves and keys go to what lies under the pointer, and the intents tell.

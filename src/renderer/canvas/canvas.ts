@@ -1,35 +1,35 @@
 import type { Frame } from '../../shared/workspace.ts';
-import { has } from '../features.ts';
+import { has } from '../base/features.ts';
+import { NOTE_SIZE, type CardView } from '../cards/card.ts';
+import { cardHooks } from '../cards/card-hooks.ts';
+import { PlaceholderCard } from '../cards/placeholder-card.ts';
+import { fontsLoaded } from '../cards/text-width.ts';
 import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { listen } from '../ui/element.ts';
-import { modalOpen } from '../undo-owner.ts';
-import type { BoardTools } from '../board-items/board-tools.ts';
+import { modalOpen } from '../ui/undo-owner.ts';
 import type { Board } from './board.ts';
-import type { CanvasHost, DeletionResult, Tool } from './canvas-host.ts';
-import { CanvasKeys } from './canvas-keys.ts';
-import { CanvasMenus } from './canvas-menus.ts';
 import { CanvasView } from './canvas-view.ts';
-import { cardHooks } from './card-hooks.ts';
-import { NOTE_SIZE, type CardView } from './card.ts';
-import { CardDraw, isCardTool } from './draw-card.ts';
-import { FocusMode } from './focus-mode.ts';
-import { Gestures } from './gestures.ts';
-import { Linking } from './linking.ts';
+import type { BoardTools } from './gestures/board-tools.ts';
+import { CardDraw, isCardTool } from './gestures/card-tools.ts';
+import { Gestures } from './gestures/gestures.ts';
+import { Linking } from './gestures/linking.ts';
+import { wheelOnCanvas } from './gestures/wheel-input.ts';
+import type { CanvasHost, DeletionResult, Tool } from './host.ts';
+import { CanvasKeys } from './keys.ts';
+import { CanvasMenus } from './menus.ts';
 import { arrive } from './motion.ts';
-import { PlaceholderCard } from './placeholder-card.ts';
-import { StandardMode } from './standard-mode.ts';
+import { FocusMode } from './reading/focus-mode.ts';
+import { StandardMode } from './reading/standard-mode.ts';
 import { SwitchingPill } from './switching-pill.ts';
 import { planTerminals } from './terminal-plan.ts';
-import { fontsLoaded } from './text-width.ts';
-import { wheelOnCanvas } from './wheel-input.ts';
 
 // The infinite plane. It keeps a board for every workspace that the window opened and shows one at a time. Each concern
 // has an object or a file of its own:
 //
 //   view-camera   the camera on the world      view-moves   taking the view to cards     wheel          wheel, touchpad
-//   gestures      presses, by what they hit    linking      cables pulled by hand        canvas-keys    the canvas's keys
-//   canvas-menus  right button, double clicks  draw-card    cards drawn with a tool      terminal-plan  who gets the GPU
+//   gestures      presses, by what they hit    linking      cables pulled by hand        keys           the canvas's keys
+//   menus         right button, double clicks  card-tools   cards drawn with a tool      terminal-plan  who gets the GPU
 
 const REFIT_MS = 50;
 

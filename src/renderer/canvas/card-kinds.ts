@@ -1,6 +1,6 @@
 import type { Node } from '../../shared/workspace.ts';
+import type { CardView } from '../cards/card.ts';
 import type { Board } from './board.ts';
-import type { CardView } from './card.ts';
 
 /** What a board needs to know of a kind of card. */
 export interface CardKind {

@@ -1,11 +1,11 @@
-import { has } from '../features.ts';
-import { signalMarks, type GroupSignals } from '../group-signals.ts';
-import { t } from '../i18n.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { signalMarks, type GroupSignals } from '../cards/group-signals.ts';
+import { snapRect } from '../cards/outline.ts';
 import { drawn, h, placeAt } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import type { Board } from './board.ts';
-import { groupMembers, islandRect } from './links.ts';
-import { snapRect } from './outline.ts';
+import { groupMembers, islandRect } from './gestures/links.ts';
 
 interface Island {
   box: HTMLElement;

@@ -1,6 +1,6 @@
 import type { Frame } from '../../shared/workspace.ts';
+import type { CardView } from '../cards/card.ts';
 import { encloses, inset, intersects } from '../geometry/rects.ts';
-import type { CardView } from './card.ts';
 
 /**
  * Cards far from the view are invisible and wait with their drawing: the browser goes through every visible one for each

@@ -1,8 +1,8 @@
 import { folderShownBy, isFoldedAway, tabs } from '../../shared/folders.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
-import type { CardSignal } from './card-signal.ts';
-import type { FolderInfo, FolderTab } from './folder-tabs.ts';
-import { kindIcon, tabIcon } from './tab-icon.ts';
+import type { CardSignal } from '../cards/card-signal.ts';
+import type { FolderInfo, FolderTab } from '../cards/folder-tabs.ts';
+import { kindIcon, tabIcon } from '../cards/tab-icon.ts';
 
 /**
  * The nodes that have a card. A folder's open card stands at the folder's frame, as high as the highest of its tabs, so

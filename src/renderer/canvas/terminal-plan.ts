@@ -1,8 +1,8 @@
-import { nearestVisible } from '../geometry/reading-order.ts';
-import { screenFrame } from './camera.ts';
 import { report } from '../../shared/report.ts';
+import { screenFrame } from '../geometry/camera.ts';
+import { nearestVisible } from '../geometry/reading-order.ts';
+import { findGpu } from '../terminals/gpu.ts';
 import type { Canvas } from './canvas.ts';
-import { findGpu } from './terminal-gpu.ts';
 
 /** Terminals that hold a GPU context at once. The browser drops the oldest of more than 16. */
 const MAX_WEBGL = 8;

@@ -1,8 +1,8 @@
 import type { Camera, Frame } from '../../shared/workspace.ts';
-import { clampZoom, zoomCentered } from './camera.ts';
+import { clampZoom, zoomCentered } from '../geometry/camera.ts';
+import { pacer } from '../terminals/pacer.ts';
 import type { CanvasView } from './canvas-view.ts';
 import { CAMERA_MS, easeInOut, reducedMotion } from './motion.ts';
-import { pacer } from './terminal-pacer.ts';
 
 // Puts the camera on the world. While it moves, only the world's transform changes and the compositor does the rest:
 //

@@ -1,10 +1,10 @@
 import type { Frame } from '../../shared/workspace.ts';
+import type { CardView } from '../cards/card.ts';
+import { centred, clampZoom, focusCamera, screenFrame, visibleRect, type ViewArea } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, midX, midY, unionAll } from '../geometry/rects.ts';
-import { isTextTarget, modalOpen, undoTarget } from '../undo-owner.ts';
-import { centred, clampZoom, focusCamera, screenFrame, visibleRect, type ViewArea } from './camera.ts';
+import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
 import type { CanvasView } from './canvas-view.ts';
-import type { CardView } from './card.ts';
 import { onDevicePixels } from './view-camera.ts';
 
 /** The zoom at which a box fits an area, never above 100 %. */

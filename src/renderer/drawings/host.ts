@@ -1,7 +1,7 @@
 // What the cards with drawings ask of the window.
 import type { Intent } from '../../shared/intents.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { EngineApi } from '../engine-api.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import type { Toast } from '../ui/toasts.ts';
 
 export interface DrawHost extends EngineApi {
   intent(intent: Intent): void;

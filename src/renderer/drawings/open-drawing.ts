@@ -13,7 +13,7 @@ import {
   type Scene,
 } from '../../shared/drawings.ts';
 import { report } from '../../shared/report.ts';
-import type { EngineApi } from '../engine-api.ts';
+import type { EngineApi } from '../base/engine-api.ts';
 import type { DrawFrame } from './draw-frame.ts';
 
 const ANSWER_MS = 25_000;

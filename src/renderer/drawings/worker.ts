@@ -1,7 +1,7 @@
 // Draws for agents where no page shows the drawing: one hidden page for all, which goes when it has had nothing to do.
 
 import type { DrawCall } from '../../shared/drawings.ts';
-import type { EngineApi } from '../engine-api.ts';
+import type { EngineApi } from '../base/engine-api.ts';
 import { DrawFrame } from './draw-frame.ts';
 import { OpenDrawing } from './open-drawing.ts';
 

@@ -1,5 +1,5 @@
 import { conflictsOf, openConflicts } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import type { FileTreeCard } from './card.ts';

@@ -1,15 +1,15 @@
 // Items dragged out of a tree: a terminal or its chat takes them; on the canvas, files become cards and folders trees.
 
-import { report } from '../../shared/report.ts';
 import type { FileRef } from '../../shared/files.ts';
+import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Frame, Point } from '../../shared/workspace.ts';
+import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
-import { toWorld } from '../canvas/camera.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import { CLICK_TREE } from '../canvas/draw-card.ts';
-import { TerminalCard } from '../canvas/terminal.ts';
-import { t } from '../i18n.ts';
+import { CLICK_TREE } from '../canvas/gestures/card-tools.ts';
+import { toWorld } from '../geometry/camera.ts';
+import { TerminalCard } from '../terminals/card.ts';
 import { claim, listen } from '../ui/element.ts';
 import { DropMark } from '../uploads/drop-mark.ts';
 import { dropRefs } from './refs.ts';

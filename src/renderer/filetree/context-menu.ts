@@ -3,16 +3,16 @@
 import type { FileRef } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import type { Point } from '../../shared/workspace.ts';
-import { t } from '../i18n.ts';
-import { revealLabel } from '../reveal.ts';
+import { t } from '../base/i18n.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
+import { revealLabel } from '../ui/reveal.ts';
 import type { FileTreeCard } from './card.ts';
-import { discardChanges } from './discard-changes.ts';
 import type { GitRunner } from './git-runner.ts';
 import { holdWhileOpen } from './menu-hold.ts';
-import { moveTo } from './move-items.ts';
-import { makeItem } from './new-item.ts';
-import { copyRelativePaths, reveal } from './path-actions.ts';
+import { discardChanges } from './operations/discard-changes.ts';
+import { moveTo } from './operations/move-items.ts';
+import { makeItem } from './operations/new-item.ts';
+import { copyRelativePaths, reveal } from './operations/path-actions.ts';
 import { pasteRefs } from './refs.ts';
 import { isFolder, type TreeItem } from './tree-item.ts';
 

@@ -3,14 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { card, terminal, workspaceOf } from '../../../test/cards.ts';
 import { listing, repository, tree } from '../../../test/file-trees.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
-import type { EngineReply } from '../../shared/protocol.ts';
 import type { GitReport } from '../../shared/git.ts';
+import type { EngineReply } from '../../shared/protocol.ts';
 import type { App } from '../app.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import type { FileTreeCard } from './card.ts';
-import { moveTo } from './move-items.ts';
+import { moveTo } from './operations/move-items.ts';
 import { DRAG_TYPE, treeDrag } from './tree-drag.ts';
 
 // What a person does with files, against an engine that only notes what it is asked to do.

@@ -4,13 +4,13 @@
 import { report } from '../../shared/report.ts';
 import type { FileTreeCard } from './card.ts';
 import { contextMenu } from './context-menu.ts';
-import { copyInto, copyItems, duplicate, paste } from './copy-items.ts';
-import { deleteItems } from './delete-items.ts';
 import { gitMenu } from './git-menu.ts';
 import { GitRunner } from './git-runner.ts';
-import { copyPaths } from './path-actions.ts';
+import { copyInto, copyItems, duplicate, paste } from './operations/copy-items.ts';
+import { deleteItems } from './operations/delete-items.ts';
+import { copyPaths } from './operations/path-actions.ts';
+import { beginRename } from './operations/rename.ts';
 import { dropRefs } from './refs.ts';
-import { beginRename } from './rename.ts';
 
 /** Fills the card's actions. */
 export function addFileActions(card: FileTreeCard): void {

@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { treeIcon } from '../ui/icons.ts';
 import type { FileTreeCard } from './card.ts';

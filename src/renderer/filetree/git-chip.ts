@@ -1,5 +1,5 @@
 import type { GitReport } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import type { ChipLook, ChipPart } from './chip.ts';
 
 const SHORT_ID = 7;

@@ -1,15 +1,15 @@
 import { openConflicts } from '../../shared/git.ts';
-import { report } from '../../shared/report.ts';
 import type { GitAction } from '../../shared/git-actions.ts';
-import { t } from '../i18n.ts';
-import { showMenu, type MenuEntry } from '../ui/menu.ts';
+import { report } from '../../shared/report.ts';
+import { t } from '../base/i18n.ts';
 import { openBranchesSheet } from '../git/branches-sheet.ts';
-import type { FileTreeCard } from './card.ts';
 import { openCommitSheet } from '../git/commit-sheet.ts';
-import type { GitRunner } from './git-runner.ts';
 import type { GitSheetContext } from '../git/git-sheet.ts';
-import { holdWhileOpen } from './menu-hold.ts';
 import { openStashSheet } from '../git/stash-sheet.ts';
+import { showMenu, type MenuEntry } from '../ui/menu.ts';
+import type { FileTreeCard } from './card.ts';
+import type { GitRunner } from './git-runner.ts';
+import { holdWhileOpen } from './menu-hold.ts';
 
 /** What git can do in the repository, under the branch's chip. */
 export function gitMenu(card: FileTreeCard, git: GitRunner, anchor: HTMLElement): void {

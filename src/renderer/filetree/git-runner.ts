@@ -1,14 +1,14 @@
-import { report } from '../../shared/report.ts';
-import type { GitAction } from '../../shared/git-actions.ts';
 import { conflictsOf, parseGitRun, type GitRun } from '../../shared/git.ts';
+import type { GitAction } from '../../shared/git-actions.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
+import { report } from '../../shared/report.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import { engineText } from '../engine-text.ts';
-import { t } from '../i18n.ts';
-import type { FileTreeCard } from './card.ts';
+import { engineText } from '../base/engine-text.ts';
+import { t } from '../base/i18n.ts';
 import type { GitNotice } from '../git/git-error.ts';
-import { busyText, explain, failureTitle, filesWord, successText } from '../git/git-texts.ts';
 import type { GitSheetContext } from '../git/git-sheet.ts';
+import { busyText, explain, failureTitle, filesWord, successText } from '../git/git-texts.ts';
+import type { FileTreeCard } from './card.ts';
 
 export interface GitActionResult {
   readonly ok: boolean;

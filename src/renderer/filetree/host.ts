@@ -3,11 +3,11 @@ import type { FileRef } from '../../shared/files.ts';
 import type { Target } from '../../shared/target.ts';
 import type { TreeAgent } from '../../shared/viewer.ts';
 import type { Frame } from '../../shared/workspace.ts';
-import type { Tone } from '../app/toasts.ts';
-import type { EngineApi } from '../engine-api.ts';
-import type { Choice } from '../ui/forms.ts';
+import type { EngineApi } from '../base/engine-api.ts';
 import type { GitNotice } from '../git/git-error.ts';
 import type { LocalFile } from '../quicklook/look-item.ts';
+import type { Choice } from '../ui/forms.ts';
+import type { Tone } from '../ui/toasts.ts';
 
 export type { TreeAgent };
 

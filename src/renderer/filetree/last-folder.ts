@@ -1,5 +1,5 @@
 import { machineKey, type Target } from '../../shared/target.ts';
-import { remember, remembered } from '../remember.ts';
+import { remember, remembered } from '../base/remember.ts';
 
 // The folder that the person last chose on each machine. The New terminal sheet keeps its folders in the same place.
 

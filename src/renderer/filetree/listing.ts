@@ -9,8 +9,8 @@ import type { EngineReply } from '../../shared/protocol.ts';
 import { Signal } from '../../shared/signal.ts';
 import { sameTarget } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
 import type { FileTreeCard } from './card.ts';
 import { within } from './tree-paths.ts';
 

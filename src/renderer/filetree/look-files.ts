@@ -5,7 +5,7 @@ import type { FileRef } from '../../shared/files.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { LocalFile } from '../quicklook/look-item.ts';
 import type { FileTreeCard } from './card.ts';
-import { ask } from './operation.ts';
+import { ask } from './operations/operation.ts';
 import { wholePaths } from './refs.ts';
 
 const isDev = new URLSearchParams(location.search).get('variant') === 'dev';

@@ -1,5 +1,5 @@
 import { FilePath } from '../../shared/file-paths.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { pathText } from '../ui/path-text.ts';
 

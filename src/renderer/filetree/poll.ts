@@ -1,10 +1,10 @@
 // A tree asks again by itself for what it shows, as long as somebody can see it. While the engine watches its folders, only
 // git is asked often.
 
-import { listen } from '../ui/element.ts';
 import type { Disposer } from '../../shared/disposers.ts';
 import { FilePath } from '../../shared/file-paths.ts';
-import { has } from '../features.ts';
+import { has } from '../base/features.ts';
+import { listen } from '../ui/element.ts';
 import type { FileTreeCard } from './card.ts';
 
 const LOCAL_MS = 3000;

@@ -3,9 +3,9 @@
 import { parseFileRef, parsePaths, type FileRef } from '../../shared/files.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
 import { isRecord, ProtocolError } from '../../shared/validate.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { native } from '../native.ts';
-import { fileClipboard } from './file-clipboard.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { native } from '../base/native.ts';
+import { fileClipboard } from './operations/file-clipboard.ts';
 import { DRAG_TYPE, treeDrag } from './tree-drag.ts';
 
 /** What a paste would bring now. */

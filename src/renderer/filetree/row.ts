@@ -1,7 +1,7 @@
 import { byteCount } from '../../shared/byte-count.ts';
 import { FilePath } from '../../shared/file-paths.ts';
 import { changeLetter, type GitChange } from '../../shared/git.ts';
-import { currentLanguage, t } from '../i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { treeIcon } from '../ui/icons.ts';
 import { fileIconHTML, FOLDER_ICON } from './icons.ts';

@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import type { FileTreeCard } from './card.ts';
 import { EDGE, ROW_HEIGHT, RowView } from './row.ts';

@@ -3,7 +3,7 @@
 
 import { chatPaths } from '../../shared/chat-files.ts';
 import type { FileRef } from '../../shared/files.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import { chatPicture } from '../uploads/chat-picture.ts';
 import { pathsThere, type CopyHost } from '../uploads/paths-there.ts';
 import { refusedPathsWarning, typeRefused, type QuoteStyle } from '../uploads/typed-paths.ts';

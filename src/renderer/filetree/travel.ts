@@ -5,7 +5,7 @@ import { FilePath } from '../../shared/file-paths.ts';
 import { parsePaths } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import type { FileTreeCard } from './card.ts';
 
 const isAbsolute = (path: string): boolean => /^(?:\/|[A-Za-z]:[/\\])/.test(path);

@@ -1,11 +1,11 @@
 import { FilePath } from '../../shared/file-paths.ts';
 import { sameTarget } from '../../shared/target.ts';
-import { t } from '../i18n.ts';
-import { machineTarget } from '../machine-choices.ts';
+import { t } from '../base/i18n.ts';
+import { machineTarget } from '../machines/choices.ts';
 import { showMenu, withGroupHeaders, type MenuEntry } from '../ui/menu.ts';
 import type { FileTreeCard } from './card.ts';
-import { holdWhileOpen } from './menu-hold.ts';
 import { lastFolder } from './last-folder.ts';
+import { holdWhileOpen } from './menu-hold.ts';
 
 /** What of the folder shows, and on which machine the tree is. */
 export function viewMenu(card: FileTreeCard, anchor: HTMLElement): void {

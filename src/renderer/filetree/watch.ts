@@ -5,7 +5,7 @@
 
 import type { FilesChanged } from '../../shared/files.ts';
 import { fieldsOf } from '../../shared/validate.ts';
-import { has } from '../features.ts';
+import { has } from '../base/features.ts';
 import type { FileTreeCard } from './card.ts';
 
 /** After a change git is asked at most this often; in a slow repository, at most this often. */

@@ -4,7 +4,7 @@
 import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
-import { uiWindow } from '../native.ts';
+import { uiWindow } from '../base/native.ts';
 import { claim, listen } from '../ui/element.ts';
 import { keepFocusInside } from '../ui/sheet.ts';
 import type { FolderBrowserHost } from './folder-field.ts';

@@ -1,7 +1,7 @@
-import type { Target } from '../../shared/target.ts';
 import { report } from '../../shared/report.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { t } from '../i18n.ts';
+import type { Target } from '../../shared/target.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button, onClick } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';

@@ -3,8 +3,8 @@
 
 import { FilePath } from '../../shared/file-paths.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
-import { t } from '../i18n.ts';
-import { native, uiParent, uiWindow } from '../native.ts';
+import { t } from '../base/i18n.ts';
+import { native, uiParent, uiWindow } from '../base/native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton, textInput } from '../ui/forms.ts';
 import { icon, treeIcon } from '../ui/icons.ts';

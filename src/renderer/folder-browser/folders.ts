@@ -5,8 +5,8 @@ import { isFolderLike, isHiddenEntry, parseFilesList, type Listing } from '../..
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { Target } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import { engineText } from '../engine-text.ts';
-import { t } from '../i18n.ts';
+import { engineText } from '../base/engine-text.ts';
+import { t } from '../base/i18n.ts';
 import type { FolderBrowserHost } from './folder-field.ts';
 
 export interface ShownFolder {

@@ -1,7 +1,7 @@
+import { t } from '../base/i18n.ts';
 import { listen, drawn, h } from '../ui/element.ts';
 import { textInput } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
-import { t } from '../i18n.ts';
 
 /** The row in which a new folder gets its name. */
 export class NewFolderRow {

@@ -1,6 +1,6 @@
 import { nameProblem } from '../../shared/file-names.ts';
 import { FilePath } from '../../shared/file-paths.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import type { FolderPanel } from './folder-panel.ts';
 import type { Folders } from './folders.ts';
 import { NewFolderRow } from './new-folder-row.ts';

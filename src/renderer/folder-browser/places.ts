@@ -1,6 +1,6 @@
 import { FilePath } from '../../shared/file-paths.ts';
 import { parsePlaces, type FolderPlace } from '../../shared/files.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';

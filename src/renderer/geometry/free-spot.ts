@@ -1,9 +1,7 @@
-import type { Camera, Frame, Point } from '../../shared/workspace.ts';
-import { toWorld } from '../canvas/camera.ts';
-import type { ViewArea } from '../canvas/camera.ts';
 import { cheapestSpot } from '../../shared/free-fit.ts';
-import { inset, intersects, maxX, maxY, midX, midY } from './rects.ts';
-import type { Size } from './rects.ts';
+import type { Camera, Frame, Point } from '../../shared/workspace.ts';
+import { toWorld, type ViewArea } from './camera.ts';
+import { inset, intersects, maxX, maxY, midX, midY, type Size } from './rects.ts';
 
 export { place } from '../../shared/free-fit.ts';
 

@@ -1,5 +1,5 @@
 import type { GitBranch } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 
 /** A remote branch goes by the name that its local one has. */
 export const shownName = ({ isRemote, name }: Pick<GitBranch, 'isRemote' | 'name'>): string =>

@@ -2,10 +2,10 @@
 // the sheet's button reads and whether it can be pressed.
 
 import { FilePath } from '../../shared/file-paths.ts';
-import { report as reportError } from '../../shared/report.ts';
-import type { GitAction } from '../../shared/git-actions.ts';
 import { parseBranches, type GitBranch, type GitReport } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import type { GitAction } from '../../shared/git-actions.ts';
+import { report as reportError } from '../../shared/report.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, Segmented } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';

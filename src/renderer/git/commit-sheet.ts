@@ -1,7 +1,7 @@
 import { byteCount } from '../../shared/byte-count.ts';
-import { report as reportError } from '../../shared/report.ts';
 import { openConflicts, parseCommitRows, type GitReport, type GitWriter } from '../../shared/git.ts';
-import { currentLanguage, t } from '../i18n.ts';
+import { report as reportError } from '../../shared/report.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { button, textArea } from '../ui/forms.ts';
 import { CommitRow } from './commit-row.ts';

@@ -1,6 +1,6 @@
 import type { Target } from '../../shared/target.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';

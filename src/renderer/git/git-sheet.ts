@@ -1,16 +1,16 @@
 // The frame that the sheets about a repository share, and their small parts. A sheet builds one action and hands it to the
 // tree; what fails shows in the sheet, which stays open.
 
-import type { GitAction } from '../../shared/git-actions.ts';
 import type { GitReport } from '../../shared/git.ts';
+import type { GitAction } from '../../shared/git-actions.ts';
 import type { Target } from '../../shared/target.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { t } from '../i18n.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { t } from '../base/i18n.ts';
+import type { TasksAgentHook } from '../filetree/host.ts';
 import { h, listen } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
-import type { TasksAgentHook } from '../filetree/host.ts';
 
 export interface GitSheetContext extends EngineApi {
   /** The tree's report of this moment. */

@@ -1,9 +1,9 @@
 // What the window says about a git action: while it runs, when it is done, and why it failed.
 
 import { FilePath } from '../../shared/file-paths.ts';
-import { isNetwork, type GitAction, type GitActionKind } from '../../shared/git-actions.ts';
 import type { GitStatus } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import { isNetwork, type GitAction, type GitActionKind } from '../../shared/git-actions.ts';
+import { t } from '../base/i18n.ts';
 
 interface KindTexts {
   busy(): string;

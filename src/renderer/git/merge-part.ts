@@ -1,8 +1,8 @@
-import { report as reportError } from '../../shared/report.ts';
-import type { GitAction } from '../../shared/git-actions.ts';
 import type { GitWriter } from '../../shared/git.ts';
+import type { GitAction } from '../../shared/git-actions.ts';
+import { report as reportError } from '../../shared/report.ts';
 import { isRecord } from '../../shared/validate.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { Picker, Segmented, textArea } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';

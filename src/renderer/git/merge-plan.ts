@@ -1,8 +1,8 @@
 // Which branch a merge brings where, and what the person reads about it.
 
-import type { GitActionOf } from '../../shared/git-actions.ts';
 import type { GitBranch } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import type { GitActionOf } from '../../shared/git-actions.ts';
+import { t } from '../base/i18n.ts';
 import { shownName } from './branch-names.ts';
 
 /** The current branch goes into another one, or another one comes into it. */

@@ -1,5 +1,5 @@
 import type { GitAction } from '../../shared/git-actions.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { field, textInput } from '../ui/forms.ts';
 import { branchNameProblem } from './branch-names.ts';

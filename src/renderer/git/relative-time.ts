@@ -1,4 +1,4 @@
-import { currentLanguage } from '../i18n.ts';
+import { currentLanguage } from '../base/i18n.ts';
 
 const MINUTE = 60;
 const DAY = 24 * 60 * MINUTE;

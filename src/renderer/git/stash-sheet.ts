@@ -1,6 +1,6 @@
-import { report as reportError } from '../../shared/report.ts';
 import { parseStashes, type GitReport, type GitStash } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import { report as reportError } from '../../shared/report.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, field, textInput } from '../ui/forms.ts';
 import { changeCount, GitSheet, repositoryPlace, type GitSheetContext } from './git-sheet.ts';

@@ -1,6 +1,6 @@
-import type { GitAction } from '../../shared/git-actions.ts';
 import type { GitBranch } from '../../shared/git.ts';
-import { t } from '../i18n.ts';
+import type { GitAction } from '../../shared/git-actions.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { filterField } from '../ui/panel.ts';

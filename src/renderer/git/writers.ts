@@ -1,6 +1,6 @@
 import { parseWriters, type GitWriter } from '../../shared/git.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { remember, remembered } from '../remember.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { remember, remembered } from '../base/remember.ts';
 
 const KEY = 'gitWriter';
 const keyOf = ({ provider, model }: GitWriter): string => `${provider}:${model}`;

@@ -1,6 +1,6 @@
 // What is asked before a workspace leaves the list, and before it goes for good.
 
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { hicon, ICONS } from '../ui/icons.ts';
 import { ask, type AskButton } from '../ui/sheet.ts';
 

@@ -1,8 +1,8 @@
-import { t } from '../i18n.ts';
-import { toastBox } from '../toast-box.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { hicon } from '../ui/icons.ts';
 import { pill } from '../ui/panel.ts';
+import { toastBox } from '../ui/toast-box.ts';
 
 /** As long as the engine surely keeps the sessions of cards that were closed. */
 export const ARCHIVE_GRACE_MS = 8000;

@@ -3,17 +3,17 @@ import type { ArchivedWorkspace, HistoryCard, HistoryList } from '../../shared/h
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
-import { openAttachment } from '../open-guard.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
+import { displayAgentLabel, joined } from '../cards/texts.ts';
+import { tintIcon } from '../ui/colors.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
 import { showMenu } from '../ui/menu.ts';
+import { openAttachment } from '../ui/open-guard.ts';
 import { sectionTitle } from '../ui/panel.ts';
 import { Sheet } from '../ui/sheet.ts';
-import { tintIcon } from '../workspace-colors.ts';
-import { displayAgentLabel, joined } from './card-texts.ts';
 import { thumbnail } from './thumbnail.ts';
 
 export interface ArchivedSheetHost {

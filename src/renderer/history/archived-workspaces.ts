@@ -1,12 +1,12 @@
 import { parseOpened, type Summary } from '../../shared/answers.ts';
 import { report } from '../../shared/report.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import { logged } from '../base/logged.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import { confirmArchive, confirmDeleteForever } from './archive-questions.ts';
 import { ArchivedSheet } from './archived-sheet.ts';
 import type { HistoryHost } from './host.ts';
 import type { HistoryLists } from './lists.ts';
-import { logged } from './logged.ts';
 import type { Reopening } from './reopening.ts';
 
 const LISTED_MS = 50;

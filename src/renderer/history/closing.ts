@@ -2,9 +2,9 @@
 // asked what becomes of it.
 
 import type { Node } from '../../shared/workspace.ts';
+import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
-import { TerminalCard } from '../canvas/terminal.ts';
-import { t } from '../i18n.ts';
+import { TerminalCard } from '../terminals/card.ts';
 import { hicon } from '../ui/icons.ts';
 import { ask } from '../ui/sheet.ts';
 import type { ArchiveToast } from './archive-toast.ts';

@@ -1,10 +1,10 @@
 import type { Summary } from '../../shared/answers.ts';
+import type { Frame, Size } from '../../shared/frame.ts';
 import type { Intent } from '../../shared/intents.ts';
 import type { Target } from '../../shared/target.ts';
-import type { Frame, Size } from '../../shared/frame.ts';
-import type { EngineApi } from '../api.ts';
-import type { Toast } from '../app/toasts.ts';
+import type { EngineApi } from '../base/api.ts';
 import type { Board } from '../canvas/board.ts';
+import type { Toast } from '../ui/toasts.ts';
 
 /** What the history needs of the window around it. */
 export interface HistoryHost {

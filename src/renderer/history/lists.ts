@@ -4,8 +4,8 @@ import {
   type ArchivedWorkspace,
   type HistoryList,
 } from '../../shared/history.ts';
-import type { EngineApi } from '../api.ts';
-import { logged } from './logged.ts';
+import type { EngineApi } from '../base/api.ts';
+import { logged } from '../base/logged.ts';
 
 /** The closed cards of every workspace read so far, and the archived workspaces, as the engine last told them. */
 export class HistoryLists {

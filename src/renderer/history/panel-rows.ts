@@ -3,15 +3,15 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { HistoryCard, MaestroRound } from '../../shared/history.ts';
 import type { Target } from '../../shared/target.ts';
-import { tabIcon } from '../canvas/tab-icon.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
+import { tabIcon } from '../cards/tab-icon.ts';
+import { joined, terminalLine } from '../cards/texts.ts';
 import { drawn, h } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
 import { maestroPill, pill, rolePill } from '../ui/panel.ts';
-import { joined, terminalLine } from './card-texts.ts';
 
 export interface RowsHost {
   /** The workspaces that a card may come back to instead. */

@@ -1,11 +1,11 @@
 import { historyMatches, rounds, type HistoryList, type MaestroRound } from '../../shared/history.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
-import { replaceRows, walkRows } from '../row-keys.ts';
-import { SidePanel } from '../side-panel.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
+import { replaceRows, walkRows } from '../ui/row-keys.ts';
+import { SidePanel } from '../ui/side-panel.ts';
 import { cardRow, roundRow, type RowsHost } from './panel-rows.ts';
 
 export interface HistoryPanelHost extends RowsHost {

@@ -1,7 +1,7 @@
 import { parseReopened, type HistoryCard, type MaestroRound } from '../../shared/history.ts';
-import { logged } from './logged.ts';
+import { t } from '../base/i18n.ts';
+import { logged } from '../base/logged.ts';
 import type { Board } from '../canvas/board.ts';
-import { t } from '../i18n.ts';
 import { hicon } from '../ui/icons.ts';
 import { askText } from '../ui/sheet.ts';
 import type { HistoryHost } from './host.ts';

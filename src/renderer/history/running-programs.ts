@@ -2,8 +2,8 @@ import { codingAgent } from '../../shared/coding-agents.ts';
 import { parseSessionList } from '../../shared/running-sessions.ts';
 import { machineKey } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
+import { logged } from '../base/logged.ts';
 import type { HistoryHost } from './host.ts';
-import { logged } from './logged.ts';
 
 /** Whoever closes a card does not wait longer to be asked. */
 const PATIENCE_MS = 800;

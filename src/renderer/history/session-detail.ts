@@ -5,16 +5,16 @@ import { canChat } from '../../shared/coding-agents.ts';
 import type { SessionEntry, TailMessage } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
+import { agentName, joined } from '../cards/texts.ts';
+import { tintIcon } from '../ui/colors.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
 import { showMenu } from '../ui/menu.ts';
 import { closeButton, sectionTitle } from '../ui/panel.ts';
 import { tip } from '../ui/tip.ts';
-import { tintIcon } from '../workspace-colors.ts';
-import { agentName, joined } from './card-texts.ts';
 import { statusLine } from './session-status.ts';
 
 export interface SessionDetailHost {

@@ -1,5 +1,5 @@
 import type { SessionEntry } from '../../shared/history.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 
 /** Where a conversation stands: in a card, in a history, or outside the app. */

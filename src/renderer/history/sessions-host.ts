@@ -6,10 +6,10 @@ import {
   type SessionEntry,
 } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import { logged } from '../base/logged.ts';
 import type { Closing } from './closing.ts';
 import type { HistoryHost } from './host.ts';
-import { logged } from './logged.ts';
 import type { Reopening } from './reopening.ts';
 import type { SessionsSheetHost } from './sessions-sheet.ts';
 

@@ -4,21 +4,21 @@ import { Disposers } from '../../shared/disposers.ts';
 import { shortFolder, type HistorySessions, type SessionEntry } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
-import { replaceRows, walkRows } from '../row-keys.ts';
+import { conversationAge } from '../base/age.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { agentName, joined } from '../cards/texts.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { onClick, Segmented } from '../ui/forms.ts';
 import { hicon, icon } from '../ui/icons.ts';
 import { menuOpen } from '../ui/menu.ts';
 import { filterField } from '../ui/panel.ts';
+import { replaceRows, walkRows } from '../ui/row-keys.ts';
 import { keepFocusInside } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
-import { agentName, joined } from './card-texts.ts';
 import { SessionDetail, type SessionDetailHost } from './session-detail.ts';
-import { SessionsState, type Project } from './sessions-state.ts';
 import { statusLine } from './session-status.ts';
+import { SessionsState, type Project } from './sessions-state.ts';
 
 export interface SessionsSheetHost extends SessionDetailHost {
   /** `scan` also searches the machines; null without a readable answer. */

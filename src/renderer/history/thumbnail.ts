@@ -1,6 +1,6 @@
 import type { Node } from '../../shared/workspace.ts';
-import { framesPicture } from '../frames-picture.ts';
 import { h } from '../ui/element.ts';
+import { framesPicture } from '../ui/frames-picture.ts';
 
 /** How a canvas looked: the frames of everything on it. */
 export function thumbnail(nodes: readonly Node[]): HTMLElement {

@@ -1,5 +1,5 @@
-import { machineTarget } from '../machine-choices.ts';
 import type { App } from '../app.ts';
+import { machineTarget } from '../machines/choices.ts';
 
 /** Coding agents that were started outside, and the sheet that starts new ones. */
 export function agentReaders({ outside, terminals }: App) {

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import { featureList } from '../features.ts';
+import { featureList } from '../base/features.ts';
 import { violations } from './policy.ts';
 
 /** The engine, the workspaces and what the window tells the person. */

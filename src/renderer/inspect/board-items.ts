@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import { FileCard } from '../attachments/file-card.ts';
+import { FileCard } from '../attachments/card.ts';
 
 function describedFile(card: FileCard) {
   const picture = card.el.querySelector<HTMLImageElement>('.file-view > img');

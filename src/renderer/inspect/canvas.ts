@@ -1,8 +1,8 @@
 import type { Node } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
-import type { CardView } from '../canvas/card.ts';
-import { canUseWebgl } from '../canvas/terminal-gpu.ts';
+import type { CardView } from '../cards/card.ts';
 import { pinnedCard } from '../geometry/group-summaries.ts';
+import { canUseWebgl } from '../terminals/gpu.ts';
 
 /** Where an element stands in the window. */
 export function screenRect(el: Element) {

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import type { DrawCard } from '../drawings/draw-card.ts';
+import type { DrawCard } from '../drawings/card.ts';
 
 function described(card: DrawCard) {
   const { active, count, drawing, footerText, frame, frameView, knownRev, loaded, node, ready, shield, spec } = card;

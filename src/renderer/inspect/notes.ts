@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import { NoteCard } from '../notes/note-card.ts';
+import { NoteCard } from '../notes/card.ts';
 
 const HEADING = /\bmd-h[123]\b/;
 

@@ -1,9 +1,9 @@
 import type { KeyAction } from '../../shared/keymap.ts';
 import type { Camera } from '../../shared/workspace.ts';
 import type { App } from '../app.ts';
-import type { Tone } from '../app/toasts.ts';
-import type { Tool } from '../canvas/canvas-host.ts';
-import type { CardView } from '../canvas/card.ts';
+import type { Tool } from '../canvas/host.ts';
+import type { CardView } from '../cards/card.ts';
+import type { Tone } from '../ui/toasts.ts';
 
 function keepBusy(ms: number): void {
   const end = performance.now() + ms;

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import type { PortalCard } from '../portals/portal-card.ts';
+import type { PortalCard } from '../portals/card.ts';
 
 /** One portal in detail. */
 function described(card: PortalCard) {

@@ -1,5 +1,5 @@
 import type { App } from '../app.ts';
-import { TerminalCard } from '../canvas/terminal.ts';
+import { TerminalCard } from '../terminals/card.ts';
 
 /** One terminal card in detail. */
 function described(card: TerminalCard, active: boolean) {

@@ -1,16 +1,16 @@
 // The formatting bar of a note. It draws what it is told and reports clicks.
 
-import { separator } from '../action-bar/button.ts';
-import { selectionBar } from '../action-bar/selection-bar.ts';
-import { NOTE_COLORS, noteColor } from '../canvas/note-colors.ts';
-import { t } from '../i18n.ts';
-import { drawing } from '../ui/drawing.ts';
+import { t } from '../base/i18n.ts';
+import { separator } from '../ui/bar-button.ts';
 import { h } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { icon, moreIcon } from '../ui/icons.ts';
+import { drawing } from '../ui/icons/drawing.ts';
 import { showMenu, type MenuItem } from '../ui/menu.ts';
+import { selectionBar } from '../ui/selection-bar.ts';
 import type { TipText } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
+import { NOTE_COLORS, noteColor } from './colors.ts';
 import type { InlineMarker, LineStyle } from './markdown-edits.ts';
 
 export const NOTE_SIZE_RANGE = { min: 9, max: 32 } as const;

@@ -1,5 +1,5 @@
-import { CardIcon, cardIcon } from '../card-icons.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry, MenuItem } from '../ui/menu.ts';
 import type { InlineMarker, LineStyle } from './markdown-edits.ts';
 import { colorEntries, NOTE_SIZE_RANGE, type NoteBarHost, type NoteBarState } from './note-bar.ts';

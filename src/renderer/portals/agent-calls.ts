@@ -1,7 +1,7 @@
 // What agents do with a page. The engine has checked that the agent may: a cable joins its terminal to the card.
-import { webAddress } from '../../shared/web-address.ts';
 import { num, obj, str } from '../../shared/validate.ts';
-import type { PortalCard } from './portal-card.ts';
+import { webAddress } from '../../shared/web-address.ts';
+import type { PortalCard } from './card.ts';
 
 type Args = Readonly<Record<string, unknown>>;
 

@@ -1,8 +1,8 @@
 import type { PortalDownload } from '../../shared/portal-bridge.ts';
 import { report } from '../../shared/report.ts';
-import { fileSize } from '../attachments/file-size.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { fileSize } from '../base/file-size.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { h } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';

@@ -2,7 +2,7 @@
 import type { Target } from '../../shared/target.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import { isLoopback } from '../../shared/web-address.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import type { PortalHost } from './host.ts';
 
 const NO_ANSWER = /REFUSED|RESET|EMPTY_RESPONSE|CLOSED|UNREACHABLE/;

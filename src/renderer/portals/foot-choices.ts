@@ -1,9 +1,9 @@
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { machineTarget, machineValue } from '../machine-choices.ts';
-import { native } from '../native.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
+import { machineTarget, machineValue } from '../machines/choices.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { showMenu, withGroupHeaders, type MenuEntry } from '../ui/menu.ts';

@@ -1,8 +1,8 @@
 import type { Target } from '../../shared/target.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { EngineApi } from '../engine-api.ts';
+import type { EngineApi } from '../base/engine-api.ts';
 import type { Choice } from '../ui/forms.ts';
-import type { PortalCard } from './portal-card.ts';
+import type { Toast } from '../ui/toasts.ts';
+import type { PortalCard } from './card.ts';
 import type { PortalProfiles } from './profiles.ts';
 
 /** What a change of the page makes of the card's record. */

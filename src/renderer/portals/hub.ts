@@ -1,23 +1,23 @@
 // The window's one service for web pages in cards: it makes them, tells them what is seen of them, and takes the requests
 // of agents to them.
-import { fieldsOf, obj, str } from '../../shared/validate.ts';
+import { savedDevice } from '../../shared/portal-device.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
+import { fieldsOf, obj, str } from '../../shared/validate.ts';
 import type { Frame } from '../../shared/workspace.ts';
-import type { Toast } from '../app/toasts.ts';
-import { engineThere } from '../app/status.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import type { CardView } from '../canvas/card.ts';
-import { CardIcon, cardIcon } from '../card-icons.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import type { CardView } from '../cards/card.ts';
+import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry } from '../ui/menu.ts';
-import { savedDevice } from '../../shared/portal-device.ts';
+import type { Toast } from '../ui/toasts.ts';
+import { engineThere } from '../workspaces/engine-state.ts';
 import { runForAgent } from './agent-calls.ts';
-import { PortalCard } from './portal-card.ts';
+import { PortalCard } from './card.ts';
 import { manageProfiles, PortalProfiles } from './profiles.ts';
 import { addShortcut } from './shortcuts.ts';
 

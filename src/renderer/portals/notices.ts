@@ -1,7 +1,7 @@
 // What a page asks of the person, and what became of it, over the page itself.
 import type { PortalAsked, PortalDialog, PortalPermission } from '../../shared/portal-bridge.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, textInput, Toggle } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

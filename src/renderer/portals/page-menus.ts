@@ -2,8 +2,8 @@
 import type { PortalChoice, PortalSigned } from '../../shared/portal-bridge.ts';
 import { report } from '../../shared/report.ts';
 import type { Point } from '../../shared/workspace.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { h, listen } from '../ui/element.ts';
 import { showMenu, withGroupHeaders, type MenuEntry } from '../ui/menu.ts';
 import type { GuestView } from './guest-view.ts';

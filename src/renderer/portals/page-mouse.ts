@@ -1,7 +1,7 @@
-import type { PortalInput } from '../../shared/portal-bridge.ts';
 import { Disposers } from '../../shared/disposers.ts';
+import type { PortalInput } from '../../shared/portal-bridge.ts';
 import type { Point, Size } from '../../shared/workspace.ts';
-import { followPointer, travelled } from '../canvas/pointer.ts';
+import { followPointer, travelled } from '../canvas/gestures/pointer.ts';
 import { claim, listen } from '../ui/element.ts';
 
 const DOUBLE_MS = 500;

@@ -1,7 +1,7 @@
-import type { PortalDevice } from '../../shared/portal-device.ts';
 import type { PortalPage, PortalTab } from '../../shared/portal-bridge.ts';
+import type { PortalDevice } from '../../shared/portal-device.ts';
 import { short, webAddress } from '../../shared/web-address.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { iconButton, onClick } from '../ui/forms.ts';
 import { icon, treeIcon } from '../ui/icons.ts';

@@ -1,16 +1,16 @@
 // The named profiles: portals of one share their logins.
-import { arr, obj, str } from '../../shared/validate.ts';
 import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { arr, obj, str } from '../../shared/validate.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { h } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { askText, confirm, Sheet } from '../ui/sheet.ts';
+import type { Toast } from '../ui/toasts.ts';
 
 export interface PortalProfile {
   readonly id: string;

@@ -1,7 +1,7 @@
-import { short } from '../../shared/web-address.ts';
 import { isRecord } from '../../shared/validate.ts';
-import { t } from '../i18n.ts';
-import { remember, remembered } from '../remember.ts';
+import { short } from '../../shared/web-address.ts';
+import { t } from '../base/i18n.ts';
+import { remember, remembered } from '../base/remember.ts';
 import { drawn, h } from '../ui/element.ts';
 import { iconButton, onClick } from '../ui/forms.ts';
 import { icon, treeIcon } from '../ui/icons.ts';

@@ -1,10 +1,10 @@
 // A page that a browser without a window shows: its pictures come here, and what the person does goes there.
-import type { PortalAnswer, PortalGo, PortalInput, PortalSigned, PortalView } from '../../shared/portal-bridge.ts';
 import { Disposers } from '../../shared/disposers.ts';
+import type { PortalAnswer, PortalGo, PortalInput, PortalSigned, PortalView } from '../../shared/portal-bridge.ts';
 import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Point } from '../../shared/workspace.ts';
-import { native } from '../native.ts';
+import { native } from '../base/native.ts';
 import { h } from '../ui/element.ts';
 import type { GuestLook, GuestPlace, GuestView } from './guest-view.ts';
 import { PageKeyboard } from './page-keyboard.ts';

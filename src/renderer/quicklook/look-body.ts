@@ -1,10 +1,10 @@
 // What Quick Look shows of a file: the picture, the video, the pages, the text, or only its name.
 
 import type { Disposer } from '../../shared/disposers.ts';
-import { t } from '../i18n.ts';
-import { PdfView } from '../pdf/pdf-view.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { boardIcon, fileSymbol } from '../ui/icons.ts';
+import { PdfView } from '../viewer/pdf-view.ts';
 import type { LookItem, LookKind } from './look-item.ts';
 
 const MOST_TEXT = 2 * 1024 * 1024;

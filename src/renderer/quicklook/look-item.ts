@@ -1,6 +1,6 @@
-import { openPath } from '../open-guard.ts';
-import { native } from '../native.ts';
 import { report } from '../../shared/report.ts';
+import { native } from '../base/native.ts';
+import { openPath } from '../ui/open-guard.ts';
 
 /** A file of this computer. */
 export interface LocalFile {

@@ -1,11 +1,11 @@
 // Files shown over the window while the work behind stays in sight. There is one, whoever calls it.
 
-import { t } from '../i18n.ts';
+import type { Disposer } from '../../shared/disposers.ts';
+import { report } from '../../shared/report.ts';
+import { t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
-import type { Disposer } from '../../shared/disposers.ts';
-import { report } from '../../shared/report.ts';
 import { bodyOf, otherBody, textAt, textBody, type LookBody } from './look-body.ts';
 import { lookKind, type LookItem } from './look-item.ts';
 

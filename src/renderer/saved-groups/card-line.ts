@@ -3,11 +3,11 @@
 import { agentIcon, codingAgent } from '../../shared/coding-agents.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
-import { displayAgentLabel, joined } from '../history/card-texts.ts';
-import { t } from '../i18n.ts';
-import { DRAW_TAB_ICON } from '../ui/draw-icons.ts';
+import { t } from '../base/i18n.ts';
+import { displayAgentLabel, joined } from '../cards/texts.ts';
 import { drawn, h } from '../ui/element.ts';
-import { icon, nuvemIcon, terminalIcon } from '../ui/icons.ts';
+import { icon, cloudIcon, terminalIcon } from '../ui/icons.ts';
+import { DRAW_TAB_ICON } from '../ui/icons/draw-icons.ts';
 import { maestroPill, rolePill } from '../ui/panel.ts';
 
 export type PlaceName = (target: Target) => string;
@@ -27,7 +27,7 @@ const SYMBOLS: ReadonlyMap<string, string> = new Map([
 
 export function cardSymbol({ kind, terminal }: Node): string {
   if (terminal) return icon(terminalIcon(terminal.icon) ?? agentIcon(terminal.agent), SIZE, LINE);
-  return kind === 'draw' ? DRAW_TAB_ICON : nuvemIcon(SYMBOLS.get(kind) ?? 'doc', SIZE, LINE);
+  return kind === 'draw' ? DRAW_TAB_ICON : cloudIcon(SYMBOLS.get(kind) ?? 'doc', SIZE, LINE);
 }
 
 /** Its agent takes its conversation up again. */

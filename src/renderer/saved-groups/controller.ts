@@ -1,11 +1,11 @@
 // The groups of cards that the engine keeps to be opened again: their list, their panel, and what a person does with them.
 
-import { linkedSaved, parseSavedGroupsList, type SavedGroup, type SavedGroupsList } from '../../shared/saved-groups.ts';
 import { report } from '../../shared/report.ts';
+import { linkedSaved, parseSavedGroupsList, type SavedGroup, type SavedGroupsList } from '../../shared/saved-groups.ts';
 import { obj, str } from '../../shared/validate.ts';
+import { t } from '../base/i18n.ts';
+import { logged } from '../base/logged.ts';
 import type { Board } from '../canvas/board.ts';
-import { logged } from '../history/logged.ts';
-import { t } from '../i18n.ts';
 import { h } from '../ui/element.ts';
 import { ICONS } from '../ui/icons.ts';
 import { ask } from '../ui/sheet.ts';

@@ -1,8 +1,8 @@
 import type { SavedGroup } from '../../shared/saved-groups.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, textInput } from '../ui/forms.ts';
-import { nuvemIcon } from '../ui/icons.ts';
+import { cloudIcon } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
 
 export type SavedTexts = Pick<SavedGroup, 'name' | 'details'>;
@@ -19,7 +19,7 @@ export function askEditSaved(group: SavedTexts): Promise<SavedTexts | null> {
       sheet.close();
     };
     const sheet = new Sheet({
-      icon: nuvemIcon('bookmark', 20, { stroke: 1.6 }),
+      icon: cloudIcon('bookmark', 20, { stroke: 1.6 }),
       title: t('Editar grupo salvo'),
       width: 420,
       name: 'edit-saved-group',

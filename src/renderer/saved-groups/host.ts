@@ -1,9 +1,9 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { Frame } from '../../shared/frame.ts';
-import type { EngineApi } from '../api.ts';
-import type { Toast } from '../app/toasts.ts';
+import type { EngineApi } from '../base/api.ts';
 import type { Board } from '../canvas/board.ts';
-import type { CardsToast } from '../cards-toast.ts';
+import type { CardsToast } from '../ui/cards-toast.ts';
+import type { Toast } from '../ui/toasts.ts';
 import type { PlaceName } from './card-line.ts';
 
 /** What the saved groups need of the window around them. */

@@ -1,12 +1,12 @@
 // Brings a saved group back onto a canvas. A conversation goes on in one card at a time, so a group that is open already is
 // shown where it is, unless the person wants a copy with new conversations.
 
-import { parseSavedLive, parseSavedOpened, type SavedGroup, type SavedLive } from '../../shared/saved-groups.ts';
-import { report } from '../../shared/report.ts';
 import { roundedToPoints } from '../../shared/rects.ts';
-import { logged } from '../history/logged.ts';
-import { t } from '../i18n.ts';
-import { nuvemIcon } from '../ui/icons.ts';
+import { report } from '../../shared/report.ts';
+import { parseSavedLive, parseSavedOpened, type SavedGroup, type SavedLive } from '../../shared/saved-groups.ts';
+import { t } from '../base/i18n.ts';
+import { logged } from '../base/logged.ts';
+import { cloudIcon } from '../ui/icons.ts';
 import { ask } from '../ui/sheet.ts';
 import type { SavedGroupsHost } from './host.ts';
 
@@ -47,7 +47,7 @@ export class SavedOpening {
 
   private async askAboutLive({ name }: SavedGroup, workspace: string): Promise<'show' | 'copy' | null> {
     const chosen = await ask({
-      icon: nuvemIcon('bookmark', 20, { stroke: 1.6 }),
+      icon: cloudIcon('bookmark', 20, { stroke: 1.6 }),
       title: t('“%@” já está aberto no %@', name, this.host.workspaceName(workspace)),
       message: t(
         'Abrir de novo poria as mesmas conversas em dois cartões. Uma cópia abre os cartões com conversas novas; o grupo aberto e o salvo não mudam.',

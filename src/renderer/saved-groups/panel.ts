@@ -1,16 +1,16 @@
 import type { Summary } from '../../shared/answers.ts';
 import { savedMatches, type SavedGroup, type SavedGroupsList } from '../../shared/saved-groups.ts';
-import { joined } from '../history/card-texts.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
-import { walkRows } from '../row-keys.ts';
-import { withKeys } from '../shortcuts.ts';
-import { SidePanel } from '../side-panel.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
+import { joined } from '../cards/texts.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button, iconButton, onClick } from '../ui/forms.ts';
-import { nuvemIcon } from '../ui/icons.ts';
+import { cloudIcon } from '../ui/icons.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
 import { filterField, panelHeader } from '../ui/panel.ts';
+import { walkRows } from '../ui/row-keys.ts';
+import { SidePanel } from '../ui/side-panel.ts';
 import { savedCardLines, type PlaceName } from './card-line.ts';
 import { groupPicture } from './picture.ts';
 
@@ -73,7 +73,7 @@ export class SavedGroupsPanel {
     if (head.dataset.workspace !== name) {
       head.dataset.workspace = name;
       const header = panelHeader({
-        icon: nuvemIcon('bookmark', 17, { stroke: 1.6 }),
+        icon: cloudIcon('bookmark', 17, { stroke: 1.6 }),
         title: t('Grupos salvos'),
         subtitle: t('%@ · grupos guardados para abrir de novo', name),
         closeTitle: withKeys(t('Fechar os grupos salvos (⇧⌘Y)')),
@@ -145,9 +145,9 @@ export class SavedGroupsPanel {
     const lines = h('div', 'saved-lines');
     lines.append(...savedCardLines(group.nodes, host.placeName));
     const here = button(t('Abrir aqui'), 'primary small', () => host.open(group), 'open-here');
-    here.prepend(drawn('', nuvemIcon('openHere', 13, { stroke: 1.9 })));
+    here.prepend(drawn('', cloudIcon('openHere', 13, { stroke: 1.9 })));
     const more = iconButton(
-      nuvemIcon('ellipsis', 16),
+      cloudIcon('ellipsis', 16),
       { title: t('Mais') },
       (el) => showMenu(this.menu(group), { at: el.getBoundingClientRect(), align: 'right', name: 'saved-group' }),
       'more',

@@ -1,7 +1,7 @@
 import { inset } from '../../shared/rects.ts';
 import type { SavedGroup } from '../../shared/saved-groups.ts';
-import { framesPicture } from '../frames-picture.ts';
 import { h } from '../ui/element.ts';
+import { framesPicture } from '../ui/frames-picture.ts';
 
 const HEIGHT = 120;
 /** From the cards to the group's outline, and from there to the edge. */

@@ -1,11 +1,11 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { SavedGroup } from '../../shared/saved-groups.ts';
 import type { Connection, Node } from '../../shared/workspace.ts';
-import { cardsText } from '../group-bar.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import { cardsText } from '../groups/bar.ts';
 import { h } from '../ui/element.ts';
 import { button, field, row, Segmented, textArea, textInput } from '../ui/forms.ts';
-import { nuvemIcon } from '../ui/icons.ts';
+import { cloudIcon } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { savedCardLines, type PlaceName } from './card-line.ts';
 import { workspacePicker } from './workspace-picker.ts';
@@ -60,7 +60,7 @@ export function askSaveGroup(request: SaveGroupRequest): Promise<SaveGroupChoice
       sheet.close();
     };
     const sheet = new Sheet({
-      icon: nuvemIcon('bookmark', 20, { stroke: 1.6 }),
+      icon: cloudIcon('bookmark', 20, { stroke: 1.6 }),
       title: t('Salvar grupo'),
       subtitle: t(
         'Fica nos grupos salvos do workspace. Se ele for excluído, você escolhe para qual workspace o grupo vai.',

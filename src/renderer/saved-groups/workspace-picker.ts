@@ -1,9 +1,9 @@
 import type { Summary } from '../../shared/answers.ts';
+import { tintIcon } from '../ui/colors.ts';
 import { h } from '../ui/element.ts';
 import { Picker } from '../ui/forms.ts';
 import { icon, workspaceIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
-import { tintIcon } from '../workspace-colors.ts';
 
 /** Shows the chosen workspace with its icon and its colour. */
 export function workspacePicker(workspaces: readonly Summary[], chosen: string, name: string): Picker {

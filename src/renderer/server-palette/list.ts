@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { paletteRow } from './row.ts';
 import type { PaletteRow, PaletteSection } from './sections.ts';

@@ -1,4 +1,4 @@
-import { choiceInfo } from '../newterminal/choices.ts';
+import { choiceInfo } from '../agents/choices.ts';
 
 /** What the palette opens on a machine, and the keys for it. */
 export const PROGRAMS = [

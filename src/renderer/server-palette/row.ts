@@ -1,5 +1,5 @@
 import { graphemes } from '../../shared/fuzzy.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { PROGRAMS } from './programs.ts';

@@ -4,7 +4,7 @@ import { agentIcon } from '../../shared/coding-agents.ts';
 import { fuzzyMatch } from '../../shared/fuzzy.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
 import type { Workspace } from '../../shared/workspace.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { terminalIcon } from '../ui/icons.ts';
 
 export interface PaletteMachine {

@@ -1,6 +1,6 @@
 import type { AlertSettings } from '../../shared/settings.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, Segmented, Toggle } from '../ui/forms.ts';
 import type { SettingsParts } from './parts.ts';

@@ -1,7 +1,7 @@
 import { type KeepAwakeStatus, type LidTest, statusText } from '../../shared/keep-awake.ts';
 import { BATTERY_OPTIONS, type KeepAwakeSettings, LIMIT_OPTIONS, type Settings } from '../../shared/settings.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { Picker, Toggle } from '../ui/forms.ts';
 import { type LockTest, lidRows } from './lid-rows.ts';

@@ -6,11 +6,11 @@ import {
   type Settings,
   TERMINAL_SIZES,
 } from '../../shared/settings.ts';
-import { languageName } from '../app/language.ts';
-import { AppearanceTiles } from '../appearance-tiles.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { Picker, Segmented, Toggle } from '../ui/forms.ts';
+import { AppearanceTiles } from './appearance-tiles.ts';
+import { languageName } from './language.ts';
 import { optionCard, type SettingsParts, stepper } from './parts.ts';
 
 export interface GeneralPageHost {

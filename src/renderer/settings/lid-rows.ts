@@ -1,5 +1,5 @@
 import type { LidTest } from '../../shared/keep-awake.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { button, Toggle } from '../ui/forms.ts';
 import type { EnergyPageHost } from './energy-page.ts';
 import type { SettingsParts } from './parts.ts';

@@ -1,21 +1,21 @@
 // The settings: the pages at the left, the chosen one at the right. A page is drawn from the stored settings alone, and
 // anew after every change; the person's place in it stays.
 
-import { agentsPage, type AgentsPageHost } from '../contas/agents-page.ts';
-import { accountsIcon } from '../contas/account-texts.ts';
-import { t } from '../i18n.ts';
-import { remember, remembered } from '../remember.ts';
-import { drawing } from '../ui/drawing.ts';
+import { accountsIcon } from '../agents/account-texts.ts';
+import { t } from '../base/i18n.ts';
+import { remember, remembered } from '../base/remember.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
+import { drawing } from '../ui/icons/drawing.ts';
 import { markup } from '../ui/markup.ts';
 import { currentSheet } from '../ui/sheet.ts';
+import { agentsPage, type AgentsPageHost } from './agents-page.ts';
 import { alertsPage, type AlertsPageHost } from './alerts-page.ts';
 import { generalPage, type GeneralPageHost } from './general-page.ts';
 import type { LockTest } from './lid-rows.ts';
-import { portalsPage, type PortalsPageHost } from './portals-page.ts';
 import { type SettingsParts, settingsParts } from './parts.ts';
+import { portalsPage, type PortalsPageHost } from './portals-page.ts';
 import type { VoicePage } from './voice/page.ts';
 
 export interface SettingsHost extends GeneralPageHost {

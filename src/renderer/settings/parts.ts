@@ -1,7 +1,7 @@
 // What the pages of the settings are made of.
 
 import { FONT_RANGE } from '../../shared/settings.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { iconButton, onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

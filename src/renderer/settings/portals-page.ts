@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { button } from '../ui/forms.ts';
 import type { SettingsParts } from './parts.ts';
 

@@ -3,15 +3,15 @@
 
 import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
-import { installFieldMenu } from '../field-menu.ts';
-import { t } from '../i18n.ts';
-import { native, setUiWindow, uiWindow } from '../native.ts';
-import { trafficLights } from '../traffic-lights.ts';
+import { t } from '../base/i18n.ts';
+import { native, setUiWindow, uiWindow } from '../base/native.ts';
 import { h, listen } from '../ui/element.ts';
+import { installFieldMenu } from '../ui/field-menu.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { installTips } from '../ui/tip.ts';
-import { drawsWindowButtons } from '../window-chrome.ts';
+import { trafficLights } from '../ui/traffic-lights.ts';
+import { drawsWindowButtons } from '../ui/window-chrome.ts';
 import { type SettingsHost, type SettingsPage, SettingsPanel } from './panel.ts';
 
 /** The one name under which the main process lets this page open a window, and only an empty one. */

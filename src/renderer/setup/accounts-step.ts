@@ -1,7 +1,7 @@
 // The step in which the person signs in to the agents that they have.
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { accountLine, toolName, type SetupAccount } from '../../shared/setup.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { setupIcon } from '../ui/icons.ts';
 import type { Drawn, ScreenHost } from './host.ts';

@@ -6,12 +6,12 @@ import { parseAgentInstalled, toolName } from '../../shared/setup.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import type { Frame } from '../../shared/workspace.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { EngineApi } from '../api.ts';
+import type { EngineApi } from '../base/api.ts';
+import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
-import { t } from '../i18n.ts';
 import { setupIcon } from '../ui/icons.ts';
 import { ask } from '../ui/sheet.ts';
+import type { Toast } from '../ui/toasts.ts';
 
 export interface InstallerHost {
   readonly api: EngineApi;

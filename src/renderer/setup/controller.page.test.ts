@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { setFeatures } from '../features.ts';
+import { setFeatures } from '../base/features.ts';
 import { SetupController, type SetupHost } from './controller.ts';
 
 let answers: Record<string, unknown>;

@@ -12,11 +12,11 @@ import {
   type SetupToolName,
 } from '../../shared/setup.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { EngineApi } from '../api.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { forget, remember, remembered } from '../remember.ts';
+import type { EngineApi } from '../base/api.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { forget, remember, remembered } from '../base/remember.ts';
+import type { Toast } from '../ui/toasts.ts';
 import { readyAgent } from './done.ts';
 import type { QuickStart, ScreenHost } from './host.ts';
 import { SetupScreen } from './screen.ts';

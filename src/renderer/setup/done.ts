@@ -1,6 +1,6 @@
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { toolName, type SetupStatus } from '../../shared/setup.ts';
-import { currentLanguage, t } from '../i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import type { Drawn, QuickStart, ScreenHost } from './host.ts';

@@ -2,7 +2,7 @@
 import { agentIcon } from '../../shared/coding-agents.ts';
 import type { Point } from '../../shared/frame.ts';
 import type { SetupToolName } from '../../shared/setup.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { kestrunMark, setupIcon } from '../ui/icons.ts';

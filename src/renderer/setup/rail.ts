@@ -1,6 +1,6 @@
 // The rail beside the steps: how far the person has come, and the way back.
 import { railSteps, type RailStep, type SetupStep } from '../../shared/setup.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { kestrunMark, setupIcon } from '../ui/icons.ts';

@@ -1,11 +1,11 @@
 // The guided first setup, over the whole window. While it shows, nothing behind it can be clicked, focused or read aloud.
 import { Disposers } from '../../shared/disposers.ts';
 import type { SetupStep } from '../../shared/setup.ts';
-import { t } from '../i18n.ts';
-import { trafficLights } from '../traffic-lights.ts';
+import { t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { currentSheet } from '../ui/sheet.ts';
-import { drawsWindowButtons } from '../window-chrome.ts';
+import { trafficLights } from '../ui/traffic-lights.ts';
+import { drawsWindowButtons } from '../ui/window-chrome.ts';
 import { accountsStep } from './accounts-step.ts';
 import { donePage } from './done.ts';
 import type { Drawn, ScreenHost } from './host.ts';

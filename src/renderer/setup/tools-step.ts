@@ -1,7 +1,7 @@
 // The step in which the person installs what they need, and watches it in the terminal beside.
 import { toolName, type SetupTool, type SetupToolName } from '../../shared/setup.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { setupIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';

@@ -1,5 +1,5 @@
 // The step in which the person may give the key with which speech becomes text.
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { kestrunMark } from '../ui/icons.ts';
 import type { Drawn, ScreenHost } from './host.ts';

@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { setupIcon } from '../ui/icons.ts';
 import type { Drawn, ScreenHost } from './host.ts';

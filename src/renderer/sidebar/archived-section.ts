@@ -1,9 +1,9 @@
-import { archivedRow } from '../history/sidebar-rows.ts';
-import { t } from '../i18n.ts';
-import { conversationAge } from '../newterminal/age.ts';
-import { replaceRows } from '../row-keys.ts';
+import { conversationAge } from '../base/age.ts';
+import { t } from '../base/i18n.ts';
+import { replaceRows } from '../ui/row-keys.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
 import type { Filter } from './filter.ts';
+import { archivedRow } from './history-rows.ts';
 import { SideSection } from './section.ts';
 import type { WorkspacesShown } from './workspaces-section.ts';
 

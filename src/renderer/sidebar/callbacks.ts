@@ -1,6 +1,6 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { Point } from '../../shared/frame.ts';
-import type { Server, ServerPlace } from '../servers.ts';
+import type { Server, ServerPlace } from '../machines/book.ts';
 
 /** Everything that a person can ask for in the sidebar. It changes nothing by itself. */
 export interface SidebarCallbacks {

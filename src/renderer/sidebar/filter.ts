@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { listen } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';

@@ -1,13 +1,13 @@
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
-import { trafficLights } from '../traffic-lights.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
+import { tintIcon } from '../ui/colors.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
-import { hicon, icon, nuvemIcon, workspaceIcon } from '../ui/icons.ts';
+import { hicon, icon, cloudIcon, workspaceIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
-import { tintIcon } from '../workspace-colors.ts';
+import { trafficLights } from '../ui/traffic-lights.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
 import type { WorkspacesShown } from './workspaces-section.ts';
 
@@ -31,7 +31,7 @@ export class FloatingBar {
     onClick(picker, () => callbacks.onWorkspaceList(picker));
     const saved = withKeys(t('Grupos salvos deste workspace (⇧⌘Y)'));
     this.history = new CapsuleButton('history', hicon('archive', 15), callbacks.onHistory);
-    this.saved = new CapsuleButton('saved', nuvemIcon('bookmark', 15, { stroke: 1.7 }), callbacks.onSaved);
+    this.saved = new CapsuleButton('saved', cloudIcon('bookmark', 15, { stroke: 1.7 }), callbacks.onSaved);
     tip(this.history.el, TIPS.history(), t('Histórico deste workspace'));
     tip(this.saved.el, TIPS.savedGroups(), saved);
     const capsule = h('div', 'capsule glass');

@@ -1,22 +1,22 @@
 import type { SessionCount } from '../../shared/machine-records.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import type { ReorderEntry, ReorderList } from '../reorder.ts';
-import { movable, replaceRows } from '../row-keys.ts';
-import { allServerSections, type Server, serverAddress, type ServerBook, serverName } from '../servers.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { allServerSections, type Server, serverAddress, type ServerBook, serverName } from '../machines/book.ts';
+import { awayFrom } from '../ui/away.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { type MenuEntry, showMenu } from '../ui/menu.ts';
+import type { ReorderEntry, ReorderList } from '../ui/reorder.ts';
+import { movable, replaceRows } from '../ui/row-keys.ts';
+import { onMenu, sideRow, spinner, terminalCount } from '../ui/side-row.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
-import { awayFrom } from './away.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
 import type { Filter } from './filter.ts';
 import { SideSection } from './section.ts';
-import { emptyKey, groupKey, placeGroup, placeServer, serverKey } from './server-order.ts';
 import { serverMenu } from './server-menu.ts';
-import { onMenu, sideRow, spinner, terminalCount } from './side-row.ts';
+import { emptyKey, groupKey, placeGroup, placeServer, serverKey } from './server-order.ts';
 
 const LOCAL_KEY = '';
 

@@ -2,8 +2,8 @@ import { drawn, h } from '../ui/element.ts';
 import { iconButton, onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { type MenuEntry, showMenu } from '../ui/menu.ts';
+import { onMenu } from '../ui/side-row.ts';
 import type { TipText } from '../ui/tip.ts';
-import { onMenu } from './side-row.ts';
 
 export interface SectionOptions {
   title: string;

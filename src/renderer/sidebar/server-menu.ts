@@ -1,6 +1,6 @@
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { type Server, type ServerBook, serverGroupNames } from '../servers.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { type Server, type ServerBook, serverGroupNames } from '../machines/book.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
 

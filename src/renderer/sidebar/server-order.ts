@@ -2,7 +2,7 @@
 // closed folder hides.
 
 import type { ServerBook } from '../../shared/machine-records.ts';
-import { allServerSections, type ServerPlace } from '../servers.ts';
+import { allServerSections, type ServerPlace } from '../machines/book.ts';
 
 export interface ServerOrder {
   servers: ServerPlace[];

@@ -1,20 +1,20 @@
 import type { Summary } from '../../shared/answers.ts';
 import type { ArchivedWorkspace } from '../../shared/history.ts';
-import { has } from '../features.ts';
-import { historyRow } from '../history/sidebar-rows.ts';
-import { t } from '../i18n.ts';
-import type { ReorderList } from '../reorder.ts';
-import { movable, replaceRows } from '../row-keys.ts';
-import { savedRow } from '../saved-groups/sidebar-row.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
 import { afterPaint } from '../ui/after-paint.ts';
+import { awayFrom } from '../ui/away.ts';
 import { onClick } from '../ui/forms.ts';
+import type { ReorderList } from '../ui/reorder.ts';
+import { movable, replaceRows } from '../ui/row-keys.ts';
+import { onMenu, tipCutNames } from '../ui/side-row.ts';
 import { TIPS } from '../ui/tips.ts';
+import { workspaceRow, type WorkspaceSignal } from '../workspaces/row.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
 import type { Filter } from './filter.ts';
-import { awayFrom } from './away.ts';
+import { historyRow } from './history-rows.ts';
+import { savedRow } from './saved-row.ts';
 import { SideSection } from './section.ts';
-import { onMenu, tipCutNames } from './side-row.ts';
-import { workspaceRow, type WorkspaceSignal } from './workspace-row.ts';
 
 export interface WorkspacesShown {
   readonly workspaces: readonly Summary[];

@@ -1,6 +1,6 @@
 import type { Node } from '../../shared/workspace.ts';
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
 import { claim, drawn, h, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';

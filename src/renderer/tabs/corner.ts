@@ -1,9 +1,9 @@
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
-import { drawing } from '../ui/drawing.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
 import { h, leavesKeyboard } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
+import { drawing } from '../ui/icons/drawing.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import type { TabsHost, View } from './host.ts';

@@ -3,7 +3,7 @@
 import { isSplit, normalizedFractions, paneAt, paneCards } from '../../shared/panes.ts';
 import { roundEdges } from '../../shared/rects.ts';
 import { dragDivider, paneKey, type PaneGap } from '../../shared/tabs-placement.ts';
-import { followPointer } from '../canvas/pointer.ts';
+import { followPointer } from '../canvas/gestures/pointer.ts';
 import { claim, h, listen, placeAt } from '../ui/element.ts';
 import type { PaneArea } from './panes.ts';
 import type { TabsScreen } from './screen.ts';

@@ -1,5 +1,5 @@
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
 import { drawn, h, placeAt } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { kestrunMark } from '../ui/icons.ts';

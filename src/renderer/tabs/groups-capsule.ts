@@ -1,6 +1,6 @@
-import { AnchoredPanel } from '../anchored-panel.ts';
-import { signalMarks } from '../group-signals.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import { signalMarks } from '../cards/group-signals.ts';
+import { AnchoredPanel } from '../ui/anchored-panel.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

@@ -1,12 +1,12 @@
-import { CardIcon, cardIcon } from '../card-icons.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { movable, replaceRows } from '../row-keys.ts';
-import { awayFrom } from '../sidebar/away.ts';
-import { onMenu, sideRow } from '../sidebar/side-row.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { awayFrom } from '../ui/away.ts';
 import { drawn, h } from '../ui/element.ts';
 import { iconButton, onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
+import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
+import { movable, replaceRows } from '../ui/row-keys.ts';
+import { onMenu, sideRow } from '../ui/side-row.ts';
 import { tip } from '../ui/tip.ts';
 import { groupIcon, groupMarks, type GroupsProvider, type TabsGroupRow } from './groups.ts';
 import { acceptTabs } from './tab-data.ts';

@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, field, textInput } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

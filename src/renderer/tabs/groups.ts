@@ -1,6 +1,5 @@
 import type { Point } from '../../shared/frame.ts';
-import type { GroupSignals } from '../group-signals.ts';
-import { signalMarks } from '../group-signals.ts';
+import { type GroupSignals, signalMarks } from '../cards/group-signals.ts';
 import { h } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 

@@ -3,7 +3,7 @@ import type { Intent } from '../../shared/intents.ts';
 import type { Node } from '../../shared/workspace.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import type { CardView } from '../canvas/card.ts';
+import type { CardView } from '../cards/card.ts';
 import type { MenuAnchor } from '../ui/menu-place.ts';
 import type { PaneItem } from './pane-header.ts';
 

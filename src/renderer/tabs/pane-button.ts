@@ -1,8 +1,8 @@
 // The buttons of a pane's header: what the card offers, with the texts that explain them.
 
-import { revealTitle } from '../reveal.ts';
 import { h, listen } from '../ui/element.ts';
 import { markup } from '../ui/markup.ts';
+import { revealTitle } from '../ui/reveal.ts';
 import { tip, type TipText } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 

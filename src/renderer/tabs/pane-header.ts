@@ -1,18 +1,18 @@
 // The bar across the top of a pane: what the card is and how it does at the left, what can be done with it at the right.
 // Panes are laid out on every change of anything, so the bar draws only what differs from what it last showed.
 
-import { CardIcon, cardIcon } from '../card-icons.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { withKeys } from '../shortcuts.ts';
-import { drawing } from '../ui/drawing.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { withKeys } from '../base/shortcuts.ts';
 import { claim, drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
-import { lucide } from '../ui/lucide.ts';
+import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
+import { drawing } from '../ui/icons/drawing.ts';
+import { lucide } from '../ui/icons/lucide.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { CardStatus } from './host.ts';
-import { BUTTON, fitHeader } from './pane-header-fit.ts';
 import { PANE_ORDER, paneButton, paneTip, type PaneItem, type PaneKey } from './pane-button.ts';
+import { BUTTON, fitHeader } from './pane-header-fit.ts';
 import { statusMark } from './status-mark.ts';
 
 export type { PaneItem } from './pane-button.ts';

@@ -1,15 +1,15 @@
 // The two panels under the title's buttons: what can be opened in a new tab, and the tabs that did not fit.
 
 import { agentTraits, offeredAgents } from '../../shared/coding-agents.ts';
-import { AnchoredPanel, panelMenuRow } from '../anchored-panel.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { leader } from '../base/shortcuts.ts';
 import { cardKinds } from '../canvas/card-kinds.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { leader } from '../shortcuts.ts';
-import { PENCIL_AND_SCRIBBLE, svg2 } from '../ui/draw-icons.ts';
+import { AnchoredPanel, panelMenuRow } from '../ui/anchored-panel.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { boardIcon } from '../ui/icons.ts';
+import { PENCIL_AND_SCRIBBLE, svg2 } from '../ui/icons/draw-icons.ts';
 import { filterField } from '../ui/panel.ts';
 import { type TabLook, titleOf } from './chip.ts';
 import type { NewTabKind } from './host.ts';

@@ -19,8 +19,8 @@ import {
   tabContaining,
 } from '../../shared/tabs-reading.ts';
 import type { TabPane, TabsEntry } from '../../shared/workspace.ts';
+import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
-import { has } from '../features.ts';
 import { h, listen } from '../ui/element.ts';
 import { BehindTabs } from './behind.ts';
 import { paneTowards, type PaneDirection } from './directions.ts';
@@ -29,8 +29,8 @@ import { EmptyTabs } from './empty.ts';
 import type { TabsHost } from './host.ts';
 import { PaneKeyboard } from './keyboard.ts';
 import { tabLooks } from './looks.ts';
-import { PaneArea } from './panes.ts';
 import { TabsPanels } from './panels.ts';
+import { PaneArea } from './panes.ts';
 import { TabsTitle } from './title.ts';
 
 export type { PaneDirection } from './directions.ts';

@@ -1,4 +1,4 @@
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { tip } from '../ui/tip.ts';
 import type { CardStatus } from './host.ts';

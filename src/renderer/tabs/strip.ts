@@ -2,7 +2,7 @@
 // and the open tab always shows. Chips are measured once after each drawing and then only fitted to the room.
 
 import { tabStripShown } from '../../shared/tabs-reading.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';

@@ -1,7 +1,7 @@
 // The band across the top of tabs mode: the tabs, the rest of them behind a number, the "+", and the workspace's corner.
 
-import { fontsLoaded } from '../canvas/text-width.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import { fontsLoaded } from '../cards/text-width.ts';
 import { h, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
@@ -9,10 +9,10 @@ import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { ChipHandlers, TabLook } from './chip.ts';
+import { WorkspaceCorner } from './corner.ts';
 import type { TabsHost } from './host.ts';
 import { TabStrip } from './strip.ts';
 import { acceptTabs } from './tab-data.ts';
-import { WorkspaceCorner } from './corner.ts';
 
 export const TITLE_HEIGHT = 54;
 /** Beside the panes and the title. */

@@ -1,9 +1,9 @@
 // The search strip at the top right of a card. Its owner searches and tells the result with `say`.
 
-import { t } from '../i18n.ts';
-import { drawing } from './drawing.ts';
+import { t } from '../base/i18n.ts';
 import { drawn, h, listen } from './element.ts';
 import { iconButton } from './forms.ts';
+import { drawing } from './icons/drawing.ts';
 
 export interface FindHooks {
   /** `fresh`: the text has just changed or the bar has just opened, so the search starts from the current place. */

@@ -1,8 +1,8 @@
-import { userEvent } from '@vitest/browser/context';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../styles/kit.css';
 import '../styles/menus.css';
-import { setUiWindow } from '../native.ts';
+import { userEvent } from '@vitest/browser/context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setUiWindow } from '../base/native.ts';
 import { h } from './element.ts';
 import { closeMenu, type MenuEntry, menuOpen, showMenu, withGroupHeaders } from './menu.ts';
 

@@ -1,7 +1,7 @@
 // The one kind of popup menu. A root menu and the submenus above it form a stack; only the topmost level takes keys.
 
 import { Disposers } from '../../shared/disposers.ts';
-import { uiParent, uiWindow } from '../native.ts';
+import { uiParent, uiWindow } from '../base/native.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
 import { markup } from './markup.ts';

@@ -1,14 +1,14 @@
-import { userEvent } from '@vitest/browser/context';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../styles/tokens.css';
 import '../styles/kit.css';
 import '../styles/buttons.css';
 import '../styles/sheets.css';
-import { confirmedOpen } from '../open-guard.ts';
+import { userEvent } from '@vitest/browser/context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { h } from './element.ts';
 import { textArea } from './forms.ts';
 import { ICONS } from './icons.ts';
 import { showMenu } from './menu.ts';
+import { confirmedOpen } from './open-guard.ts';
 import { ask, askText, confirm, currentSheet, Sheet } from './sheet.ts';
 
 let opener: HTMLButtonElement;

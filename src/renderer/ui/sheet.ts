@@ -2,8 +2,8 @@
 // gives the lead back to the sheet below when it closes.
 
 import { Disposers } from '../../shared/disposers.ts';
-import { t } from '../i18n.ts';
-import { uiParent, uiWindow } from '../native.ts';
+import { t } from '../base/i18n.ts';
+import { uiParent, uiWindow } from '../base/native.ts';
 import { claim, h, listen } from './element.ts';
 import { button, iconButton, textInput } from './forms.ts';
 import { hicon, icon, ICONS } from './icons.ts';

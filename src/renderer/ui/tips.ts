@@ -1,8 +1,8 @@
 // What the tooltip of each named control says. The texts are looked up when the control is built.
 
-import { t } from '../i18n.ts';
-import { revealLabel } from '../reveal.ts';
-import { leader } from '../shortcuts.ts';
+import { t } from '../base/i18n.ts';
+import { leader } from '../base/shortcuts.ts';
+import { revealLabel } from './reveal.ts';
 import type { TipText } from './tip.ts';
 
 export const TIPS = {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ClipboardPayload } from '../../shared/bridge.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import { ChatFiles } from './chat-files.ts';
 
 // What reaches the chat page of files that are dropped, pasted or chosen.

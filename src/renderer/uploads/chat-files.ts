@@ -3,10 +3,10 @@
 import type { ChatImage } from '../../shared/bridge.ts';
 import { CHAT_IMAGE_READ_BYTES, chatImageType, chatPaths } from '../../shared/chat-files.ts';
 import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
+import type { TerminalCard } from '../terminals/card.ts';
+import type { Toast } from '../ui/toasts.ts';
 import { fitPicture } from './chat-picture.ts';
 import { base64Bytes, fileToBase64 } from './upload-files.ts';
 import type { Uploads } from './uploads.ts';

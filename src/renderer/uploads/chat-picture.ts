@@ -4,8 +4,8 @@ import type { ChatImage } from '../../shared/bridge.ts';
 import { CHAT_IMAGE_BYTES, chatImageType } from '../../shared/chat-files.ts';
 import { FilePath } from '../../shared/file-paths.ts';
 import { parseViewerContent, type FileRef } from '../../shared/files.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { native } from '../native.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { native } from '../base/native.ts';
 import { base64Bytes } from './upload-files.ts';
 
 /** Null for one that stays too large however it is shrunk. */

@@ -1,4 +1,4 @@
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 
 /** Marks the one terminal that a drag would fall into, with words about what will happen. */
 export class DropMark {

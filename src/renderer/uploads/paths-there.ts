@@ -4,11 +4,11 @@ import { FilePath } from '../../shared/file-paths.ts';
 import { parsePaths, type FileRef } from '../../shared/files.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import { isRecord } from '../../shared/validate.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
-import type { EngineApi } from '../engine-api.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
+import type { EngineApi } from '../base/engine-api.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import type { TerminalCard } from '../terminals/card.ts';
+import type { Toast } from '../ui/toasts.ts';
 
 export interface CopyHost {
   readonly api: EngineApi;

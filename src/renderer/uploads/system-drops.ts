@@ -1,9 +1,9 @@
 // Files dragged into the window from other programs. Only the canvas takes them; elsewhere the browser would open the file
 // in place of the app.
 import type { Point } from '../../shared/workspace.ts';
-import type { CardView } from '../canvas/card.ts';
-import { TerminalCard } from '../canvas/terminal.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import type { CardView } from '../cards/card.ts';
+import { TerminalCard } from '../terminals/card.ts';
 import { claim, listen } from '../ui/element.ts';
 import { DropMark } from './drop-mark.ts';
 

@@ -1,6 +1,6 @@
 // Paths of files as text for a terminal's prompt. The name of a file may come from anywhere: what a shell could take for
 // more than a name is not typed at all.
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 
 export type QuoteStyle = 'posix' | 'windows';
 

@@ -2,8 +2,8 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { App } from '../app.ts';
-import { toWorld } from '../canvas/camera.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import { toWorld } from '../geometry/camera.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 
 // Files that are dropped on terminals and on the canvas, or pasted into them.
 

@@ -1,16 +1,16 @@
 // Files for a terminal: pasted, or dropped on it. The terminal gets their paths on its machine, typed at its prompt. Files
 // of this computer are copied to a server first; what has no path at all is sent to the engine, which stores it there.
-import { LOCAL } from '../../shared/target.ts';
 import type { FileRef } from '../../shared/files.ts';
 import { parseUploaded } from '../../shared/machine-records.ts';
 import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
+import { LOCAL } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import type { EngineApi } from '../api.ts';
-import type { Toast } from '../app/toasts.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
-import { has } from '../features.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
+import type { EngineApi } from '../base/api.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
+import type { TerminalCard } from '../terminals/card.ts';
+import type { Toast } from '../ui/toasts.ts';
 import type { ChatFiles } from './chat-files.ts';
 import { refusedPathsWarning, typedPaths, typeRefused, type QuoteStyle } from './typed-paths.ts';
 import {

@@ -1,7 +1,7 @@
 // What a text file's pane says of it.
 
 import type { ViewerContent } from '../../shared/files.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 
 export const editable = ({ kind, version, writable }: ViewerContent): boolean =>
   kind === 'text' && writable === true && version !== undefined;

@@ -1,6 +1,6 @@
 import { byteCount } from '../../shared/byte-count.ts';
 import { FilePath } from '../../shared/file-paths.ts';
-import type { Language } from '../i18n.ts';
+import type { Language } from '../base/i18n.ts';
 
 /** A line about a picture. Empty when the browser cannot read it. */
 export async function imageInfo(url: string, bytes: number, path: string, language: Language): Promise<string> {

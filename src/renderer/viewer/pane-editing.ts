@@ -7,7 +7,7 @@ import type { ErrorRecord } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import type { EditedText, PaneFile, ViewerCalls, ViewerMessage } from '../../shared/viewer.ts';
-import type { EngineApi } from '../engine-api.ts';
+import type { EngineApi } from '../base/engine-api.ts';
 import { editable } from './content-facts.ts';
 
 const SAVE_MS = 20_000;

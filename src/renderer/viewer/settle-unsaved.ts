@@ -1,6 +1,6 @@
 // The one question about unsaved edits, whatever is about to close them.
 
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { ICONS } from '../ui/icons.ts';
 import { ask } from '../ui/sheet.ts';
 

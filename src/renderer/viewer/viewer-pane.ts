@@ -4,7 +4,7 @@ import { pageAddress, pageOrigin } from '../../shared/addresses.ts';
 import type { Disposer } from '../../shared/disposers.ts';
 import { isRecord } from '../../shared/validate.ts';
 import type { PaneFile, ViewerCalls, ViewerFn, ViewerMessage } from '../../shared/viewer.ts';
-import { currentLanguage, t } from '../i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 
 const ORIGIN = pageOrigin('viewer');

@@ -1,12 +1,12 @@
 // The cards of the window as the voice sees them: which take dictation, and what is called what around them.
 import { agentTraits, codingAgent, CODING_AGENTS } from '../../shared/coding-agents.ts';
+import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import type { CardView } from '../canvas/card.ts';
-import type { ChatView } from '../canvas/chat-view.ts';
-import { TerminalCard } from '../canvas/terminal.ts';
-import { t } from '../i18n.ts';
-import { NoteCard } from '../notes/note-card.ts';
+import type { CardView } from '../cards/card.ts';
+import type { ChatView } from '../chat/view.ts';
+import { NoteCard } from '../notes/card.ts';
+import { TerminalCard } from '../terminals/card.ts';
 import type { TargetKind, VoiceTarget } from './target.ts';
 
 /** Names that every transcription should get right. */

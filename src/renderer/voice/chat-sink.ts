@@ -1,5 +1,5 @@
 // Dictation into the message box of a chat. The page shows and writes the text itself, and reports keys by `voiceStop`.
-import type { ChatView } from '../canvas/chat-view.ts';
+import type { ChatView } from '../chat/view.ts';
 import type { DictatedText, DictationSink } from './target.ts';
 
 export class ChatSink implements DictationSink {

@@ -5,7 +5,7 @@ import type { GeminiError, PolishRequest } from '../../shared/voice/polish.ts';
 import { polishModels } from '../../shared/voice/settings.ts';
 import { trim } from '../../shared/voice/text.ts';
 import { wordDiff } from '../../shared/voice/word-diff.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { Dictation } from './dictation.ts';
 import { notPolished, polishProblem } from './problems.ts';
 import type { VoiceTarget } from './target.ts';

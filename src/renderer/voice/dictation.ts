@@ -5,11 +5,11 @@
 // What was set up for one dictation may answer during the next: every continuation compares `flow`.
 import type { Frame } from '../../shared/frame.ts';
 import { report } from '../../shared/report.ts';
-import type { CloseReason, LiveEvent, LiveSession } from '../../shared/voice/live.ts';
 import { dbfs, normalizedLevel } from '../../shared/voice/level.ts';
+import type { CloseReason, LiveEvent, LiveSession } from '../../shared/voice/live.ts';
 import { languageCodes, liveModel } from '../../shared/voice/settings.ts';
 import { cleanVocabulary, customVocabulary } from '../../shared/voice/vocabulary.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import type { VoiceControllerHost } from './host.ts';
 import { stopBy, type Stop } from './keys.ts';
 import { LiveSessions } from './live-sessions.ts';

@@ -1,13 +1,13 @@
 // Voice dictation in the app window: it decides where a dictation writes, and shows its state on the microphones of cards
 // and in the corner.
 import type { Settings } from '../../shared/settings.ts';
-import { api } from '../api.ts';
-import { cardHooks } from '../canvas/card-hooks.ts';
+import { api } from '../base/api.ts';
+import { has } from '../base/features.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import { chatHub } from '../canvas/chat-hub.ts';
-import { has } from '../features.ts';
-import { currentLanguage, t } from '../i18n.ts';
-import { native } from '../native.ts';
+import { cardHooks } from '../cards/card-hooks.ts';
+import { chatHub } from '../chat/hub.ts';
 import { h, listen } from '../ui/element.ts';
 import { kestMark } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';

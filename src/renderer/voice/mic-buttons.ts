@@ -1,6 +1,6 @@
 // Shows on the microphones of cards, panes and chat pages which of them the voice listens to.
-import type { ChatView } from '../canvas/chat-view.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
+import type { ChatView } from '../chat/view.ts';
 import type { MicState } from './controller.ts';
 
 const LOOKS: { readonly [S in MicState]: () => string } = {

@@ -30,7 +30,7 @@ let shared: SharedAudio | null = null;
 function sharedAudio(): SharedAudio {
   if (shared && shared.context.state !== 'closed') return shared;
   const context = new AudioContext({ sampleRate: RATE, latencyHint: 'interactive' });
-  const made: SharedAudio = { context, ready: context.audioWorklet.addModule('voz-worklet.js') };
+  const made: SharedAudio = { context, ready: context.audioWorklet.addModule('voice-worklet.js') };
   made.ready.catch(() => {
     if (shared === made) shared = null; // the next capture tries again
   });

@@ -1,6 +1,6 @@
 // Polishing what is selected in a note.
 import { report } from '../../shared/report.ts';
-import type { NoteCard } from '../notes/note-card.ts';
+import type { NoteCard } from '../notes/card.ts';
 import type { VoiceCards } from './cards.ts';
 import type { VoiceController } from './controller.ts';
 import type { PolishChip } from './polish-chip.ts';

@@ -1,6 +1,6 @@
 // Dictation into a note, at the cursor of its editor.
 import { report } from '../../shared/report.ts';
-import type { NoteCard } from '../notes/note-card.ts';
+import type { NoteCard } from '../notes/card.ts';
 import { listen } from '../ui/element.ts';
 import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
 

@@ -1,7 +1,7 @@
 // The layer on which the figure lives: a canvas over the whole window that takes no click. It asks for frames only while
 // there is something to show.
 import type { Frame, Point } from '../../shared/frame.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { VoiceAnimator } from './mascot/animator.ts';
 import { drawFrame } from './mascot/draw.ts';

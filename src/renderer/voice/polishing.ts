@@ -1,8 +1,8 @@
 // Who has texts polished in the app window: the chip over a note's selection or behind what the voice typed, the chat pages,
 // and the person's wish to have every dictation polished.
 import type { Frame } from '../../shared/frame.ts';
-import type { ChatView } from '../canvas/chat-view.ts';
-import { has } from '../features.ts';
+import { has } from '../base/features.ts';
+import type { ChatView } from '../chat/view.ts';
 import { listen } from '../ui/element.ts';
 import type { VoiceCards } from './cards.ts';
 import type { VoiceController } from './controller.ts';

@@ -1,7 +1,7 @@
 // What the person is told when the voice fails.
 import type { ServiceFailure } from '../../shared/voice/live.ts';
 import type { GeminiError } from '../../shared/voice/polish.ts';
-import { t } from '../i18n.ts';
+import { t } from '../base/i18n.ts';
 
 const refusedKey = (): string => t('O Gemini recusou a API key. Confira a chave em Ajustes › Voz.');
 

@@ -1,7 +1,7 @@
 // The page's end of a live transcription. The session itself runs in the main process, which alone has the person's key.
 import { report } from '../../shared/report.ts';
 import type { CloseReason, LiveEvent, LiveOptions, LiveSession } from '../../shared/voice/live.ts';
-import { native } from '../native.ts';
+import { native } from '../base/native.ts';
 
 /** By the number that the main process gave them. */
 const sessions = new Map<number, RemoteLiveSession>();

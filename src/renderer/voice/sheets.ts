@@ -1,10 +1,10 @@
 // The two sheets that stand before a dictation: the speech service needs a key, and the system a permission.
 import { report } from '../../shared/report.ts';
 import { KEY_PAGE } from '../../shared/voice/settings.ts';
-import { t } from '../i18n.ts';
-import { native } from '../native.ts';
-import { drawing } from '../ui/drawing.ts';
+import { t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { button } from '../ui/forms.ts';
+import { drawing } from '../ui/icons/drawing.ts';
 import { message, Sheet } from '../ui/sheet.ts';
 
 const WAVEFORM = drawing('<path d="M3 10v4M6.6 7v10M10.2 4v16M13.8 8v8M17.4 5.5v13M21 10v4"/>', 20, { stroke: 1.7 });

@@ -1,10 +1,10 @@
 // For a while after a dictation into a terminal: the offer to polish what the voice typed. Any key or press in that terminal
 // ends it, since the text before the cursor is then no longer the voice's own.
-import { cursorRect } from './terminal-surface.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import type { PolishHost } from './note-polish.ts';
-import { inPlaceOf, retype } from './terminal-sink.ts';
 import type { KeyFilter, VoiceTarget } from './target.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import { inPlaceOf, retype } from './terminal-sink.ts';
+import { cursorRect } from './terminal-surface.ts';
 
 const OFFERED_MS = 15_000;
 

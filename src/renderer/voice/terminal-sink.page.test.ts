@@ -2,7 +2,7 @@ import '../styles/dictation.css';
 import { userEvent } from '@vitest/browser/context';
 import { expect, test, vi } from 'vitest';
 import { bench, liveCard, show } from '../../../test/pages/terminal-bench.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import { TerminalSink } from './terminal-sink.ts';
 import { cursorRect } from './terminal-surface.ts';
 

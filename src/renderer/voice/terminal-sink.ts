@@ -1,6 +1,6 @@
 // Dictation into a terminal: phrases are typed as keys, each on one line, and never with an Enter. What the voice typed
 // last is taken back with the Delete key, but only while the person has pressed no key of their own since.
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
 import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
 import { charBeforeCursor, cursorRect, VoiceGhost } from './terminal-surface.ts';
 

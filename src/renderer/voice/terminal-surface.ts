@@ -1,9 +1,9 @@
 // What a dictation needs of a terminal: where its cursor is in the window, what stands before it, and the phrase being
 // heard, drawn over the cells that it will take.
 import type { Frame } from '../../shared/frame.ts';
-import { currentTheme } from '../canvas/terminal-look.ts';
-import { screenElement } from '../canvas/terminal-private.ts';
-import type { TerminalCard } from '../canvas/terminal.ts';
+import type { TerminalCard } from '../terminals/card.ts';
+import { currentTheme } from '../terminals/look.ts';
+import { screenElement } from '../terminals/private.ts';
 import { h } from '../ui/element.ts';
 
 /** A phrase at the end of a line shows at least this much. */

@@ -1,5 +1,5 @@
 // How the key stands, beside its words.
-import { drawing } from '../../ui/drawing.ts';
+import { drawing } from '../../ui/icons/drawing.ts';
 
 const filled = (shape: string, mark: string): string =>
   drawing(`<g fill="currentColor" stroke="none">${shape}</g><path d="${mark}" stroke="var(--icon-cut)"/>`, 14, {

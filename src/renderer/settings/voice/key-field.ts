@@ -2,7 +2,7 @@
 import type { KeyCheck } from '../../../shared/bridge.ts';
 import { report } from '../../../shared/report.ts';
 import { KEY_PAGE } from '../../../shared/voice/settings.ts';
-import { t } from '../../i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { drawn, h, listen } from '../../ui/element.ts';
 import { button, onClick, textInput } from '../../ui/forms.ts';
 import { ICONS } from '../../ui/icons.ts';

@@ -1,7 +1,7 @@
 // The models that can polish: those that the person's key may use, once the service has told.
 import type { TextModel } from '../../../shared/voice/polish.ts';
 import { DEFAULT_POLISH_MODEL } from '../../../shared/voice/settings.ts';
-import { t } from '../../i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { Picker } from '../../ui/forms.ts';
 import type { VoicePageHost } from './host.ts';
 

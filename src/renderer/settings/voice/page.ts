@@ -11,7 +11,7 @@ import {
   voiceAreDefaults,
   type VoiceSettings,
 } from '../../../shared/voice/settings.ts';
-import { t } from '../../i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { button, Toggle } from '../../ui/forms.ts';
 import { confirm } from '../../ui/sheet.ts';
 import type { SettingsParts } from '../parts.ts';

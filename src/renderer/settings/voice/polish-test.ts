@@ -4,7 +4,7 @@ import { report } from '../../../shared/report.ts';
 import type { GeminiError, PolishResult } from '../../../shared/voice/polish.ts';
 import { polishModels } from '../../../shared/voice/settings.ts';
 import { customVocabulary } from '../../../shared/voice/vocabulary.ts';
-import { t } from '../../i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { h, listen } from '../../ui/element.ts';
 import { button, textInput } from '../../ui/forms.ts';
 import type { VoicePageHost } from './host.ts';

@@ -1,0 +1,28 @@
+// The menu of "/resume": the saved conversations of the agent's folder.
+import type { ChatConversation } from '../../src/shared/chat.ts';
+import { byId } from '../element.ts';
+import { post } from '../link.ts';
+import { openMenu } from '../menus/menu.ts';
+import { t } from '../texts.ts';
+
+let awaited = false;
+
+const show = (list: readonly ChatConversation[], empty: string): void =>
+  openMenu(
+    byId('field'),
+    list.map(({ id, title, detail }) => ({ name: title, detail, value: id })),
+    (id) => post({ type: 'resume', id }),
+    { list: true, empty },
+  );
+
+export function awaitConversations(): void {
+  awaited = true;
+  show([], t('Procurando conversas…'));
+}
+
+/** The list came. One that nobody asked for is left aside. */
+export function showConversations(list: readonly ChatConversation[]): void {
+  if (!awaited) return;
+  awaited = false;
+  show(list, t('Nenhuma outra conversa salva nesta pasta'));
+}

@@ -1,0 +1,80 @@
+// What becomes of the text in the message box: a word to the agent, a refusal with instructions, a command, or a stop.
+import { ask } from '../around/aside.ts';
+import { scrollToBottom } from '../conversation/reading.ts';
+import { post } from '../link.ts';
+import { closeMenu } from '../menus/menu.ts';
+import { pendingPermission } from '../requests/dock.ts';
+import { state } from '../state.ts';
+import { renderAttachments } from './attachments.ts';
+import { boxChanged, emptyBox, input, typeOver } from './box.ts';
+import { localCommand, offersSideQuestion } from './page-commands.ts';
+import { shellCommand, sideQuestion, wholeCommand } from './written.ts';
+
+/** `now`: the agent's present work makes way for the message. */
+export function send(now = false): void {
+  const text = input.value.trimEnd();
+  const question = offersSideQuestion() ? sideQuestion(text) : '';
+  if (question) {
+    ask(question);
+    return;
+  }
+  const { attachments } = state;
+  if (attachments.length === 0 && runs(text)) return;
+  closeMenu();
+  const permission = pendingPermission();
+  if (permission && attachments.length === 0) {
+    post({ type: 'deny', id: permission.id, message: text });
+    emptyBox();
+    return;
+  }
+  post({ type: 'send', text, now, images: attachments.map(({ mediaType, data }) => ({ mediaType, data })) });
+  state.attachments = [];
+  emptyBox();
+  renderAttachments();
+  scrollToBottom();
+}
+
+/** Whether the text was a command, or nothing to send. */
+function runs(text: string): boolean {
+  const name = wholeCommand(text);
+  const own = localCommand(name);
+  const action = state.info.commands?.find((command) => command.name === name)?.action;
+  const shell = shellCommand(text);
+  if (own) own.run();
+  else if (action) runAction(action);
+  else if (shell) {
+    post({ type: 'shell', command: shell });
+    closeMenu();
+    emptyBox();
+    scrollToBottom();
+  } else if (shell === null && text.trim() === '' && state.status.busy) interrupt();
+  return Boolean(own || action) || shell !== null || text.trim() === '';
+}
+
+/** A command of the agent that the engine carries out itself. */
+export function runAction(action: string): void {
+  closeMenu();
+  emptyBox();
+  post({ type: action });
+}
+
+/** Stops the agent. A message that it has not answered yet comes back into an empty box. */
+export function interrupt(): void {
+  post({ type: 'interrupt' });
+  const text = unanswered();
+  if (!text || input.value.trim() !== '') return;
+  typeOver(0, input.value.length, text);
+  closeMenu(); // a command that came back is not being chosen again
+  boxChanged();
+}
+
+function unanswered(): string {
+  const { items, order } = state;
+  const sorted = [...items.values()].toSorted((one, other) => order.get(one.id)! - order.get(other.id)!);
+  let last = '';
+  for (const item of sorted) {
+    if (item.kind === 'user' && item.origin !== 'kestrun') last = item.text;
+    else if (item.kind === 'text' || item.kind === 'tool') last = '';
+  }
+  return last;
+}

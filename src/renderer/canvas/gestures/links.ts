@@ -1,0 +1,75 @@
+import type { Connection, Frame, Node, Workspace } from '../../../shared/workspace.ts';
+import { t } from '../../base/i18n.ts';
+import { unionAll } from '../../geometry/rects.ts';
+
+// Which cards may be linked, and which group a selection becomes.
+
+export const LINKABLE: ReadonlySet<string> = new Set(['terminal', 'note', 'file', 'fileTree', 'browser', 'cloud']);
+
+export type LinkDecision =
+  | { ok: true; kind: 'agentLink' | 'context' }
+  | { ok: false; reason: string }
+  /** They are linked already: nothing to say. */
+  | { ok: false; duplicate: true };
+
+/** Why this kind of card links to terminals only. */
+function terminalsOnly(kind: string): string | null {
+  if (kind === 'cloud') return t('Uma conta na nuvem só se liga a um terminal.');
+  if (kind === 'browser') return t('Um portal só se liga a um terminal.');
+  if (kind === 'fileTree') return t('Uma árvore de arquivos só se liga a um terminal.');
+  return null;
+}
+
+export function decideLink(a: Node, b: Node, connections: readonly Connection[]): LinkDecision {
+  if (a.id === b.id) return { ok: false, reason: t('Um cartão não se liga a ele mesmo.') };
+  if (!LINKABLE.has(a.kind) || !LINKABLE.has(b.kind)) {
+    return { ok: false, reason: t('Este tipo de cartão não recebe cabos.') };
+  }
+  const reason =
+    (b.kind === 'terminal' ? null : terminalsOnly(a.kind)) ?? (a.kind === 'terminal' ? null : terminalsOnly(b.kind));
+  if (reason) return { ok: false, reason };
+  const linked = connections.some(({ from, to }) => (from === a.id && to === b.id) || (from === b.id && to === a.id));
+  if (linked) return { ok: false, duplicate: true };
+  return { ok: true, kind: a.kind === 'terminal' && b.kind === 'terminal' ? 'agentLink' : 'context' };
+}
+
+/** Every group's nodes, closed tabs and board items too. Groups come in the order of their first node. */
+export function groupMembers({ nodes }: Pick<Workspace, 'nodes'>): Map<string, string[]> {
+  const members = new Map<string, string[]>();
+  for (const { id, group } of nodes) {
+    if (!group) continue;
+    const ids = members.get(group);
+    if (ids) ids.push(id);
+    else members.set(group, [id]);
+  }
+  return members;
+}
+
+/** The box around a group's cards, with room for the group's name above them. */
+export function islandRect(frames: Iterable<Frame>): Frame | null {
+  const box = unionAll(frames);
+  return box && { x: box.x - 16, y: box.y - 52, w: box.w + 32, h: box.h + 68 };
+}
+
+export interface Grouping {
+  nodes: string[];
+  name: string;
+}
+
+/** What the selection becomes as one group: the cards, and the name that one of their groups had. */
+export function groupingFor(selection: Iterable<string>, workspace: Workspace): Grouping | null {
+  const byId = new Map(workspace.nodes.map((node) => [node.id, node]));
+  const chosen = [...selection].flatMap((id) => byId.get(id) ?? []);
+  if (chosen.length === 0 || (chosen.length === 1 && chosen[0]!.group)) return null;
+  const ids = new Set(chosen.map((node) => node.id));
+  const touched = new Set(chosen.flatMap((node) => node.group ?? []));
+  const nameOf = (group: string) => workspace.groups[group] ?? '';
+  const whole = [...groupMembers(workspace)]
+    .filter(([, members]) => members.every((id) => ids.has(id)))
+    .toSorted(
+      ([a, one], [b, other]) => Number(nameOf(b) !== '') - Number(nameOf(a) !== '') || other.length - one.length,
+    );
+  const joins = touched.size === 1 && chosen.some((node) => !node.group);
+  const heir = joins ? [...touched][0] : whole[0]?.[0];
+  return { nodes: [...ids], name: (heir && nameOf(heir)) || t('Grupo') };
+}

@@ -1,0 +1,50 @@
+import type { CardView } from '../../cards/card.ts';
+import { HEADER } from '../../cards/card-face.ts';
+import { toWorld } from '../../geometry/camera.ts';
+import type { Board } from '../board.ts';
+import type { Canvas } from '../canvas.ts';
+import { followPointer, pointOf, travelled } from './pointer.ts';
+
+const TAB_DRAG_PX = 4;
+/** A tab dropped this near to its card stays in the folder. */
+const STAY_PX = 16;
+
+/** A press on a closed folder tab: a click opens it, dragging it away takes its card out of the folder. */
+export function dragTab(
+  canvas: Canvas,
+  board: Board,
+  card: CardView,
+  tab: HTMLElement,
+  id: string,
+  event: PointerEvent,
+): void {
+  const press = pointOf(event);
+  let dragged = false;
+  const follow = (moved: PointerEvent) => {
+    if (!dragged && (board.liftedId === card.id || travelled(press, moved) < TAB_DRAG_PX)) return;
+    dragged = true;
+    const { zoom } = board.cam;
+    tab.classList.add('dragging');
+    tab.style.transform = `translate(${(moved.clientX - press.x) / zoom}px, ${(moved.clientY - press.y) / zoom}px)`;
+  };
+  const end = (released: PointerEvent) => {
+    tab.classList.remove('dragging');
+    tab.style.transform = '';
+    if (!dragged) canvas.hooks.intent(board, { kind: 'openTab', node: id });
+    else if (released.type === 'pointercancel' || isNear(card.el.getBoundingClientRect(), released)) return;
+    else canvas.hooks.intent(board, { kind: 'takeOutOfFolder', node: id, frame: droppedAt(board, card, released) });
+    if (board.cards.has(id)) canvas.select([id]);
+  };
+  followPointer(event, { move: follow, end });
+}
+
+function isNear(rect: DOMRect, { clientX: x, clientY: y }: PointerEvent): boolean {
+  return x >= rect.left - STAY_PX && x <= rect.right + STAY_PX && y >= rect.top - STAY_PX && y <= rect.bottom + STAY_PX;
+}
+
+/** The card keeps the folder's size, and its own tab comes to lie under the pointer. */
+function droppedAt(board: Board, card: CardView, { clientX, clientY }: PointerEvent) {
+  const at = toWorld(board.cam, clientX, clientY);
+  const onGrid = (value: number) => Math.round(value / 10) * 10 + 0;
+  return { x: onGrid(at.x - 60), y: onGrid(at.y - HEADER / 2), w: card.frame.w, h: card.frame.h };
+}

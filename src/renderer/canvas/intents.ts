@@ -1,0 +1,91 @@
+import { isCard } from '../../shared/folders.ts';
+import type { Intent } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
+import { Signal } from '../../shared/signal.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { t } from '../base/i18n.ts';
+import { confirm } from '../ui/sheet.ts';
+import type { Toast } from '../ui/toasts.ts';
+import { engineThere } from '../workspaces/engine-state.ts';
+import type { Outcome } from '../workspaces/store.ts';
+import type { Board } from './board.ts';
+import type { Canvas } from './canvas.ts';
+import { deleteQuestion } from './delete-question.ts';
+
+export interface IntentsHost {
+  ready(): boolean;
+  canvas: Canvas;
+  toast: Toast;
+  /** What is unsaved in those cards. False: they must stay. */
+  settle(cards: readonly string[]): Promise<boolean>;
+  /** Terminals rest there when they are closed; null while the engine keeps no history. */
+  history(): { closeTerminals(board: Board, ids: readonly string[]): Promise<boolean> } | null;
+}
+
+/** The one road of every change that the window makes to a workspace. */
+export class Intents {
+  /** Cards drawn with a tool are born where they were drawn: the view does not move to them. */
+  readonly drawn = new WeakSet<Intent>();
+  /** The engine has made the change. */
+  readonly made = new Signal<{ readonly board: Board; readonly intent: Intent }>();
+  private readonly host: IntentsHost;
+
+  constructor(host: IntentsHost) {
+    this.host = host;
+  }
+
+  get ready(): boolean {
+    return this.host.ready();
+  }
+
+  /** `direct` deletes without a question: it was asked, or must not be. */
+  send(board: Board, intent: Intent, direct = false): void {
+    if (!engineThere(this.host)) {
+      board.render(); // a gesture may have moved cards on screen
+      return;
+    }
+    if (intent.kind === 'deleteNodes' && !direct) {
+      this.confirmDelete(board, intent.nodes).catch(report);
+      return;
+    }
+    board.store
+      .intent(intent)
+      .then((outcome) => this.arrived(board, intent, outcome))
+      .catch(report);
+  }
+
+  /** Texts and shapes go without a question, and closed terminals rest in the history. */
+  async confirmDelete(board: Board, ids: readonly string[]): Promise<void> {
+    const wanted = new Set(ids);
+    const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
+    if (nodes.length === 0) return;
+    const edited = new Set(nodes.filter(({ id }) => board.cards.get(id)?.isUnsaved));
+    if (edited.size > 0 && !(await this.host.settle(ids))) return;
+    const isTerminal = (node: Node) => node.kind === 'terminal';
+    const history = this.host.history();
+    const terminals = history ? nodes.filter(isTerminal).map((node) => node.id) : [];
+    if (terminals.length > 0 && !(await history!.closeTerminals(board, terminals))) return;
+    const rest = nodes.filter((node) => !terminals.includes(node.id));
+    if (rest.length === 0) return;
+    const asked = rest.filter((node) => !isTerminal(node) && !edited.has(node)); // one question is enough
+    if (asked.some(isCard)) {
+      const question = { ...deleteQuestion(asked), confirm: t('Excluir'), danger: true, name: 'delete-cards' };
+      if (!(await confirm(question))) return;
+    }
+    this.send(board, { kind: 'deleteNodes', nodes: rest.map((node) => node.id) }, true);
+  }
+
+  /** A new terminal or note comes into view and takes the keyboard; a drawn terminal is only selected. */
+  private arrived(board: Board, intent: Intent, outcome: Outcome): void {
+    if (outcome.status !== 'ok') return;
+    this.made.emit({ board, intent });
+    if (intent.kind !== 'createTerminal' && intent.kind !== 'createNote') return;
+    const canvas = this.host.canvas;
+    const card = board.cards.get(outcome.created[0] ?? '');
+    if (!card || canvas.current !== board) return;
+    const drawn = this.drawn.has(intent);
+    if (!drawn) canvas.reveal(card);
+    if (drawn && intent.kind === 'createTerminal') canvas.select([card.id]);
+    else canvas.focusCard(card);
+  }
+}

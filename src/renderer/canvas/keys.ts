@@ -1,0 +1,168 @@
+import { withFolderMates } from '../../shared/folders.ts';
+import { has } from '../base/features.ts';
+import { PlaceholderCard } from '../cards/placeholder-card.ts';
+import { claim } from '../ui/element.ts';
+import { isTextTarget, modalOpen, undoKey, undoOwner, undoTarget } from '../ui/undo-owner.ts';
+import type { Canvas } from './canvas.ts';
+import type { CardTool } from './gestures/card-tools.ts';
+import type { DeletionResult } from './host.ts';
+
+const CARD_KEYS: ReadonlyMap<string, CardTool> = new Map([
+  ['t', 'terminal'],
+  ['n', 'note'],
+  ['f', 'fileTree'],
+  ['p', 'portal'],
+  ['x', 'draw'],
+]);
+
+/** Pressing these is not typing. */
+const MODIFIER_KEYS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'AltGraph', 'OS']);
+
+/** A shorter press of the Space bar that did not pan is a tap. */
+const TAP_MS = 350;
+
+/** Without a text that has the keyboard, the browser would undo in the one that was edited last, wherever it is. */
+function keepTexts(event: KeyboardEvent, target: Element | null): void {
+  if (!isTextTarget(undoTarget(target))) event.preventDefault();
+}
+
+/** The keys that the canvas itself answers. All chords of the window are handled elsewhere. */
+export class CanvasKeys {
+  /** A drag on the empty canvas pans. */
+  spaceDown = false;
+  private readonly canvas: Canvas;
+  private spaceTap: { at: number; panned: boolean } | null = null;
+
+  constructor(canvas: Canvas) {
+    this.canvas = canvas;
+  }
+
+  setSpace(on: boolean): void {
+    this.spaceDown = on;
+    document.body.classList.toggle('space-pan', on);
+  }
+
+  /** The view is dragged while Space is held: letting go of it is no tap. */
+  spacePans(): void {
+    if (this.spaceTap) this.spaceTap.panned = true;
+  }
+
+  keyDown(event: KeyboardEvent): void {
+    const { canvas } = this;
+    const target = event.target instanceof Element ? event.target : null;
+    const redo = undoKey(event);
+    if (canvas.tabsMode) {
+      if (redo !== undefined) keepTexts(event, target);
+      return;
+    }
+    const typed = redo === undefined && !MODIFIER_KEYS.has(event.key);
+    if (typed && target && canvas.keyboardByTab?.el.contains(target)) canvas.markKeyboardByTab(null);
+    if (redo !== undefined) {
+      this.undoKeyDown(event, target, redo);
+      return;
+    }
+    if (target && (isTextTarget(undoTarget(target)) || target.closest('input, textarea, select'))) return;
+    if (target && target !== document.body && !canvas.viewport.contains(target)) return;
+    if (modalOpen()) return; // a click on a sheet's text leaves the keyboard to the page
+    if (this.answer(event)) event.preventDefault();
+  }
+
+  private undoKeyDown(event: KeyboardEvent, target: Element | null, redo: boolean): void {
+    const { canvas } = this;
+    const { keyboardByTab: card, hooks, viewport } = canvas;
+    const facts = undoTarget(target, {
+      modalOpen: modalOpen(),
+      defaultPrevented: event.defaultPrevented,
+      keyboardByTab: card !== null && card.undoByTab && card.el.contains(target),
+      outsideCanvas: target !== null && target !== document.body && !viewport.contains(target),
+    });
+    if (undoOwner(facts) !== 'canvas' || !canvas.current) return keepTexts(event, target);
+    event.preventDefault();
+    if (redo) hooks.redo?.();
+    else hooks.undo?.();
+  }
+
+  /** True when the key was the canvas's. */
+  private answer(event: KeyboardEvent): boolean {
+    const { canvas } = this;
+    const { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+    const control = ctrlKey || metaKey;
+    if (code === 'Space' && !control) {
+      if (!repeat && !this.spaceDown) this.spaceTap = { at: performance.now(), panned: false };
+      this.setSpace(true);
+      return true;
+    }
+    const board = canvas.current;
+    if (!board) return false;
+    const { hooks } = canvas;
+    const chosen = board.selection.size > 0;
+    if (control && !altKey && !shiftKey) {
+      if (code === 'KeyC' && chosen && hooks.copyNodes && has('copyNodes')) {
+        hooks.copyNodes(board, [...board.selection]);
+        return true;
+      }
+      if (code === 'KeyV' && hooks.paste) {
+        hooks.paste();
+        return true;
+      }
+    }
+    if (!control && !altKey && !shiftKey && !chosen && this.chooseTool(event)) return true;
+    if (key === 'Escape' && canvas.tool !== 'select') {
+      canvas.setTool('select');
+      return true;
+    }
+    if ((key === 'Delete' || key === 'Backspace') && (chosen || board.selectedCable !== null)) {
+      hooks.deleted(this.deleteSelection());
+      return true;
+    }
+    if (key === 'Escape') canvas.select([]);
+    return false;
+  }
+
+  private chooseTool(event: KeyboardEvent): boolean {
+    const { canvas } = this;
+    const key = event.key.toLowerCase();
+    const tool = key === 'h' ? 'hand' : key === 'v' ? 'select' : CARD_KEYS.get(key);
+    if (!tool || !canvas.toolAvailable(tool)) return canvas.boardTools?.toolKey(event) === true;
+    canvas.setTool(tool);
+    return true;
+  }
+
+  keyUp({ code }: KeyboardEvent): void {
+    if (code !== 'Space') return;
+    const tap = this.spaceTap;
+    const board = this.canvas.current;
+    this.spaceTap = null;
+    const tapped = this.spaceDown && tap && !tap.panned && performance.now() - tap.at < TAP_MS;
+    if (tapped && board?.selection.size) this.canvas.hooks.quickLook?.(board, [...board.selection]);
+    this.setSpace(false);
+  }
+
+  /** Puts the lifted card back, unless the key is for what has the keyboard. */
+  escapeLift(event: KeyboardEvent): void {
+    const { canvas } = this;
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    if (key !== 'Escape' || ctrlKey || metaKey || altKey || shiftKey) return;
+    if (canvas.focus.liftedId === null || canvas.isLinking || modalOpen()) return;
+    if (event.target instanceof Element && event.target.closest('.xterm, input')) return;
+    claim(event);
+    canvas.focus.putBack();
+  }
+
+  deleteSelection(): DeletionResult {
+    const { canvas } = this;
+    const board = canvas.current;
+    if (!board) return { deleted: 0, kept: 0 };
+    if (board.selectedCable !== null) {
+      canvas.linking.disconnect(board.selectedCable);
+      return { deleted: 1, kept: 0 };
+    }
+    const ids = [...board.selection];
+    const known = ids.filter((id) => !(board.cards.get(id) instanceof PlaceholderCard));
+    const kept = ids.length - known.length;
+    const { view } = board.store;
+    const nodes = view.folders ? withFolderMates(view, known) : known;
+    if (nodes.length > 0) canvas.hooks.intent(board, { kind: 'deleteNodes', nodes });
+    return { deleted: nodes.length, kept };
+  }
+}

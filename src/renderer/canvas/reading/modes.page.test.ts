@@ -1,0 +1,180 @@
+import '../../styles/tokens.css';
+import '../../styles/kit.css';
+import '../../styles/canvas.css';
+import { page } from '@vitest/browser/context';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { node, openStage, workspace, type Stage } from '../../../../test/pages/canvas-stage.ts';
+import { key, press } from '../../../../test/pages/hand.ts';
+import type { Frame, Node, Workspace } from '../../../shared/workspace.ts';
+import { setFeatures } from '../../base/features.ts';
+import { CardView } from '../../cards/card.ts';
+import { cardKinds } from '../card-kinds.ts';
+import { motionPrefs } from '../motion.ts';
+
+// Cards away from their places: lifted over the canvas, docked at an edge, or laid out to be read. In a view of 1200 by 800.
+
+let stage: Stage;
+const open = (nodes: Node[], more: Partial<Workspace> = {}) => (stage = openStage(workspace(nodes, more)));
+
+const note = (id: string, x: number, y: number, more: Partial<Node> = {}) =>
+  node(id, { x, y, w: 300, h: 200 }, { kind: 'note', ...more });
+
+const card = (id: string) => stage.board.cards.get(id)!;
+
+function onScreen(id: string): Frame {
+  const { x, y, width: w, height: h } = card(id).el.getBoundingClientRect();
+  return { x, y, w, h };
+}
+
+beforeAll(() => page.viewport(1200, 800));
+
+beforeEach(() => {
+  motionPrefs.lite = true;
+  setFeatures(['groups', 'dock']);
+  cardKinds.set('note', { shows: () => true, create: (made) => new CardView(made) });
+});
+
+test('a lifted card floats over the canvas at screen size, whatever the zoom, and goes back to its place', () => {
+  open([note('a', 100, 100), note('b', 500, 100)]);
+  stage.canvas.setCamera({ x: 10, y: 20, zoom: 0.5 }, true);
+  const { focus } = stage.canvas;
+  const panel = { x: 220, y: 108, w: 760, h: 628 };
+  focus.lift(card('a'));
+  focus.lift(card('b'));
+  expect([onScreen('a'), onScreen('b')]).toEqual([{ x: 60, y: 70, w: 150, h: 100 }, panel]);
+  stage.canvas.setCamera({ x: 300, y: 20, zoom: 2 }, true);
+  expect(onScreen('b')).toEqual(panel);
+  key('Escape');
+  expect([focus.liftedId, onScreen('b')]).toEqual([null, { x: 1300, y: 220, w: 600, h: 400 }]);
+  expect(stage.sent).toEqual([]);
+});
+
+test('a panel dropped at an edge becomes its column, and a column dragged away the panel under the hand', () => {
+  open([note('a', 100, 100), note('b', 500, 100)]);
+  const { focus } = stage.canvas;
+  focus.lift(card('a'));
+  press(240, 120).to(600, 200).to(1180, 300).release();
+  expect(onScreen('a')).toEqual({ x: 810, y: 108, w: 380, h: 628 });
+  expect(stage.sent).toEqual([{ kind: 'setDock', node: 'a', dock: { side: 'right', width: 380 } }]);
+
+  focus.dock(card('b'), 'right');
+  expect(onScreen('a')).toEqual({ x: 100, y: 100, w: 300, h: 200 });
+  expect(stage.sent.slice(1)).toEqual([{ kind: 'setDock', node: 'b', dock: { side: 'right', width: 380 } }]);
+
+  press(848, 120).to(700, 200).to(600, 300).release(); // held at a tenth of its width
+  expect([focus.liftedId, onScreen('b')]).toEqual(['b', { x: 524, y: 288, w: 760, h: 628 }]);
+  expect(stage.sent.at(-1)).toEqual({ kind: 'setDock', node: 'b', dock: null });
+});
+
+test('a docked column stays on whole pixels, however far the view goes from the place of its card', () => {
+  open([note('a', 100, 100)]);
+  const { focus, view } = stage.canvas;
+  focus.dock(card('a'), 'left');
+  const column = onScreen('a');
+  stage.canvas.setCamera({ x: -9000.4, y: 0.3, zoom: 1 }, true);
+  view.settle();
+  expect(onScreen('a')).toEqual(column);
+});
+
+const edges: [what: string, side: 'left' | 'right' | null, from: [number, number], by: [number, number], to: Frame][] =
+  [
+    ['a left column by its right edge', 'left', [390, 400], [103, 0], { x: 10, y: 108, w: 480, h: 680 }],
+    ['a right column by its left edge', 'right', [810, 400], [-103, 0], { x: 710, y: 108, w: 480, h: 628 }],
+    ['a column near the usual width', 'right', [810, 400], [-23, 0], { x: 810, y: 108, w: 380, h: 628 }],
+    ['a panel by its lower edge', null, [600, 736], [50, -205], { x: 220, y: 108, w: 760, h: 420 }],
+    ['a panel by its corner', null, [980, 736], [-900, -700], { x: 220, y: 108, w: 240, h: 160 }],
+  ];
+
+for (const [what, side, [x, y], [dx, dy], frame] of edges) {
+  test(`away from the canvas the hand resizes ${what}`, async () => {
+    open([note('a', 100, 100)]);
+    const { focus } = stage.canvas;
+    if (side) focus.dock(card('a'), side);
+    else focus.lift(card('a'));
+    await page.elementLocator(card('a').body).hover(); // only the card under the pointer has edges to take hold of
+    press(x, y)
+      .to(x + dx, y + dy)
+      .release();
+    expect(onScreen('a')).toEqual(frame);
+    if (side) expect(stage.sent.at(-1)).toEqual({ kind: 'setDock', node: 'a', dock: { side, width: frame.w } });
+  });
+}
+
+test('the docks that the workspace holds are followed without an answer', () => {
+  open([note('a', 100, 100, { dock: { side: 'left', width: 500 } }), note('b', 500, 100)]);
+  const dock = (id: string, width: number) => {
+    void stage.board.store.intent({ kind: 'setDock', node: id, dock: { side: 'left', width } });
+    stage.canvas.focus.reconcile(stage.board);
+  };
+  expect(onScreen('a')).toEqual({ x: 10, y: 108, w: 500, h: 680 });
+  dock('a', 420);
+  expect(onScreen('a').w).toBe(420);
+  dock('b', 440);
+  expect([onScreen('a').w, onScreen('b').w]).toEqual([300, 440]);
+  expect(stage.sent).toEqual([]);
+});
+
+// Laid out to be read
+
+const places = () => ({
+  camera: { ...stage.canvas.cameraGoal },
+  frames: [...stage.board.cards.values()].map(({ id, frame }) => [id, frame]),
+});
+
+const four = () => [note('a', 3, 1), note('b', 401, 7), note('c', 0, 333), note('d', 888, 340)];
+
+const laidOut: [what: string, toggle: (stage: Stage) => void, cards: string[]][] = [
+  ['one card', ({ canvas }) => canvas.standard.toggle('b'), ['b']],
+  ['chosen cards', ({ canvas }) => canvas.standard.formatSelection(['a', 'c', 'd']), ['a', 'c', 'd']],
+  ['a group', ({ canvas }) => canvas.standard.toggleGroup('g'), ['a', 'b']],
+  ['a group around a page', ({ canvas }) => canvas.standard.toggleGroup('h'), ['c', 'd', 'p']],
+];
+
+for (const [what, toggle, cards] of laidOut) {
+  test(`${what}: laid out to be read, and back to the digit`, () => {
+    const others = [note('p', 1300, 40, { kind: 'browser' }), note('closed', 0, 0)];
+    const nodes = [...four(), ...others].map((card, index) => ({ ...card, group: index < 2 ? 'g' : 'h' }));
+    const folder = { active: 'd', order: ['d', 'closed'], frame: { x: 903, y: 351, w: 310, h: 220 } };
+    open(nodes, { groups: { g: 'Grupo', h: 'Outro' }, folders: { folder } });
+    stage.canvas.setCamera({ x: 101.37, y: -13.91, zoom: 0.873 }, true);
+    const before = places();
+    toggle(stage);
+    expect(stage.canvas.standard.ids().toSorted()).toEqual(cards);
+    expect(places()).not.toEqual(before);
+    toggle(stage);
+    expect(stage.canvas.standard.ids()).toEqual([]);
+    expect(places()).toEqual(before);
+  });
+}
+
+test('a layout made while the view moves goes back to where the view was heading', () => {
+  open(four());
+  motionPrefs.lite = false;
+  const { canvas } = stage;
+  canvas.frameCards(['a', 'b'], null);
+  const { camera } = places();
+  canvas.standard.toggle('a');
+  canvas.standard.toggle('a');
+  expect(places().camera).toEqual(camera);
+});
+
+test('from a larger layout the cards go back to before the smaller one in it', () => {
+  open(four());
+  const before = places();
+  const { standard } = stage.canvas;
+  standard.formatSelection(['a', 'b']);
+  standard.formatSelection(['a', 'b', 'c']);
+  standard.formatSelection(['c', 'b', 'a']);
+  expect(places()).toEqual(before);
+});
+
+test('a card that was moved ends the layout: the next double click makes a new one', () => {
+  open(four());
+  const { standard } = stage.canvas;
+  standard.formatSelection(['a', 'b']);
+  const { x, y, w, h } = card('a').frame;
+  void stage.board.store.intent({ kind: 'moveNodes', moves: [{ node: 'a', frame: { x: x + 10, y, w, h } }] });
+  expect(standard.ids()).toEqual([]);
+  standard.toggle('b');
+  expect(standard.ids().toSorted()).toEqual(['a', 'b']);
+});

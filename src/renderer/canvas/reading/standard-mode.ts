@@ -1,0 +1,253 @@
+// Standard mode lays a card, a selection or a group out to be read: the cards move into tiles near where they stood, and
+// the camera goes there. The same gesture again brings cards and camera back, digit for digit.
+
+import type { Camera, Frame } from '../../../shared/workspace.ts';
+import { has } from '../../base/features.ts';
+import { clampZoom } from '../../geometry/camera.ts';
+import { companionSize, readingArea } from '../../geometry/card-reading.ts';
+import { pinnedCard } from '../../geometry/group-summaries.ts';
+import { sameFrame, unionAll } from '../../geometry/rects.ts';
+import { roundFrame } from '../../geometry/resize.ts';
+import { maxCards } from '../../geometry/screen-tiles.ts';
+import { standardCamera, standardLayout } from '../../geometry/standard-layout.ts';
+import type { Board } from '../board.ts';
+import type { Canvas } from '../canvas.ts';
+import { arrive } from '../motion.ts';
+import { onDevicePixels } from '../view-camera.ts';
+import { frameOf, leadCard, nodeOn, otherFrames, screenItems, wholeGroup } from './standard-cards.ts';
+import { absorbable, endEntry, sameCam, stillEntries, type StandardEntry } from './standard-entries.ts';
+import { wantsWorkbench, workbenchOf } from './standard-workbench.ts';
+
+/** The first click of a double click has changed the selection: the one from before it counts for this long. */
+const DOUBLE_CLICK_MS = 800;
+
+/** Frames are rounded before they are sent, never after; any rounding on their way would end every mode at once. */
+const roundedFrames = (frames: ReadonlyMap<string, Frame>): Map<string, Frame> =>
+  new Map([...frames].map(([id, frame]) => [id, roundFrame(frame)]));
+
+export class StandardMode {
+  private readonly canvas: Canvas;
+  /** The selection when the pointer went down for the latest single click. */
+  clickSelection: { ids: readonly string[]; time: number } | null = null;
+  /** "Organizar para leitura", for more cards than the tiles take. */
+  reading: ((ids: readonly string[]) => void) | null = null;
+
+  constructor(canvas: Canvas) {
+    this.canvas = canvas;
+  }
+
+  get area(): Frame {
+    return readingArea(this.canvas.canvasArea);
+  }
+
+  get companionSize() {
+    return companionSize(this.area);
+  }
+
+  isInStandardMode(id: string): boolean {
+    return this.still().some((entry) => entry.shown.has(id));
+  }
+
+  ids(): string[] {
+    return [...new Set(this.still().flatMap((entry) => [...entry.shown.keys()]))];
+  }
+
+  /** Where the cards of standard mode rest on the canvas. */
+  resting(): Record<string, Frame> {
+    const frames = this.still().flatMap((entry) => [...entry.before]);
+    return Object.fromEntries(frames.map(([id, frame]) => [id, { ...frame }]));
+  }
+
+  toggle(id: string): void {
+    const board = this.canvas.current;
+    const card = board?.cards.get(id);
+    if (!board || !card) return;
+    if (this.canvas.focus.isAway(id)) return this.canvas.focus.putBackCard(card);
+    if (this.restore(board, id)) return;
+    const members = this.members(board, id);
+    if (wantsWorkbench(board, members)) this.enterWorkbench(board, members, id);
+    else this.enter(board, members, id);
+  }
+
+  formatSelection(ids?: readonly string[], lead: string | null = null): void {
+    const board = this.canvas.current;
+    if (!board) return;
+    const cards = this.onCanvas(board, ids ?? [...board.selection]);
+    const [first] = cards;
+    if (first === undefined) return;
+    if (cards.length === 1) return this.toggle(first);
+    const workbench = wantsWorkbench(board, cards);
+    if (cards.length > maxCards && this.reading && !workbench) return this.reading(cards);
+    if (this.restore(board, first, cards)) return;
+    const named = lead !== null && cards.includes(lead) ? lead : null;
+    if (workbench) this.enterWorkbench(board, cards, named);
+    else this.enter(board, cards, named ?? (cards.length <= maxCards ? leadCard(board, cards) : null));
+  }
+
+  toggleGroup(group: string, select = true): void {
+    const board = this.canvas.current;
+    const members = board?.members(group) ?? [];
+    const [first] = members;
+    if (!board || first === undefined) return;
+    if (select && board.selectedGroup !== group) {
+      board.select(board.groupOnCanvas(group), group);
+      this.canvas.planTerminals();
+      this.canvas.hooks.changed();
+    }
+    const pinned = has('groupPin') ? pinnedCard(board.store.view.nodes, group) : null;
+    if (members.length <= maxCards) this.formatSelection(members, pinned);
+    else this.toggle(pinned !== null && members.includes(pinned) ? pinned : first);
+  }
+
+  /** The card alone, to be read, with the keyboard. */
+  open(id: string): void {
+    const board = this.canvas.current;
+    const card = board?.cards.get(id);
+    if (!board || !card) return;
+    const { focus } = this.canvas;
+    if (focus.liftedId && focus.liftedId !== id) focus.putBack(false);
+    this.canvas.select([id]);
+    this.clickSelection = null;
+    if (!focus.isLifted(id) && !this.isInStandardMode(id)) this.toggle(id);
+    this.canvas.focusCard(card);
+  }
+
+  /** Lays the mode on screen out again, for the free area of now. */
+  refit(): void {
+    const board = this.canvas.current;
+    if (!board) return;
+    const found = stillEntries(board, this.canvas.cameraGoal).find(([, entry]) => !entry.workbench);
+    if (!found) return;
+    const [key, entry] = found;
+    const { shown, zoom } = this.tiles(board, entry.before, entry.lead);
+    this.apply(board, shown);
+    const standard = this.cameraFor(shown, zoom);
+    this.canvas.animateCamera(standard);
+    board.standard.set(key, { ...entry, shown, standard });
+    this.canvas.hooks.changed();
+  }
+
+  private enter(board: Board, members: readonly string[], lead: string | null): void {
+    const before = new Map<string, Frame>();
+    for (const id of members) {
+      const frame = frameOf(board, id);
+      if (frame) before.set(id, { ...frame });
+    }
+    if (before.size === 0) return;
+    const camera = this.absorb(board, before);
+    const { shown, zoom } = this.tiles(board, before, lead);
+    if (members.length > 1) this.selectMembers(board, members, lead);
+    const goal = this.cameraFor(shown, zoom);
+    this.go(board, lead ?? members[0]!, { before, shown, camera, standard: goal, lead, workbench: false });
+  }
+
+  private tiles(board: Board, before: ReadonlyMap<string, Frame>, lead: string | null) {
+    const others = otherFrames(board, before);
+    const { shown, zoom } = standardLayout(screenItems(board, before), lead ?? undefined, this.area, others);
+    return { shown: roundedFrames(shown), zoom };
+  }
+
+  private enterWorkbench(board: Board, members: readonly string[], lead: string | null): void {
+    const nodes = members.flatMap((id) => nodeOn(board, id) ?? []);
+    if (nodes.length === 0) return;
+    const before = new Map(nodes.map((node) => [node.id, { ...(frameOf(board, node.id) ?? node.frame) }]));
+    const older = absorbable(board, this.canvas.cameraGoal, before);
+    for (const [, entry] of older) {
+      for (const [id, frame] of entry.before) if (before.has(id)) before.set(id, frame);
+    }
+    const table = workbenchOf(board, nodes, before, lead, this.area);
+    if (!table) return;
+    const camera = older.at(-1)?.[1].camera ?? { ...this.canvas.cameraGoal };
+    for (const [key] of older) board.standard.delete(key);
+    const group = wholeGroup(board, members);
+    if (group !== null) {
+      board.select(members, group, table.principal);
+      this.canvas.planTerminals();
+    }
+    const shown = roundedFrames(table.shown);
+    const standard = screenCamera(table.camera);
+    this.go(board, table.principal, { before, shown, camera, standard, lead: table.principal, workbench: true });
+  }
+
+  private go(board: Board, key: string, entry: StandardEntry): void {
+    const moved = this.apply(board, entry.shown);
+    this.canvas.animateCamera(entry.standard);
+    if (moved || !sameCam(entry.standard, entry.camera)) board.standard.set(key, entry);
+    this.canvas.hooks.changed();
+  }
+
+  private restore(board: Board, id: string, members?: readonly string[]): boolean {
+    const entry = endEntry(board, this.canvas.cameraGoal, id, members);
+    if (!entry) return false;
+    this.apply(board, entry.before);
+    this.canvas.animateCamera(entry.camera);
+    this.canvas.hooks.changed();
+    return true;
+  }
+
+  /** Answers the camera to go back to: where the view is heading, since the first click may have sent it to the group. */
+  private absorb(board: Board, before: Map<string, Frame>): Camera {
+    let camera: Camera = { ...this.canvas.cameraGoal };
+    for (const [key, entry] of absorbable(board, camera, before)) {
+      for (const [id, frame] of entry.before) before.set(id, frame);
+      camera = entry.camera;
+      board.standard.delete(key);
+    }
+    return camera;
+  }
+
+  private apply(board: Board, frames: ReadonlyMap<string, Frame>): boolean {
+    const from = new Map<string, Frame>();
+    const moves: { node: string; frame: Frame }[] = [];
+    for (const [id, frame] of frames) {
+      const now = frameOf(board, id);
+      const card = board.cards.get(id);
+      if (!now || !card || sameFrame(now, frame)) continue;
+      moves.push({ node: id, frame });
+      from.set(id, { ...card.frame });
+    }
+    if (moves.length === 0) return false;
+    this.canvas.hooks.intent(board, { kind: 'moveNodes', moves });
+    for (const [id, old] of from) {
+      const card = board.cards.get(id);
+      if (card && sameFrame(card.frame, frames.get(id)!)) arrive(card.el, old, card.frame);
+    }
+    board.drawOverlays();
+    return true;
+  }
+
+  private still(): StandardEntry[] {
+    const board = this.canvas.current;
+    return board ? stillEntries(board, this.canvas.cameraGoal).map(([, entry]) => entry) : [];
+  }
+
+  private members(board: Board, id: string): readonly string[] {
+    const clicked = this.clickSelection;
+    const recent = clicked && performance.now() - clicked.time < DOUBLE_CLICK_MS ? clicked.ids : [];
+    for (const ids of [recent, [...board.selection]]) {
+      const cards = this.onCanvas(board, ids);
+      if (cards.length > 1 && cards.includes(id)) return cards;
+    }
+    return [id];
+  }
+
+  private selectMembers(board: Board, members: readonly string[], lead: string | null): void {
+    const group = wholeGroup(board, members);
+    board.select(members, group !== null && group === board.selectedGroup ? group : null, lead ?? board.primary);
+    this.canvas.planTerminals();
+  }
+
+  private onCanvas(board: Board, ids: readonly string[]): string[] {
+    return ids.filter((id) => board.cards.has(id) && nodeOn(board, id) && !this.canvas.focus.isAway(id));
+  }
+
+  private cameraFor(shown: ReadonlyMap<string, Frame>, zoom: number): Camera {
+    return screenCamera(standardCamera(unionAll([...shown.values()])!, zoom, this.area));
+  }
+}
+
+/** From the canvas point at the view's corner to the window's camera, on whole device pixels. */
+function screenCamera(camera: Camera): Camera {
+  const zoom = clampZoom(camera.zoom);
+  return { x: onDevicePixels(-camera.x * zoom), y: onDevicePixels(-camera.y * zoom), zoom };
+}

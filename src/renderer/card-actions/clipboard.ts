@@ -1,0 +1,116 @@
+// Copy, paste and "select all" go to whatever has the keyboard: a field, a terminal, a framed page, or the canvas. The
+// first owner in order takes the key.
+import { native } from '../base/native.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import type { CardView } from '../cards/card.ts';
+import { allNotes, type NoteCard } from '../notes/card.ts';
+import type { TerminalCard } from '../terminals/card.ts';
+import { currentSheet } from '../ui/sheet.ts';
+import type { CardCopies } from './copies.ts';
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+/** The focused field. The hidden one that receives a terminal's keys is no field of the person's. */
+export function focusedField(focused = document.activeElement): TextField | null {
+  const field = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement ? focused : null;
+  return field && !field.closest('.xterm') ? field : null;
+}
+
+// Inputs such as checkboxes and numbers hold no text selection: reading one gives null, and replacing it throws.
+
+function selectedText(field: TextField): string {
+  const { selectionStart: start, selectionEnd: end } = field;
+  return start === null || end === null ? '' : field.value.slice(start, end);
+}
+
+function insertText(field: TextField, text: string): void {
+  const { selectionStart: start, selectionEnd: end } = field;
+  if (field.readOnly || field.disabled || start === null || end === null) return;
+  field.setRangeText(text, start, end, 'end');
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste', data: text }));
+}
+
+/** What becomes of a paste that is no text for a field. */
+export interface Pasting {
+  intoTerminal(terminal: TerminalCard): Promise<void>;
+  /** Files and pictures become cards. */
+  files(): Promise<unknown>;
+}
+
+export class Clipboard {
+  private readonly canvas: Canvas;
+  private readonly copies: Pick<CardCopies, 'copy' | 'paste'>;
+  private readonly paster: Pasting;
+
+  constructor(canvas: Canvas, copies: Clipboard['copies'], paster: Pasting) {
+    this.canvas = canvas;
+    this.copies = copies;
+    this.paster = paster;
+  }
+
+  /** The canvas itself has the keyboard, not something in it or around it. */
+  get canvasHasKeyboard(): boolean {
+    const focused = document.activeElement;
+    return !focused || focused === document.body || focused === this.canvas.viewport;
+  }
+
+  private get note(): NoteCard | null {
+    return [...allNotes].find((card) => card.hasFocus) ?? null;
+  }
+
+  /** The terminal with the keyboard, else the active card when it is one. */
+  get terminal(): TerminalCard | null {
+    const board = this.canvas.current;
+    const terminals = board?.terminals.filter((card) => !card.showsChat) ?? [];
+    return (
+      terminals.find((card) => card.keyboardInside) ?? terminals.find((card) => card.id === board?.activeId) ?? null
+    );
+  }
+
+  /** The card that answers for its files, if the keyboard is among them. */
+  private filesTake(take: (card: CardView) => boolean): boolean {
+    const card = this.canvas.cardOf(document.activeElement);
+    return card !== null && take(card);
+  }
+
+  /** `items`: files are copied themselves, not their paths. */
+  async copy(items = false): Promise<void> {
+    if (this.filesTake((card) => card.copyFiles(items))) return;
+    if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('copy');
+    const field = focusedField();
+    if (field?.type === 'password') return; // a masked secret does not go to the clipboard in the clear
+    const { note } = this;
+    const chosen = (field && selectedText(field)) || note?.editor?.selectedText;
+    const text = chosen || this.terminal?.copySelection() || String(getSelection() ?? '');
+    if (text) return native().writeClipboard(text);
+    const board = this.canvas.current;
+    if (board && board.selection.size > 0 && this.canvasHasKeyboard)
+      await this.copies.copy(board, [...board.selection]);
+  }
+
+  async paste(): Promise<void> {
+    const { note } = this;
+    if (note?.editor) {
+      if (note.editable) note.editor.insert(await native().readClipboard());
+      return;
+    }
+    if (this.filesTake((card) => card.pasteFiles())) return;
+    const field = focusedField();
+    if (field) return insertText(field, await native().readClipboard());
+    if (currentSheet()) return;
+    const hasKeyboard = (card: TerminalCard) => (card.showsChat ? card.chat?.hasFocus : card.keyboardInside);
+    const terminal = this.canvas.current?.terminals.find(hasKeyboard);
+    if (terminal) return this.paster.intoTerminal(terminal);
+    if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('paste');
+    const board = this.canvas.current;
+    if (board && this.canvasHasKeyboard) {
+      if (!(await this.copies.paste(board))) await this.paster.files();
+    } else if (this.terminal) await this.paster.intoTerminal(this.terminal);
+  }
+
+  selectAll(): void {
+    const { note } = this;
+    if (note) note.editor?.selectAll();
+    else this.terminal?.selectAll();
+  }
+}

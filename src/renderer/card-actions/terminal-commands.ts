@@ -1,0 +1,183 @@
+// What the person does with the terminal that is already there: another one like it, a shell beside it, its find bar, a
+// clean screen, and the font of all of them.
+
+import { accountAgent, PRINCIPAL } from '../../shared/agent-accounts.ts';
+import { codingAgent } from '../../shared/coding-agents.ts';
+import type { Intent } from '../../shared/intents.ts';
+import { FONT_RANGE } from '../../shared/settings.ts';
+import type { Frame, Size } from '../../shared/workspace.ts';
+import type { AgentAccounts } from '../agents/accounts.ts';
+import type { EngineApi } from '../base/api.ts';
+import { has } from '../base/features.ts';
+import type { Board } from '../canvas/board.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import { groupMembers, islandRect } from '../canvas/gestures/links.ts';
+import { centred, visibleRect } from '../geometry/camera.ts';
+import { readingArea } from '../geometry/card-reading.ts';
+import { spotBeside } from '../geometry/free-spot.ts';
+import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
+import { aloneSize } from '../geometry/screen-tiles.ts';
+import { TILE_GAP } from '../geometry/tile-snap.ts';
+import type { Preferences } from '../settings/preferences.ts';
+import { TerminalCard } from '../terminals/card.ts';
+import { terminalFolder } from '../terminals/folder.ts';
+import type { Toast } from '../ui/toasts.ts';
+import { engineThere } from '../workspaces/engine-state.ts';
+
+const MOST_STEPS = 50;
+
+/** A copy's frame: right of the card, and further right while other cards stand there. */
+export function duplicateFrame(card: Frame, { w, h }: Size, others: readonly Frame[]): Frame {
+  let x = maxX(card) + TILE_GAP;
+  const taken = () => others.some((other) => intersects(inset({ x, y: card.y, w, h }, -10, -10), other));
+  for (let step = 0; step < MOST_STEPS && taken(); step++) x += w + TILE_GAP;
+  return { x: Math.round(x), y: Math.round(card.y), w: Math.round(w), h: Math.round(h) };
+}
+
+export interface TerminalCommandsHost {
+  readonly api: EngineApi;
+  readonly canvas: Canvas;
+  readonly preferences: Preferences;
+  readonly accounts: Pick<AgentAccounts, 'enabled' | 'byId'>;
+  ready(): boolean;
+  readonly toast: Toast;
+}
+
+export class TerminalCommands {
+  private readonly host: TerminalCommandsHost;
+  /** Asked of the settings and not confirmed yet, so that two quick presses count as two. */
+  private fontRequested: number | undefined;
+
+  constructor(host: TerminalCommandsHost) {
+    this.host = host;
+  }
+
+  /** The only selected card, else the active one, when it is a terminal. */
+  private chosen(id?: string): { board: Board; card: TerminalCard } | undefined {
+    const board = this.host.canvas.current;
+    const [only] = board?.selection.size === 1 ? board.selection : [board?.activeId];
+    const card = board?.cards.get(id ?? only ?? '');
+    return board && card instanceof TerminalCard ? { board, card } : undefined;
+  }
+
+  /** The terminal whose emulator or find bar has the keyboard. */
+  private get withKeyboard(): TerminalCard | undefined {
+    return this.host.canvas.current?.terminals.find((card) => !card.showsChat && card.keyboardInside);
+  }
+
+  /** Another terminal on the same machine and in the same folder, with the same program. */
+  async duplicate(id?: string): Promise<void> {
+    const chosen = this.chosen(id);
+    if (!chosen || !engineThere(this.host)) return;
+    const { board, card } = chosen;
+    const { accounts, canvas } = this.host;
+    const directory = await terminalFolder(this.host.api, card);
+    const { node, target } = card;
+    const agent = has('agents') ? codingAgent(node.terminal?.agent) : null;
+    const account = accounts.enabled && accountAgent(agent) && (accounts.byId(node.terminal?.account)?.id ?? PRINCIPAL);
+    const size = aloneSize('terminal', readingArea(canvas.canvasArea));
+    const others = [...board.cards.values()].map(({ frame }) => frame);
+    const created = await this.make(board, {
+      kind: 'createTerminal',
+      frame: duplicateFrame(card.frame, size, others),
+      target,
+      title: node.title,
+      ...(directory && { directory }),
+      ...(agent && { agent }),
+      ...(account && { account }),
+    });
+    if (created === undefined) return;
+    if (node.group !== null && has('groups') && !canvas.tabsMode) {
+      const name = board.store.view.groups[node.group] ?? '';
+      void board.store.intent({ kind: 'groupNodes', nodes: [node.id, created], name });
+    }
+    const copy = board.cards.get(created);
+    if (!copy || canvas.current !== board) return;
+    canvas.reveal(copy);
+    canvas.focusCard(copy);
+  }
+
+  /** A plain shell in the same folder, linked to the terminal. */
+  async shellBeside(id?: string): Promise<void> {
+    const chosen = this.chosen(id);
+    if (!chosen || !engineThere(this.host)) return;
+    const { board, card } = chosen;
+    const { canvas } = this.host;
+    const directory = await terminalFolder(this.host.api, card);
+    const frame = this.placeBeside(board, card);
+    const created = await this.make(board, {
+      kind: 'createTerminal',
+      frame,
+      target: card.target,
+      title: 'Shell',
+      ...(directory && { directory }),
+    });
+    if (created === undefined) return;
+    if (has('cables')) {
+      void board.store.intent({ kind: 'connectNodes', from: card.id, to: created, connectionKind: 'agentLink' });
+    }
+    const shell = board.cards.get(created);
+    if (!shell || canvas.current !== board) return;
+    if (canvas.tabsMode) return canvas.hooks.splitTab?.(created, card.id);
+    if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
+    else this.showBoth(card.frame, frame);
+    canvas.focusCard(shell);
+  }
+
+  private placeBeside(board: Board, card: TerminalCard): Frame {
+    const { view } = board.store;
+    const resting = view.nodes.find(({ id }) => id === card.id)?.frame ?? card.frame;
+    const others = [...board.cards.values()].filter((other) => other !== card && other.id !== board.liftedId);
+    const zones = [...groupMembers(view)].flatMap(([group, members]) => {
+      const frames = members.flatMap((id) => board.cards.get(id)?.frame ?? []);
+      return (group !== card.node.group && islandRect(frames)) || [];
+    });
+    const size = this.host.canvas.standard.companionSize;
+    return spotBeside(
+      resting,
+      size,
+      others.map(({ frame }) => frame),
+      zones,
+    );
+  }
+
+  /** Moves the view, at the same zoom, unless the new card is wholly in it. */
+  private showBoth(card: Frame, made: Frame): void {
+    const { canvas } = this.host;
+    if (encloses(visibleRect(canvas.cam, canvas.area), made)) return;
+    const both = union(card, made);
+    const { left, top, w, h } = canvas.area;
+    const middle = { x: midX(both), y: midY(both), w: 0, h: 0 };
+    canvas.animateCamera(centred(middle, { x: left, y: top, w, h }, canvas.cam.zoom));
+  }
+
+  private async make(board: Board, intent: Intent): Promise<string | undefined> {
+    const outcome = await board.store.intent(intent);
+    return outcome.status === 'ok' ? outcome.created[0] : undefined;
+  }
+
+  find(): void {
+    const focused = document.activeElement;
+    const cards = this.host.canvas.current?.cards.values() ?? [];
+    const card = this.withKeyboard ?? [...cards].find(({ el }) => el.contains(focused));
+    card?.showFind();
+  }
+
+  clear(): void {
+    const card = this.withKeyboard;
+    if (!card) return;
+    card.clearBuffer();
+    if (!has('clearTerminal')) return;
+    void this.host.api.request('terminal.clear', { workspace: card.workspaceId, node: card.id });
+  }
+
+  async changeFont(step: number): Promise<void> {
+    const { preferences } = this.host;
+    const current = this.fontRequested ?? preferences.current.general.fontSize;
+    const fontSize = Math.min(FONT_RANGE.max, Math.max(FONT_RANGE.min, current + step));
+    if (fontSize === current) return;
+    this.fontRequested = fontSize;
+    await preferences.update({ general: { fontSize } });
+    if (this.fontRequested === fontSize) this.fontRequested = undefined;
+  }
+}

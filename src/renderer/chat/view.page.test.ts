@@ -1,0 +1,131 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { EngineReply } from '../../shared/protocol.ts';
+import { setFeatures } from '../base/features.ts';
+import { CHAT_ORIGIN, chatHub } from './hub.ts';
+import { ChatView } from './view.ts';
+
+let asked: [method: string, params: unknown][];
+let answer: (method: string) => EngineReply | Promise<EngineReply>;
+let view: ChatView;
+
+const methods = () => asked.map(([method]) => method);
+const waiting = () => view.queue.pending.map(({ fn }) => fn);
+
+/** What the page in the view's frame posts to the window. */
+function say(data: unknown, source: Window | null = view.frame.contentWindow, origin = CHAT_ORIGIN): void {
+  window.dispatchEvent(new MessageEvent('message', { data, source, origin }));
+}
+
+beforeEach(() => {
+  document.body.replaceChildren();
+  asked = [];
+  answer = () => ({ ok: {} });
+  const request = async (method: string, params: unknown) => {
+    asked.push([method, params]);
+    return answer(method);
+  };
+  Object.assign(window, { kestNative: { request } });
+  setFeatures(['chat']);
+  view = new ChatView('card', 'w');
+  const card = document.createElement('div');
+  card.className = 'card';
+  card.append(view.el);
+  document.body.append(card);
+  return () => view.dispose();
+});
+
+test('messages of the page go to the engine, or to the window when it answers them itself', () => {
+  const local = vi.fn();
+  const touched = (view.onTouched = vi.fn());
+  chatHub.hooks = { local, zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), unsent: vi.fn() };
+  say({ kestChat: { type: 'needReset' } });
+  expect(touched).not.toHaveBeenCalled();
+  say({ kestChat: { type: 'send', text: 'oi' } });
+  say({ kestChat: { type: 'copy', text: 'a' } });
+  for (const malformed of [{ type: '' }, [], null, 'x']) say({ kestChat: malformed });
+  say({ kestChat: { type: 'send' } }, window);
+  say({ kestChat: { type: 'send' } }, undefined, 'https://example.com');
+  expect(asked.map(([, params]) => params)).toEqual([
+    { node: 'card', message: { type: 'needReset' } },
+    { node: 'card', message: { type: 'send', text: 'oi' } },
+  ]);
+  expect(local).toHaveBeenCalledExactlyOnceWith(view, 'copy', { type: 'copy', text: 'a' });
+  expect(touched).toHaveBeenCalledTimes(2);
+});
+
+test('the wheel over a page drawn at half its size zooms about the point of the window', () => {
+  const zoom = vi.fn();
+  chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), unsent: vi.fn() };
+  Object.assign(view.el.parentElement!.style, { position: 'absolute', left: '30px', top: '50px', scale: '0.5' });
+  view.el.parentElement!.style.transformOrigin = '0 0';
+  const { left, top } = view.frame.getBoundingClientRect();
+  say({ kestWheel: { deltaY: -4, deltaMode: 0, clientX: 100, clientY: 40 } });
+  expect(zoom).toHaveBeenCalledWith(view, -4, 0, left + 50, top + 20);
+});
+
+test('the engine takes the keyboard for a chat only when nothing else has it', () => {
+  const focus = { node: 'card', fn: 'focus' };
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  chatHub.call(focus);
+  expect(waiting()).toEqual([]);
+  field.blur();
+  chatHub.call(focus);
+  chatHub.call({ node: 'card', fn: 'zoom', arg: 2 });
+  chatHub.call({ node: 'another', fn: 'focus' });
+  expect(waiting()).toEqual(['focus']);
+  expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
+});
+
+test('a draft that the engine kept does not come over what was written meanwhile', async () => {
+  const kept = { node: 'card', fn: 'draft', arg: 'meio te' };
+  await view.attach();
+  say({ kestChat: { type: 'send', text: 'meio texto' } });
+  chatHub.call(kept);
+  expect(waiting()).toEqual([]);
+  await view.attach(true);
+  chatHub.call(kept);
+  expect(waiting()).toEqual(['draft']);
+});
+
+test('a page that comes again has everything sent anew', async () => {
+  await view.attach();
+  await view.attach();
+  say({ kestChat: { type: 'ready' } });
+  expect(methods()).toEqual(['chat.attach', 'chat.post']);
+  say({ kestChat: { type: 'ready' } });
+  await vi.waitFor(() => expect(methods()).toEqual(['chat.attach', 'chat.post', 'chat.attach', 'chat.post']));
+});
+
+test.each([
+  ['lost', []],
+  ['failed', ['connection']],
+])('an attach refused with %s', async (code, calls) => {
+  answer = () => ({ err: { code, msg: 'não' } });
+  await view.attach();
+  expect(waiting()).toEqual(calls);
+  expect(view.attached).toBe(false);
+});
+
+test('a view that goes while the engine attaches it is detached', async () => {
+  let settle: (reply: EngineReply) => void = () => {};
+  answer = (method) => (method === 'chat.attach' ? new Promise((done) => (settle = done)) : { ok: {} });
+  const attached = view.attach();
+  view.dispose();
+  settle({ ok: {} });
+  await attached;
+  expect(methods()).toEqual(['chat.attach', 'chat.detach']);
+});
+
+test.each([
+  ['lost', 0],
+  ['failed', 1],
+])('a message refused with %s goes back into the box', async (code, told) => {
+  const unsent = vi.fn();
+  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), unsent };
+  answer = () => ({ err: { code, msg: 'não' } });
+  say({ kestChat: { type: 'send', text: 'oi', images: [{}] } });
+  say({ kestChat: { type: 'draft', text: '' } });
+  await vi.waitFor(() => expect(waiting()).toEqual(['insert', 'attach']));
+  expect(unsent).toHaveBeenCalledTimes(told);
+});

@@ -1,0 +1,255 @@
+// The chat face of a terminal card: the frame with the chat page, and the card's end of the engine's calls for it. Both
+// the page and the engine may come late or come again; calls wait for the page, and a page that comes again has the
+// engine send everything anew.
+import { pageAddress } from '../../shared/addresses.ts';
+import { LOCAL_TYPES, PERSON_TYPES, type ChatFn, type ChatPageCall } from '../../shared/chat.ts';
+import type { Frame } from '../../shared/frame.ts';
+import { report } from '../../shared/report.ts';
+import { api } from '../base/api.ts';
+import { has } from '../base/features.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
+import { noteTyping } from '../base/typing-watch.ts';
+import { h, listen } from '../ui/element.ts';
+import { CHAT_ORIGIN, chatHub } from './hub.ts';
+import { CallQueue } from './queue.ts';
+
+/** Of each kind of report that is kept to be looked at. */
+const KEEP = 200;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const number = (value: unknown, otherwise = 0): number =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+function keep<T>(list: T[], entry: T): void {
+  list.push(entry);
+  if (list.length > KEEP) list.shift();
+}
+
+export class ChatView {
+  readonly node: string;
+  readonly workspace: string;
+  readonly el = h('div', 'chathost');
+  readonly frame = h('iframe', 'chat-frame');
+  readonly queue = new CallQueue((call) => this.deliver(call));
+  /** The engine sends this card's calls. */
+  attached = false;
+  /** The person acted in the page. */
+  onTouched?: () => void;
+  /** The page has taken the keyboard although it is hidden. */
+  onStrayKeyboard?: () => void;
+  /** Where dictated text goes in, in window pixels. */
+  voiceCaret: Frame | null = null;
+  readonly stats = {
+    loads: 0,
+    readies: 0,
+    attaches: 0,
+    detaches: 0,
+    wheel: 0,
+    undoToCanvas: 0,
+    calls: {} as Partial<Record<ChatFn, number>>,
+    posted: [] as string[],
+    local: [] as string[],
+    jsErrors: [] as string[],
+    csp: [] as unknown[],
+  };
+  private attaching = false;
+  private disposed = false;
+  /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
+  private isWritten = false;
+
+  constructor(node: string, workspace: string) {
+    this.node = node;
+    this.workspace = workspace;
+    this.frame.title = t('Chat');
+    this.frame.src = pageAddress('chat', '/index.html', { lang: currentLanguage() });
+    listen(this.frame, 'load', () => this.stats.loads++);
+    this.el.append(this.frame);
+    chatHub.register(this);
+  }
+
+  // To the page.
+
+  call(fn: ChatFn, arg: unknown = null): void {
+    if (fn === 'draft' && this.isWritten) return;
+    this.queue.push({ fn, arg });
+  }
+
+  private deliver(call: ChatPageCall): void {
+    const { calls } = this.stats;
+    calls[call.fn] = (calls[call.fn] ?? 0) + 1;
+    this.frame.contentWindow?.postMessage(call, CHAT_ORIGIN);
+  }
+
+  /** The frame would follow the desktop's theme, which need not be the window's. */
+  showTheme(): void {
+    const { theme } = document.documentElement.dataset;
+    this.frame.contentWindow?.postMessage({ kestTheme: theme }, CHAT_ORIGIN);
+  }
+
+  /** Whether the page offers dictation and polishing. */
+  showVoice(): void {
+    this.frame.contentWindow?.postMessage({ kestVoice: has('voice') }, CHAT_ORIGIN);
+  }
+
+  /** Whether Ctrl+Z in the page is the canvas's. */
+  undoToCanvas(on: boolean): void {
+    this.frame.contentWindow?.postMessage({ kestUndoToCanvas: on }, CHAT_ORIGIN);
+  }
+
+  focus(): void {
+    this.frame.focus({ preventScroll: true });
+    this.call('focus');
+  }
+
+  get hasFocus(): boolean {
+    return document.activeElement === this.frame;
+  }
+
+  /** Something that is not this card has the keyboard. */
+  get keyboardElsewhere(): boolean {
+    const focused = document.activeElement;
+    if (!focused || focused === document.body) return false;
+    return !(this.el.closest('.card') ?? this.el).contains(focused);
+  }
+
+  // From the page.
+
+  /** One envelope. The canvas draws the frame at its own zoom, so points of the page are scaled to the window's. */
+  receive(data: unknown): void {
+    if (!isRecord(data)) return;
+    const { kestWheel: wheel, kestDrop: drop } = data;
+    const { hooks } = chatHub;
+    if (isRecord(wheel)) {
+      this.stats.wheel++;
+      const { x, y } = this.windowRect({ x: number(wheel.clientX), y: number(wheel.clientY), w: 0, h: 0 });
+      hooks?.zoom(this, number(wheel.deltaY), number(wheel.deltaMode), x, y);
+    } else if (isRecord(drop)) {
+      const files = Array.isArray(drop.files) ? drop.files.filter((file) => file instanceof File) : [];
+      this.onTouched?.();
+      if (files.length > 0) hooks?.drop(this, files);
+    } else if (data.kestCSP) {
+      keep(this.stats.csp, data.kestCSP);
+      console.warn('[chat] violação de CSP na página:', JSON.stringify(data.kestCSP));
+    } else if ('kestUndo' in data) {
+      this.stats.undoToCanvas++;
+      hooks?.undo(this, data.kestUndo === 'redo');
+    } else if ('kestChat' in data) this.page(data.kestChat);
+  }
+
+  private page(message: unknown): void {
+    if (!isRecord(message)) return;
+    const { type } = message;
+    if (typeof type !== 'string' || type === '') return;
+    if (PERSON_TYPES.has(type)) {
+      this.onTouched?.();
+      noteTyping();
+    }
+    if (LOCAL_TYPES.has(type)) {
+      this.answer(type, message);
+      return;
+    }
+    if (type === 'ready') this.pageReady();
+    if (type === 'draft' || type === 'send') this.isWritten = true;
+    keep(this.stats.posted, type);
+    void this.post(type, message).catch(report);
+  }
+
+  private answer(type: string, message: Fields): void {
+    keep(this.stats.local, type);
+    if (type === 'jsError') {
+      const text = String(message.text ?? '?');
+      keep(this.stats.jsErrors, text);
+      console.warn(`[chat] erro na página: ${text}`);
+    }
+    chatHub.hooks?.local(this, type, message);
+  }
+
+  private pageReady(): void {
+    this.stats.readies++;
+    this.showTheme();
+    this.showVoice();
+    this.frame.classList.add('ready');
+    this.queue.markReady();
+    if (this.stats.readies > 1 && this.attached) void this.attach(true).catch(report);
+  }
+
+  private async post(type: string, message: Fields): Promise<void> {
+    const reply = await api.request('chat.post', { node: this.node, message });
+    if (!('err' in reply)) return;
+    const { code, msg } = reply.err;
+    if (type === 'send') this.giveBack(message);
+    if (code === 'lost') return; // the page says so
+    console.warn(`[chat] o motor recusou ${type}: ${msg}`);
+    if (type === 'send') chatHub.hooks?.unsent(msg);
+  }
+
+  /** What the person wrote goes back into the message box. */
+  private giveBack({ text, images }: Fields): void {
+    if (text) this.call('insert', text);
+    if (Array.isArray(images) && images.length > 0) this.call('attach', images);
+  }
+
+  /** A rectangle of the page in window pixels. Without the width of the page's view, the frame's own counts. */
+  windowRect({ x, y, w, h: height }: Frame, viewWidth = 0): Frame {
+    const box = this.frame.getBoundingClientRect();
+    const k = box.width / Math.max(1, viewWidth || this.frame.offsetWidth);
+    return { x: box.left + x * k, y: box.top + y * k, w: Math.max(1, w * k), h: Math.max(1, height * k) };
+  }
+
+  /** The rectangle that a message of the page tells. */
+  pageRect({ x, y, w, h: height, vw }: Fields): Frame {
+    return this.windowRect({ x: number(x), y: number(y), w: number(w, 1), h: number(height, 1) }, number(vw));
+  }
+
+  // The engine's calls.
+
+  /** Asks for this card's calls; `again`: for everything anew, although they come already. */
+  async attach(again = false): Promise<void> {
+    if (this.disposed || this.attaching || !has('chat') || (this.attached && !again)) return;
+    this.attaching = true;
+    this.isWritten = false;
+    try {
+      const { workspace, node } = this;
+      const reply = await api.request('chat.attach', { workspace, node });
+      this.stats.attaches++;
+      const accepted = !('err' in reply);
+      if (this.disposed) {
+        if (accepted) this.detach();
+        return;
+      }
+      this.attached = accepted;
+      if ('err' in reply) this.refused(reply.err);
+    } finally {
+      this.attaching = false;
+    }
+  }
+
+  private refused({ code, msg }: { code: string; msg: string }): void {
+    console.warn(`[chat] o motor não ligou o chat: ${msg}`);
+    if (code === 'lost') return;
+    this.call('connection', { state: 'offline', message: t('O motor não abriu este chat: %@', msg) });
+  }
+
+  private detach(): void {
+    this.stats.detaches++;
+    void api.request('chat.detach', { node: this.node }).catch(report);
+  }
+
+  engineLost(): void {
+    this.attached = false;
+    this.call('connection', { state: 'connecting', message: t('Conectando ao motor…') });
+  }
+
+  dispose(): void {
+    if (this.disposed) return;
+    this.disposed = true;
+    chatHub.unregister(this);
+    if (this.attached) this.detach();
+    this.attached = false;
+    this.el.remove();
+  }
+}

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import type { Intent } from '../../shared/intents.ts';
+import { LOCAL } from '../../shared/target.ts';
+import type { Frame } from '../../shared/workspace.ts';
+import { setFeatures } from '../base/features.ts';
+import { Terminals, type NewTerminalRequest, type TerminalsHost } from './create.ts';
+
+const shell: NewTerminalRequest = { target: LOCAL, agent: null, title: 'Shell' };
+
+function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x500' = '800x500') {
+  const sent: Extract<Intent, { kind: 'createTerminal' }>[] = [];
+  const drawn = new Set<Intent>();
+  const canvas = {
+    current: { cam: { x: 0, y: 0, zoom: 1 }, cards: new Map() },
+    area: { left: 0, top: 0, w: 1600, h: 1000 },
+    canvasArea: { x: 0, y: 0, w: 1600, h: 1000 },
+  };
+  const intents = { drawn, send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent) };
+  const host = { canvas, intents, general: () => ({ terminalSize }) } as unknown as TerminalsHost;
+  new Terminals(host).create({ ...shell, ...request });
+  return { sent, drawn };
+}
+
+const places = (frames: Frame[]) => frames.map(({ x, y }) => [x - frames[0]!.x, y - frames[0]!.y]);
+
+test('three terminals of a chosen size stand in rows of two, numbered', () => {
+  const { sent } = create({ count: 3 });
+  expect(sent.map(({ title }) => title)).toEqual(['Shell 1', 'Shell 2', 'Shell 3']);
+  expect(places(sent.map(({ frame }) => frame))).toEqual([
+    [0, 0],
+    [820, 0],
+    [0, 520],
+  ]);
+});
+
+test('terminals of the screen size stand in one row, at most four', () => {
+  const { sent } = create({ count: 9 }, '');
+  const { w } = sent[0]!.frame;
+  expect(places(sent.map(({ frame }) => frame))).toEqual([0, 1, 2, 3].map((index) => [index * (w + 20), 0]));
+});
+
+test('a drawn terminal stands where it was drawn', () => {
+  const frame = { x: 3, y: 4, w: 700, h: 300 };
+  const { sent, drawn } = create({ frame });
+  expect(sent[0]!.frame).toEqual(frame);
+  expect([...drawn]).toEqual(sent);
+});
+
+test('an intent carries only what the engine knows', () => {
+  const request = {
+    agent: 'claude',
+    conversation: 'abc',
+    count: 2,
+    maestro: true,
+    autoName: true,
+    color: 'blue',
+  } as const;
+  setFeatures([]);
+  expect(Object.keys(create(request).sent[0]!)).toEqual(['kind', 'frame', 'target', 'title']);
+  setFeatures(['agents', 'maestro', 'terminalOptions', 'chatNaming']);
+  const [first, second] = create(request).sent;
+  expect(first).toMatchObject({ agent: 'claude', conversation: 'abc', maestro: true, color: 'blue' });
+  expect(first).not.toHaveProperty('autoName');
+  expect(second).not.toHaveProperty('conversation');
+  expect(create({}).sent[0]).toHaveProperty('agent', null);
+});

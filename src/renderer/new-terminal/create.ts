@@ -1,0 +1,212 @@
+// The one road from a wish for terminals to new cards: one to four of them, laid out as a block, each made by an intent
+// of its own.
+
+import { codingAgent } from '../../shared/coding-agents.ts';
+import type { Intent } from '../../shared/intents.ts';
+import { report } from '../../shared/report.ts';
+import type { GeneralSettings } from '../../shared/settings.ts';
+import { LOCAL, type Target } from '../../shared/target.ts';
+import type { Frame, Size } from '../../shared/workspace.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import type { Board } from '../canvas/board.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import type { Intents } from '../canvas/intents.ts';
+import { type CardView, TERMINAL_SIZE } from '../cards/card.ts';
+import { readingArea } from '../geometry/card-reading.ts';
+import { nextSpot } from '../geometry/free-spot.ts';
+import { aloneSize } from '../geometry/screen-tiles.ts';
+import type { AgentWish } from '../setup/agent-installer.ts';
+
+const GAP = 20;
+const MOST = 4;
+
+export interface NewTerminalRequest {
+  readonly target: Target;
+  /** A coding agent's id; null for a plain shell or a command of the person's own. */
+  readonly agent: string | null;
+  /** With several cards each gets its number behind it. */
+  readonly title: string;
+  /** As typed, "~" allowed; without one the machine's home. */
+  readonly directory?: string | null;
+  /** A rectangle drawn with the terminal tool: the first card's place, and the size of all. */
+  readonly frame?: Frame;
+  readonly count?: number;
+  readonly maestro?: true;
+  /** The tasks agent names the card after its first message. */
+  readonly autoName?: true;
+  /** The card shows as a chat once it is there. */
+  readonly chat?: true;
+  readonly account?: string;
+  readonly command?: string;
+  readonly icon?: string;
+  readonly color?: string;
+  readonly conversation?: string;
+  /** Goes on with the agent's last conversation in the folder. */
+  readonly continueLast?: true;
+}
+
+type CreateTerminal = Extract<Intent, { kind: 'createTerminal' }>;
+
+/** The size chosen in the settings; by default one terminal fills the reading area. */
+export function newTerminalSize({ terminalSize }: Pick<GeneralSettings, 'terminalSize'>, area: Size): Size {
+  const [w, h] = terminalSize.split('x').map(Number);
+  if (w && h) return { w, h };
+  return area.w > 0 && area.h > 0 ? aloneSize('terminal', area) : TERMINAL_SIZE;
+}
+
+/** The places of a block's cards, from its corner: rows of `columns` cards. */
+export function blockFrames({ x, y, w, h }: Frame, count: number, columns: number): Frame[] {
+  return Array.from({ length: count }, (_, card) => ({
+    x: x + (card % columns) * (w + GAP),
+    y: y + Math.floor(card / columns) * (h + GAP),
+    w,
+    h,
+  }));
+}
+
+/** The intent for one card of a request. What the engine does not know is left out. */
+export function terminalIntent(
+  request: NewTerminalRequest,
+  frame: Frame,
+  index: number,
+  count: number,
+): CreateTerminal {
+  const { target, agent, title, directory, maestro, account, autoName } = request;
+  const { command, icon, color, conversation, continueLast } = request;
+  const options = has('terminalOptions');
+  const leads = maestro && has('maestro');
+  return {
+    kind: 'createTerminal',
+    frame,
+    target,
+    title: count > 1 ? `${title} ${index + 1}` : title,
+    ...(directory && { directory }),
+    ...(has('agents') && { agent }),
+    ...(leads && { maestro }),
+    ...(options && command !== undefined && { command }),
+    ...(options && icon !== undefined && { icon }),
+    ...(options && color !== undefined && { color }),
+    ...(options && conversation !== undefined && index === 0 && { conversation }),
+    ...(options && continueLast && index === 0 && { continueLast }),
+    ...(has('agentAccounts') && account !== undefined && { account }),
+    ...(has('chatNaming') && autoName && !maestro && { autoName }),
+  };
+}
+
+export interface TerminalsHost {
+  readonly canvas: Canvas;
+  readonly intents: Intents;
+  general(): GeneralSettings;
+  /** Whether a server is still in the server book. */
+  knows?(alias: string): boolean;
+  /** Opens an agent where it is installed, and offers to install it where it is not. */
+  openAgent?(wish: AgentWish): void;
+  /** The sheet that asks what to open; without one a plain shell opens at once. */
+  ask?(options: { target: Target; frame?: Frame; agent?: string; create: (request: NewTerminalRequest) => void }): void;
+}
+
+export class Terminals {
+  private readonly host: TerminalsHost;
+  private lastTarget: Target = LOCAL;
+
+  constructor(host: TerminalsHost) {
+    this.host = host;
+  }
+
+  /** The machine of the last new terminal, unless its server has been removed since. */
+  get lastTargetShown(): Target {
+    const { lastTarget } = this;
+    const gone = lastTarget.kind === 'host' && this.host.knows?.(lastTarget.alias) === false;
+    return gone ? LOCAL : lastTarget;
+  }
+
+  /** The size of a new terminal card. */
+  get size(): Size {
+    return newTerminalSize(this.host.general(), readingArea(this.host.canvas.canvasArea));
+  }
+
+  /** Asks what to open on a machine; `frame` is a rectangle that the person drew for it. */
+  open(target: Target = this.lastTargetShown, frame?: Frame, agent?: string): void {
+    if (!this.host.canvas.current) return;
+    const drawn = frame && { frame };
+    if (!this.host.ask) return this.create({ target, agent: null, title: t('Terminal'), ...drawn });
+    const create = (request: NewTerminalRequest) => this.create({ ...request, ...drawn });
+    this.host.ask({ target, ...drawn, ...(agent && { agent }), create });
+  }
+
+  create(request: NewTerminalRequest): void {
+    const board = this.host.canvas.current;
+    if (!board) return;
+    const { target, directory = null } = request;
+    const agent = codingAgent(request.agent);
+    const open = () => this.add(board, request);
+    if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
+    else open();
+  }
+
+  private add(board: Board, request: NewTerminalRequest): void {
+    const count = Math.min(MOST, Math.max(1, request.count ?? 1));
+    const side = !request.frame && this.host.general().terminalSize === ''; // terminals of the screen's size: one row
+    const columns = side ? count : Math.min(2, count);
+    const first = request.frame ?? this.place(board, count, columns);
+    this.lastTarget = request.target;
+    const intents = blockFrames(first, count, columns).map((frame, index) =>
+      terminalIntent(request, frame, index, count),
+    );
+    const chat = request.chat === true && request.agent !== null && has('chat');
+    if (count > 1 && this.host.canvas.tabsMode && this.host.intents.ready) {
+      void this.createTabs(board, intents, chat).catch(report);
+      return;
+    }
+    intents.forEach((intent, index) => {
+      if (request.frame) this.host.intents.drawn.add(intent);
+      if (chat && this.host.intents.ready) {
+        void this.createChat(board, intent, index === 0).catch(report);
+      } else this.host.intents.send(board, intent);
+    });
+  }
+
+  /** Brings a session that runs already onto the canvas; its card, or nothing when the engine refused. */
+  async adopt(target: Target, session: string): Promise<CardView | undefined> {
+    const board = this.host.canvas.current;
+    if (!board) return undefined;
+    const frame = this.place(board, 1, 1);
+    return this.createShown(board, { kind: 'adoptSession', target, session, frame }, true);
+  }
+
+  /** Of several new tabs the first one opens, once all are there. */
+  private async createTabs(board: Board, intents: readonly Intent[], chat: boolean): Promise<void> {
+    const make = chat ? this.createChat.bind(this) : this.createShown.bind(this);
+    const [first] = await Promise.all(intents.map((intent) => make(board, intent, false)));
+    const { canvas } = this.host;
+    if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard(first);
+  }
+
+  private async createChat(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {
+    const card = await this.createShown(board, intent, show);
+    if (card) this.host.intents.send(board, { kind: 'setChatMode', node: card.id, chat: true });
+    return card;
+  }
+
+  private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {
+    const outcome = await board.store.intent(intent);
+    const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
+    const { canvas } = this.host;
+    if (card && show && canvas.current === board) {
+      canvas.reveal(card);
+      canvas.focusCard(card);
+    }
+    return card;
+  }
+
+  /** The first card's frame in a free place for the whole block. */
+  private place(board: Board, count: number, columns: number): Frame {
+    const { w, h } = this.size;
+    const rows = Math.ceil(count / columns);
+    const block = { w: columns * (w + GAP) - GAP, h: rows * (h + GAP) - GAP };
+    const taken = [...board.cards.values()].map(({ frame }) => frame);
+    const { x, y } = nextSpot(board.cam, this.host.canvas.area, block, taken);
+    return { x, y, w, h };
+  }
+}

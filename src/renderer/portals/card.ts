@@ -1,0 +1,381 @@
+import type { PortalSigned, PortalState } from '../../shared/portal-bridge.ts';
+import { PHONE_SIZE, savedDevice } from '../../shared/portal-device.ts';
+import { report } from '../../shared/report.ts';
+import { LOCAL, type Target } from '../../shared/target.ts';
+import { isWebAddress } from '../../shared/web-address.ts';
+import type { Node, Size } from '../../shared/workspace.ts';
+import { t } from '../base/i18n.ts';
+import { CardView } from '../cards/card.ts';
+import { h, listen } from '../ui/element.ts';
+import { FindBar, isFindKey } from '../ui/find-bar.ts';
+import { button } from '../ui/forms.ts';
+import { PortalDownloads } from './downloads.ts';
+import { whyFailed } from './failure.ts';
+import { FootChoices } from './foot-choices.ts';
+import type { GuestView } from './guest-view.ts';
+import type { PortalFields, PortalHost } from './host.ts';
+import { PortalNotices } from './notices.ts';
+import { PageMemory } from './page-memory.ts';
+import { pageList, pageMenu, pagePicker } from './page-menus.ts';
+import { PortalBar } from './portal-bar.ts';
+import { StartPage } from './shortcuts.ts';
+import { StreamedView } from './streamed-view.ts';
+
+const CONSOLE_LINES = 300;
+const READY_MS = 20_000;
+/** What the person uses without selecting the card first. */
+const OWN =
+  '.pt-bar, .pt-tabs, .pt-start, .pt-notices, .pt-downloads, .card-find, .card-foot button, .pt-message button';
+
+/** A page of the web on the canvas. */
+export class PortalCard extends CardView {
+  readonly bar: PortalBar;
+  readonly downloads = new PortalDownloads();
+  readonly notices = new PortalNotices(() => this.view.focus());
+  readonly console: string[] = [];
+  readonly stats = { loads: 0, starts: 0, failures: 0 };
+  /** Requests of agents that run now. */
+  agentDepth = 0;
+  view: GuestView;
+  readonly workspace: string;
+  private readonly host: PortalHost;
+  private readonly stage = h('div', 'pt-stage');
+  private readonly start: StartPage;
+  private readonly message = h('div', 'pt-message');
+  private readonly find: FindBar;
+  private readonly foot: FootChoices;
+  private page: PortalState | null = null;
+  /** Whose page the view shows; another place needs another one. */
+  private placeKey = '';
+  private url: string | null;
+  private readonly memory: PageMemory;
+  private readonly noticed = new Map<number, PortalSigned>();
+  private failure = '';
+  private started = false;
+  private press: PointerEvent | null = null;
+  private readonly unwatch: () => void;
+
+  constructor(node: Node, workspace: string, host: PortalHost) {
+    super(node, true);
+    this.workspace = workspace;
+    this.host = host;
+    this.url = node.browser?.url ?? null;
+    this.memory = new PageMemory((fields) => host.set(this.id, fields));
+    this.shield!.classList.add('pt-shield');
+    this.content.classList.add('pt');
+    this.bar = new PortalBar({
+      go: (to) => void this.go(to).catch(report),
+      device: (device) => this.setDevice(device),
+      tab: (tab, close) => this.view.tab(tab, close),
+      leave: () => this.view.focus(),
+    });
+    this.start = new StartPage((url) => void this.go({ url }).catch(report));
+    this.find = new FindBar(
+      {
+        find: (text, forward, fresh) =>
+          void this.view.find(text, forward, fresh).then((found) => this.find.say(found), report),
+        closed: () => {
+          void this.view.find('', true, true).catch(report);
+          this.view.focus();
+        },
+      },
+      t('Buscar na página'),
+      'portal-find',
+    );
+    this.foot = new FootChoices(host, () => this.spec, {
+      target: (target) => host.set(this.id, { url: this.url, device: this.spec.device, target }),
+      profile: (profile) => void this.changeProfile(profile).catch(report),
+    });
+    this.view = this.newView();
+    this.stage.append(this.start.el, this.message, this.notices.el, this.downloads.el, this.find.el);
+    this.content.append(this.bar.el, this.bar.tabs, this.stage, this.foot.el);
+    listen(this.content, 'keydown', (event) => {
+      if (!isFindKey(event) || event.defaultPrevented) return;
+      event.preventDefault();
+      event.stopPropagation();
+      this.showFind();
+    });
+    // The press that selects the card is meant for the page too, which hears of it as soon as it has the mouse.
+    const resized = new ResizeObserver(() => this.look());
+    resized.observe(this.stage);
+    const unlisten = listen(
+      window,
+      'pointerdown',
+      (event) => {
+        if (event.target !== this.shield || event.button !== 0) return;
+        this.press = event;
+        setTimeout(() => (this.press = null));
+      },
+      true,
+    );
+    this.unwatch = () => {
+      resized.disconnect();
+      unlisten();
+    };
+    this.show();
+  }
+
+  get spec(): { target: Target; url: string | null; device: string | null; profile: string | null } {
+    const { target = LOCAL, url = null, device = null, profile = null } = this.node.browser ?? {};
+    return { target, url, device, profile };
+  }
+
+  /** Of the page, in its own pixels. */
+  get pageSize(): Size {
+    const { offsetWidth: w, offsetHeight: height } = this.view.el;
+    return { w, h: height };
+  }
+
+  get guestId(): number {
+    return this.view.id;
+  }
+
+  get address(): string {
+    return this.url ?? '';
+  }
+
+  get busy(): boolean {
+    return this.page?.page.loading === true || (this.started && !this.page && !this.failure);
+  }
+
+  get messageText(): string {
+    return this.message.hidden ? '' : (this.message.querySelector('p')?.textContent ?? '');
+  }
+
+  state() {
+    const { back = false, forward = false, title = '', loading = false } = this.page?.page ?? {};
+    const { device, target } = this.spec;
+    return { url: this.url, back, forward, title, loading, device, target, failure: this.failure || null };
+  }
+
+  async go(to: Parameters<GuestView['go']>[0]): Promise<void> {
+    this.host.touched(this.id);
+    const again = to === 'reload' && (this.failure !== '' || !this.view.id);
+    const next = again && this.url ? { url: this.url } : to;
+    if (typeof next === 'object') this.begin(next.url);
+    await this.load(next);
+  }
+
+  /** The person sees the card or not, and its page in this size. */
+  look(): void {
+    const shown = this.host.isShown(this.id);
+    const { clientWidth: w, clientHeight: height } = this.stage;
+    if (w === 0 || height === 0) return;
+    const device = savedDevice(this.spec.device);
+    const wanted: Size =
+      device.kind === 'phone' ? PHONE_SIZE : device.kind === 'custom' ? device.size : { w, h: height };
+    const size = { w: Math.min(wanted.w, w), h: Math.min(wanted.h, height) };
+    const { style } = this.view.el;
+    if (style.width !== `${size.w}px`) style.width = `${size.w}px`;
+    if (style.height !== `${size.h}px`) style.height = `${size.h}px`;
+    this.view.look({ size, phone: device.kind === 'phone', shown });
+    if (shown) void this.wake();
+  }
+
+  /** Loads the card's page unless it is there. Answers when it may be asked. */
+  async wake(): Promise<void> {
+    if (this.started || !this.url || this.id.startsWith('~')) return; // the engine has not named the card yet
+    this.begin(this.url);
+    await this.load({ url: this.url });
+  }
+
+  /** For agents: the page is there and has loaded, or has failed to. */
+  async ready(): Promise<void> {
+    this.look();
+    await this.wake();
+    for (const end = performance.now() + READY_MS; this.busy && performance.now() < end;) {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    if (this.failure) throw new Error(this.failure);
+  }
+
+  noticeClicked(id: number): void {
+    const from = this.noticed.get(id);
+    if (from) this.view.choose(from, id, null);
+  }
+
+  /** More cards are selected: the canvas has the mouse. */
+  setAlone(alone: boolean): void {
+    this.el.classList.toggle('pt-shared', !alone);
+  }
+
+  setDevice(device: string | null): void {
+    this.host.set(this.id, { url: this.url, device });
+  }
+
+  override ownsPointer(target: Element): boolean {
+    return target.closest(OWN) !== null;
+  }
+
+  override focusContent(): void {
+    const { press } = this;
+    this.press = null;
+    if (press) this.view.press(press);
+    else if (this.url) this.view.focus();
+    else this.bar.address.focus();
+  }
+
+  override showFind(): void {
+    if (this.url) this.find.show();
+  }
+
+  override didResize(): void {
+    this.look();
+  }
+
+  override settled(): void {
+    this.look();
+  }
+
+  override mounted(): void {
+    this.look();
+  }
+
+  override updated(): void {
+    const { url } = this.spec;
+    if (this.placeKey !== this.placeOf()) this.replaceView();
+    else if (url !== this.url && !this.memory.knows(url)) {
+      this.url = url;
+      this.started = false;
+    }
+    this.show();
+    this.look();
+  }
+
+  override dispose(): void {
+    this.unwatch();
+    this.memory.dispose();
+    this.view.dispose();
+    super.dispose();
+  }
+
+  private placeOf(): string {
+    const { profile, target } = this.spec;
+    return JSON.stringify([profile, target]);
+  }
+
+  private newView(): GuestView {
+    this.placeKey = this.placeOf();
+    const view = new StreamedView({ node: this.id, ...this.spec });
+    view.state.on((state) => this.take(state));
+    view.printed.on((text) => {
+      this.console.push(text);
+      if (this.console.length > CONSOLE_LINES) this.console.shift();
+    });
+    view.asked.on((asked) => this.notices.permission(asked));
+    view.dialog.on((dialog) => this.notices.dialog(dialog));
+    view.download.on((download) => this.downloads.show(download));
+    view.gone.on(() => {
+      this.page = null;
+      this.notices.clear();
+      this.fail(t('A página parou de funcionar.'));
+    });
+    view.sign.on((sign) => {
+      const { back = false, forward = false } = this.page?.page ?? {};
+      const zoom = view.el.getBoundingClientRect().width / (view.el.offsetWidth || 1);
+      const around = { view, at: view.pointer, zoom, back, forward };
+      if (sign.kind === 'menu') pageMenu(sign, around);
+      else if (sign.kind === 'choices') pageList(sign, around);
+      else if (sign.kind === 'value') pagePicker(sign, around);
+      else if (sign.kind === 'notice') this.notify(sign);
+    });
+    this.stage.prepend(view.el);
+    return view;
+  }
+
+  private notify(sign: Extract<PortalSigned, { kind: 'notice' }>): void {
+    const { id, title, body } = sign;
+    this.noticed.set(id, sign);
+    this.host.notify(this, { title, body, id: String(id) });
+  }
+
+  /** Other cookies, or another machine: the page starts anew. */
+  private replaceView(): void {
+    this.view.dispose();
+    this.page = null;
+    this.notices.clear();
+    this.failure = '';
+    this.started = false;
+    this.view = this.newView();
+  }
+
+  private begin(url: string): void {
+    this.started = true;
+    this.failure = '';
+    this.url = url;
+    this.stats.starts++;
+    this.show();
+    this.look();
+  }
+
+  private async load(to: Parameters<GuestView['go']>[0]): Promise<void> {
+    try {
+      await this.view.go(to);
+    } catch (error) {
+      report(error);
+      this.fail(t('A página não abriu: %@', error instanceof Error ? error.message : String(error)));
+    }
+  }
+
+  private async changeProfile(profile: string | null): Promise<void> {
+    await this.foot.moveCookies(this.id, this.spec.profile, profile);
+    this.host.set(this.id, { profile });
+  }
+
+  private take(state: PortalState): void {
+    const { loading, url, failure } = state.page;
+    const finished = this.page?.page.loading === true && !loading;
+    if (finished) this.stats.loads++;
+    const failed = failure !== null && failure !== this.page?.page.failure;
+    this.page = state;
+    if (isWebAddress(url)) this.url = url;
+    if (failure === null && this.failure) this.failure = '';
+    if (failed) void this.explain(failure).catch(report);
+    this.show();
+    this.memory.keepSoon(() => this.news());
+  }
+
+  private async explain(error: string): Promise<void> {
+    const { url } = this;
+    this.stats.failures++;
+    const why = await whyFailed(this.host, this.spec.target, url ?? '', error);
+    if (this.url === url && this.page?.page.failure === error) this.fail(why);
+  }
+
+  private fail(why: string): void {
+    this.failure = why;
+    this.show();
+  }
+
+  /** What the card's record lacks. It has the page's title until the person names the card. */
+  private news(): (PortalFields & { url: string }) | null {
+    const { url, page, spec } = this;
+    const title = page?.page.failure === null ? page.page.title : '';
+    const named = this.node.browser?.named === true;
+    if (!url || (url === spec.url && (named || !title || title === this.node.title))) return null;
+    return { url, device: spec.device, ...(title && { title }) };
+  }
+
+  private show(): void {
+    const { bar, failure, message, page, url } = this;
+    bar.show(page?.page ?? null, url ?? '', page?.tabs ?? [], savedDevice(this.spec.device));
+    const isEmpty = !url;
+    if (isEmpty && !this.start.el.firstChild) this.start.show();
+    this.start.el.hidden = !isEmpty;
+    this.view.el.hidden = isEmpty || failure !== '';
+    message.hidden = failure === '';
+    if (failure && this.messageText !== failure) {
+      const again = button(t('Tentar de novo'), 'secondary small', () => void this.go('reload').catch(report), 'again');
+      message.replaceChildren(h('p', '', failure), again);
+    }
+    this.el.classList.toggle('pt-loading', this.busy);
+    this.body.style.setProperty('--pt-top', `${bar.tabs.hidden ? 37 : 66}px`);
+    const agents = this.agentDepth > 0 ? t('Um agente usa esta página') : '';
+    this.foot.show(agents || (this.busy ? t('Carregando…') : ''));
+  }
+
+  setAgents(by: 1 | -1): void {
+    this.agentDepth += by;
+    this.show();
+  }
+}

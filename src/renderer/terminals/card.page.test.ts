@@ -1,0 +1,193 @@
+import { expect, test, vi } from 'vitest';
+import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
+import { terminalHooks } from './channel.ts';
+
+const host = (alias: string) => ({ target: { kind: 'host', alias } as const });
+const overlay = (card: { overlay: { info: { text: string; action: string | null } | null } }) =>
+  card.overlay.info && [card.overlay.info.text, card.overlay.info.action];
+
+test('a card shows its session, passes keys on and follows its size', async () => {
+  const card = await liveCard();
+  expect(card.phase.kind).toBe('opening');
+  await show(card, 'olá\r\n$ ');
+  expect(card.phase.kind).toBe('live');
+  expect(card.lines()[0]).toBe('olá');
+
+  let typed = 0;
+  card.onTyped = () => typed++;
+  card.focusContent();
+  await show(card, '\x1b[c'); // the program asks, the emulator answers: nobody typed
+  await vi.waitFor(() => expect(bench.end.typed).not.toBe(''));
+  expect(typed).toBe(0);
+  const key = { key: 'a', code: 'KeyA', keyCode: 65, bubbles: true, cancelable: true };
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', key));
+  await vi.waitFor(() => expect(bench.end.typed).toMatch(/a$/));
+  expect(typed).toBe(1);
+
+  const { cols, rows } = card.term;
+  card.update({ ...card.node, frame: { ...card.node.frame, w: 700, h: 400 } });
+  await vi.waitFor(() =>
+    expect(bench.end.messages).toEqual([{ t: 'resize', cols: card.term.cols, rows: card.term.rows }]),
+  );
+  expect(card.term.cols).toBeGreaterThan(cols);
+  expect(card.term.rows).toBeGreaterThan(rows);
+});
+
+test('a size that changes while attaching is sent once the port is there', async () => {
+  let go = () => {};
+  bench.hold = new Promise((resolve) => (go = resolve));
+  const card = makeCard();
+  card.setEngine(true);
+  card.update({ ...card.node, frame: { ...card.node.frame, w: 700 } });
+  go();
+  await vi.waitFor(() =>
+    expect(bench.end?.messages).toEqual([{ t: 'resize', cols: card.term.cols, rows: card.term.rows }]),
+  );
+  expect(bench.attaches[0]!.cols).toBeLessThan(card.term.cols);
+});
+
+const ends: [
+  what: string,
+  message: object,
+  server: boolean,
+  state: string,
+  text: string | undefined,
+  action: string | null,
+][] = [
+  ['ended', { t: 'exit', code: 0, reason: 'ended' }, false, 'exited', 'A sessão terminou.', 'Iniciar de novo'],
+  ['closed', { t: 'exit', code: null, reason: 'closed' }, false, 'exited', 'A sessão terminou.', 'Iniciar de novo'],
+  [
+    'detached',
+    { t: 'exit', reason: 'detached' },
+    true,
+    'exited',
+    'Desanexado. A sessão continua no servidor.',
+    'Reconectar',
+  ],
+  ['255 on a server', { t: 'exit', code: 255 }, true, 'exited', 'Reconectando…', 'Tentar agora'],
+  ['255 here', { t: 'exit', code: 255 }, false, 'exited', 'A sessão terminou.', 'Iniciar de novo'],
+  ['a lost engine', { t: 'lost' }, false, 'lost', 'Conectando ao motor…', null],
+];
+
+for (const [what, message, server, state, text, action] of ends) {
+  test(`the end of a channel: ${what}`, async () => {
+    const card = await liveCard(server ? host('ended') : {});
+    bench.end.print('last words');
+    bench.end.tell(message);
+    await vi.waitFor(() => expect(card.state).toBe(state));
+    expect(overlay(card)).toEqual([text, action]);
+    if (state === 'exited') await vi.waitFor(() => expect(card.lines()[0]).toBe('last words'));
+  });
+}
+
+test('the engine comes back: the card attaches again and shows only the new screen', async () => {
+  const card = await liveCard();
+  await show(card, 'old screen');
+  bench.end.print('x'.repeat(300_000)); // still on its way into the emulator when the link goes
+  bench.end.tell({ t: 'lost' });
+  card.setEngine(false);
+  await vi.waitFor(() => expect(card.state).toBe('lost'));
+  card.setEngine(true);
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+  await show(card, 'new screen');
+  expect(card.lines().filter(Boolean)).toEqual(['new screen']);
+});
+
+test('the last screen stays while the server cannot be reached', async () => {
+  const card = await liveCard(host('gone'));
+  await show(card, 'last words');
+  bench.refusals = ['unreachable'];
+  bench.end.tell({ t: 'exit', code: 255 });
+  await vi.waitFor(() => expect(card.phase.kind).toBe('reconnecting'));
+  card.channel.networkChanged();
+  await vi.waitFor(() => expect([card.stats.attaches, card.state]).toEqual([2, 'error']));
+  await new Promise((resolve) => card.term.write('', () => resolve(null)));
+  expect(card.lines()[0]).toBe('last words');
+});
+
+test('an unreachable server is tried after 1, 2, 4, 8 and then every 15 seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  bench.refusals = ['unreachable', 'timeout', 'failed', 'unreachable', 'unreachable', 'unreachable'];
+  const card = makeCard(host('far'));
+  card.setEngine(true);
+  for (const [index, seconds] of [1, 2, 4, 8, 15, 15].entries()) {
+    await vi.waitFor(() => expect(card.phase).toEqual({ kind: 'reconnecting', attempt: index + 1 }), { interval: 0 });
+    expect(bench.attaches).toHaveLength(index + 1);
+    vi.advanceTimersByTime(seconds * 1000 - 1);
+    expect(bench.attaches).toHaveLength(index + 1);
+    vi.advanceTimersByTime(1);
+    expect(bench.attaches).toHaveLength(index + 2);
+  }
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+});
+
+test('a refusal waits for the person, with the question about an unknown key', async () => {
+  const hostKey = { alias: 'new', name: 'Novo', host: 'new', fingerprint: 'SHA256:1', keyType: 'ed25519' };
+  terminalHooks.pendingKey = (alias) => (alias === 'new' ? hostKey : null);
+  terminalHooks.trustKey = async (key) => key === hostKey;
+  bench.refusals = ['refused', 'refused'];
+  const plain = makeCard(host('other'));
+  const asking = makeCard(host('new'));
+  plain.setEngine(true);
+  asking.setEngine(true);
+  await vi.waitFor(() => expect([plain.state, asking.state]).toEqual(['error', 'error']));
+  expect(overlay(plain)).toEqual(['mensagem de refused', 'Tentar de novo']);
+  expect(overlay(asking)).toEqual(['A chave de Novo ainda não foi confirmada.', 'Conferir a chave…']);
+  plain.channel.networkChanged();
+  expect(plain.state).toBe('error');
+  asking.el.querySelector<HTMLElement>('.to-button')!.click();
+  await vi.waitFor(() => expect(asking.state).toBe('live'));
+});
+
+test('a seventh terminal of a server waits, and takes a place when the person wants it', async () => {
+  const six = [];
+  for (let count = 0; count < 6; count++) six.push(await liveCard(host('busy')));
+  const seventh = makeCard(host('busy'));
+  seventh.setEngine(true);
+  expect(overlay(seventh)?.[1]).toBe('Conectar este');
+  seventh.focusContent(); // the keyboard alone presses the button too
+  seventh.term.textarea!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await vi.waitFor(() => expect(seventh.state).toBe('live'));
+  expect(six[0]!.phase.kind).toBe('waiting');
+  expect(bench.ends[0]!.orders()).toEqual(['detach']);
+});
+
+test('a port that comes for a card that is gone is given back', async () => {
+  let go = () => {};
+  bench.hold = new Promise((resolve) => (go = resolve));
+  const card = makeCard();
+  card.setEngine(true);
+  card.dispose();
+  go();
+  await vi.waitFor(() => expect(bench.end?.orders()).toEqual(['detach']));
+});
+
+test('flow control asks for one pause and one resume, and loses nothing', async () => {
+  const card = await liveCard();
+  const line = `${'0123456789'.repeat(5)}\r\n`;
+  const chunk = new TextEncoder().encode(line.repeat(1000)); // 52 kB
+  for (let count = 0; count < 5; count++) bench.end.print(chunk);
+  await vi.waitFor(() => expect(bench.end.orders()).toEqual(['pause', 'resume']));
+  await vi.waitFor(() => expect(card.output.inflight).toBe(0));
+  expect(card.stats.received).toBe(5 * chunk.length);
+  expect(card.term.buffer.active.baseY).toBe(5 * 1000 + 1 - card.term.rows);
+  expect(bench.end.orders()).toEqual(['pause', 'resume']);
+});
+
+test('only a changed screen ends the quiet', async () => {
+  const card = await liveCard();
+  await show(card, 'work');
+  const first = card.quietMs();
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  await show(card, '\x1b]0;title\x07');
+  expect(card.quietMs()).toBeGreaterThan(first + 100);
+  await show(card, ' goes on');
+  expect(card.quietMs()).toBeLessThan(100);
+});
+
+test('an emoji takes two columns, as programs count it', async () => {
+  const card = await liveCard();
+  await show(card, '🚀✅x');
+  expect(card.term.buffer.active.cursorX).toBe(5);
+});

@@ -1,0 +1,391 @@
+// A card that shows one terminal session of the engine, on this computer or on a server. The card puts its parts
+// together; each does one thing:
+//
+//   channel            the channel to the engine            emulator           the emulator as the window has it
+//   output             flow control and pacing              lens               renderer, size and sharpness
+//   input              what is typed and pasted             keys               which keys the emulator gets
+//   mouse              selecting and clicking               history            scrolling back in the session
+//   face               the agent's chat in its place        labels             tab, foot and colour
+
+import type { Terminal } from '@xterm/xterm';
+import { canChat, codingAgent } from '../../shared/coding-agents.ts';
+import { Disposers } from '../../shared/disposers.ts';
+import { LOCAL, type Target } from '../../shared/target.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { has } from '../base/features.ts';
+import { native } from '../base/native.ts';
+import { CardView } from '../cards/card.ts';
+import { cardHooks } from '../cards/card-hooks.ts';
+import type { ChatView } from '../chat/view.ts';
+import { h, listen } from '../ui/element.ts';
+import { TerminalActivity } from './activity.ts';
+import { allTerminals } from './all-terminals.ts';
+import { TerminalChannel, type ChannelState } from './channel.ts';
+import { takePastes } from './clipboard.ts';
+import { makeEmulator } from './emulator.ts';
+import { TerminalFace } from './face.ts';
+import { TerminalFind } from './find.ts';
+import { TerminalHistory } from './history.ts';
+import { TerminalInput } from './input.ts';
+import { terminalKey } from './keys.ts';
+import { TerminalLabels } from './labels.ts';
+import { TerminalLens, type TerminalRenderer } from './lens.ts';
+import { lensQueue } from './lens-queue.ts';
+import { currentTheme, termSettings } from './look.ts';
+import { TerminalMouse } from './mouse.ts';
+import { openLink } from './open-links.ts';
+import { openingQueue } from './opening.ts';
+import { TerminalOutput } from './output.ts';
+import { TerminalOverlay } from './overlay.ts';
+import { overlayFor, type TerminalPhase } from './phase.ts';
+import { useWideEmoji } from './private.ts';
+import { dropScrollBarStyle } from './styles.ts';
+
+const SCROLLBACK = 5000;
+
+const onWindows = () => document.body.dataset.platform === 'win32';
+
+export interface TerminalStats {
+  readonly received: number;
+  readonly pauses: number;
+  readonly resizes: number;
+  readonly attaches: number;
+  readonly contextLosses: number;
+  readonly links: number;
+}
+
+export class TerminalCard extends CardView {
+  readonly workspaceId: string;
+  /** The person typed into this card, or pasted into it. */
+  onTyped?: () => void;
+  /** While a dictation writes here it sees every key, press and paste first. Answers whether a key is taken. */
+  voiceKeyFilter: ((event: Event) => boolean) | null = null;
+
+  private readonly host = h('div', 'term-host');
+  readonly labels = new TerminalLabels(this);
+  readonly face = new TerminalFace(this);
+  readonly overlay = new TerminalOverlay(() => void this.channel.act());
+  private readonly owned = new Disposers();
+  readonly term: Terminal;
+  readonly channel: TerminalChannel;
+  readonly output: TerminalOutput;
+  readonly activity: TerminalActivity;
+  readonly lens: TerminalLens;
+  readonly mouse: TerminalMouse;
+  readonly history: TerminalHistory;
+  readonly input: TerminalInput;
+  find: TerminalFind | undefined;
+  private opened = false;
+  private received = 0;
+  private pauses = 0;
+  private links = 0;
+
+  constructor(node: Node, workspaceId: string) {
+    super(node, true);
+    this.workspaceId = workspaceId;
+    this.content.classList.add('term');
+    this.content.append(this.host);
+    this.body.append(this.overlay.el, this.labels.foot);
+
+    this.term = makeEmulator({
+      cols: 80,
+      rows: 24,
+      fontSize: termSettings.fontSize,
+      scrollback: SCROLLBACK,
+      fileLinks: true,
+      openLink: (text, event) => this.openLink(text, event),
+    });
+    this.activity = new TerminalActivity(this.term);
+    this.lens = new TerminalLens(this.term, this.host, this, () => this.history.close());
+    this.channel = this.makeChannel();
+    this.output = this.makeOutput();
+    this.mouse = this.makeMouse();
+    this.history = this.makeHistory();
+    this.input = new TerminalInput(this);
+    this.connectEmulator();
+    this.listenToHost();
+
+    allTerminals.add(this);
+    this.lens.fit();
+    this.face.apply();
+    this.labels.show();
+    this.showOverlay();
+  }
+
+  private makeChannel(): TerminalChannel {
+    return new TerminalChannel({
+      workspace: this.workspaceId,
+      node: this.id,
+      target: () => this.target,
+      canAttach: () => this.opened && !this.showsChat,
+      onScreen: () => cardHooks.isShown?.(this) ?? true,
+      size: () => ({ cols: this.term.cols, rows: this.term.rows }),
+      phaseChanged: () => this.showOverlay(),
+      attached: () => this.setStatus(''),
+      output: (bytes) => {
+        this.received += bytes.length;
+        this.activity.received();
+        this.output.add(bytes);
+      },
+      dropOutput: () => this.output.drop(),
+      restart: () => this.output.restart(),
+    });
+  }
+
+  private makeOutput(): TerminalOutput {
+    return new TerminalOutput({
+      write: (bytes, done) => this.term.write(bytes, done),
+      flow: (order) => {
+        if (order === 'pause') this.pauses++;
+        this.channel.flow(order);
+      },
+      processed: () => this.activity.processed(),
+    });
+  }
+
+  private makeMouse(): TerminalMouse {
+    const pressed = (event: MouseEvent) => {
+      this.voiceKeyFilter?.(event);
+      this.history.forget();
+    };
+    return new TerminalMouse(this.term, this.host, { cell: () => this.lens.cell, pressed });
+  }
+
+  private makeHistory(): TerminalHistory {
+    return new TerminalHistory({
+      workspace: this.workspaceId,
+      node: this.id,
+      term: this.term,
+      el: this.host,
+      cell: () => this.lens.cell,
+      hasKeyboard: () => this.el.contains(document.activeElement) && !this.find?.el.contains(document.activeElement),
+      isRelayed: (event) => this.mouse.isRelayed(event),
+      relay: (event) => this.mouse.relay(event),
+    });
+  }
+
+  private connectEmulator(): void {
+    const { term } = this;
+    useWideEmoji(term);
+    const keys = { card: this, history: this.history, windows: onWindows(), copyAndClear: () => this.copyAndClear() };
+    term.attachCustomKeyEventHandler((event) => terminalKey(event, keys));
+    term.attachCustomWheelEventHandler((event) => this.history.wheel(event));
+    term.onResize(() => this.channel.resized());
+  }
+
+  private listenToHost(): void {
+    const { host, owned } = this;
+    const keyPressed = (event: KeyboardEvent) => {
+      this.input.keyPressed();
+      this.overlay.keyDown(event);
+    };
+    owned.add(listen(host, 'keydown', keyPressed, true));
+    owned.add(
+      listen(host, 'focusin', () => {
+        this.channel.lastFocusAt = performance.now();
+        this.output.setPriority(true);
+      }),
+    );
+    owned.add(listen(host, 'focusout', () => this.output.setPriority(false)));
+    owned.add(takePastes(host, (text) => this.input.paste(text)));
+  }
+
+  // What the card tells of itself.
+
+  get target(): Target {
+    return this.node.terminal?.target ?? LOCAL;
+  }
+
+  get state(): ChannelState {
+    return this.channel.state;
+  }
+
+  get phase(): TerminalPhase {
+    return this.channel.phase;
+  }
+
+  get stats(): TerminalStats {
+    const { attaches, resizes } = this.channel;
+    const { received, pauses, links } = this;
+    return { received, pauses, resizes, attaches, contextLosses: this.lens.contextLosses, links };
+  }
+
+  /** An engine without the chat always shows the terminal. */
+  get showsChat(): boolean {
+    return this.node.terminal?.chat === true && has('chat');
+  }
+
+  /** The agent has a chat. */
+  get canChat(): boolean {
+    const agent = codingAgent(this.node.terminal?.agent);
+    return agent !== null && canChat(agent);
+  }
+
+  get chat(): ChatView | null {
+    return this.face.chat;
+  }
+
+  get hasFocus(): boolean {
+    return this.host.contains(document.activeElement);
+  }
+
+  get keyboardInside(): boolean {
+    return this.hasFocus || this.find?.el.contains(document.activeElement) === true;
+  }
+
+  /** Milliseconds since the terminal last showed something new. */
+  quietMs(): number {
+    return this.activity.quietMs(this.output.inflight);
+  }
+
+  lines(): string[] {
+    const { active } = this.term.buffer;
+    return Array.from({ length: active.length }, (_, row) => active.getLine(row)?.translateToString(true) ?? '');
+  }
+
+  /** The lines in view. */
+  screenLines(): string[] {
+    const { viewportY } = this.term.buffer.active;
+    return this.lines().slice(viewportY, viewportY + this.term.rows);
+  }
+
+  // The channel.
+
+  setEngine(ready: boolean): void {
+    this.channel.setEngine(ready);
+    this.face.setEngine(ready);
+  }
+
+  reconnect(): void {
+    if (this.showsChat) this.face.reconnect();
+    else this.channel.reconnect();
+  }
+
+  showOverlay(): void {
+    const place = cardHooks.placeName(this.target);
+    const info = this.showsChat ? null : overlayFor(this.phase, this.target, place);
+    this.overlay.show(info);
+    const { classList } = this.el;
+    const before = classList.value;
+    classList.toggle('conn-connecting', info !== null && !info.offline);
+    classList.toggle('conn-offline', info?.offline === true);
+    if (classList.value !== before) cardHooks.looked?.(this);
+  }
+
+  // How it is drawn.
+
+  /** The canvas's wish: a GPU-drawn terminal is always drawn at its size on the screen. */
+  plan(renderer: TerminalRenderer, lens: boolean, zoom: number): void {
+    if (renderer === 'webgl') this.open(); // it is in view
+    const plain = this.showsChat;
+    this.lens.setRenderer(plain || termSettings.renderer === 'dom' ? 'dom' : renderer);
+    lensQueue.add(this.lens, !plain && (lens || this.lens.renderer === 'webgl') ? zoom : 1);
+  }
+
+  applyTheme(): void {
+    this.history.close();
+    this.term.options.theme = currentTheme();
+  }
+
+  // Text.
+
+  /** What copying takes now. */
+  copySelection(): string {
+    return this.history.selection || this.term.getSelection();
+  }
+
+  private copyAndClear(): boolean {
+    const text = this.copySelection();
+    if (text === '') return false;
+    native().writeClipboard(text);
+    if (this.history.selection !== '') this.history.clearSelection();
+    else this.term.clearSelection();
+    return true;
+  }
+
+  selectAll(): void {
+    this.term.selectAll();
+  }
+
+  /** Clears what this window shows; the session keeps its own history. */
+  clearBuffer(): void {
+    this.term.write('\x1b[3J\x1b[H\x1b[2J');
+  }
+
+  override showFind(): void {
+    if (this.showsChat) {
+      this.chat?.call('find');
+      return;
+    }
+    if (!this.find) {
+      this.find = new TerminalFind(this.term, () => this.term.focus(), this.history);
+      this.content.append(this.find.el);
+    }
+    this.find.show();
+  }
+
+  private openLink(text: string, event: MouseEvent): void {
+    const directory = this.node.terminal?.directory;
+    if (openLink(text, event, { target: this.target, directory, windows: onWindows() })) this.links++;
+  }
+
+  // What the base asks of a card.
+
+  override get keyboardOnTab(): boolean {
+    return true;
+  }
+
+  override mounted(): void {
+    if (!this.opened) openingQueue.add(this);
+  }
+
+  /** The emulator enters the page, measures itself, and the card asks for its channel. */
+  open(): void {
+    if (this.opened) return;
+    this.opened = true;
+    openingQueue.remove(this);
+    this.term.open(this.host);
+    dropScrollBarStyle(this.host);
+    this.mouse.opened();
+    this.lens.mounted();
+    this.channel.resume();
+  }
+
+  override setUndoByTab(on: boolean): void {
+    super.setUndoByTab(on);
+    if (this.showsChat) this.chat?.undoToCanvas(on); // the page receives the keys
+  }
+
+  override focusContent(): void {
+    if (this.showsChat) {
+      this.chat?.focus();
+      return;
+    }
+    if (this.el.isConnected) this.open();
+    this.term.focus();
+  }
+
+  override didResize(): void {
+    if (!this.holding) this.lens.fit();
+  }
+
+  override updated(): void {
+    this.face.apply();
+    this.labels.show();
+  }
+
+  override dispose(): void {
+    allTerminals.delete(this);
+    openingQueue.remove(this);
+    this.face.dispose();
+    this.channel.dispose();
+    this.activity.dispose();
+    this.find?.dispose();
+    this.lens.dispose();
+    this.mouse.dispose();
+    this.owned.dispose();
+    this.history.dispose();
+    this.term.dispose();
+    super.dispose();
+  }
+}

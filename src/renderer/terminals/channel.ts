@@ -1,0 +1,355 @@
+// A terminal card's channel to the engine, from asking for it to losing it:
+//
+//   idle, lost, error ── attach ──▶ attaching ── port ──▶ live ── exit ──▶ exited
+//                                       │                   └── link lost ──▶ lost
+//                                       └── refused ──▶ error (and perhaps another attempt)
+//
+// `state` tells how the channel stands, `phase` what the card shows of it. Answers, timers and port messages come late:
+// each first checks that the card still waits for it.
+
+import type { HostKey } from '../../shared/answers.ts';
+import type { Disposer } from '../../shared/disposers.ts';
+import { report } from '../../shared/report.ts';
+import type { Target } from '../../shared/target.ts';
+import { has } from '../base/features.ts';
+import { t } from '../base/i18n.ts';
+import { attachTerminal, type AttachOutcome } from '../base/native.ts';
+import { listen } from '../ui/element.ts';
+import type { TerminalPhase } from './phase.ts';
+import { channels, takeSlot } from './slots.ts';
+
+/** A session that prints nothing counts as open after this time. */
+const OPENING_MS = 6000;
+
+export type ChannelState = 'idle' | 'attaching' | 'live' | 'exited' | 'lost' | 'error';
+
+export interface TerminalSize {
+  readonly cols: number;
+  readonly rows: number;
+}
+
+/** What a channel needs of its card. */
+export interface ChannelHost {
+  readonly workspace: string;
+  readonly node: string;
+  target(): Target;
+  /** False until the emulator can measure itself, and while the card shows something else. */
+  canAttach(): boolean;
+  /** The card's workspace is on the screen. */
+  onScreen(): boolean;
+  size(): TerminalSize;
+  phaseChanged(): void;
+  attached(): void;
+  output(bytes: Uint8Array): void;
+  /** The channel is gone; output that waits is worth nothing any more. */
+  dropOutput(): void;
+  /** A session that was shown before will draw its whole screen again. */
+  restart(): void;
+}
+
+/** The host keys that wait for the person, and the question about them; filled by the window's controller. */
+export const terminalHooks: {
+  pendingKey?: (alias: string) => HostKey | null | undefined;
+  trustKey?: (key: HostKey) => Promise<boolean>;
+} = {};
+
+export interface AttachOptions {
+  /** The engine first drops its connection to a server that stopped answering. */
+  readonly retry?: boolean;
+  /** Takes the slot of the terminal that was focused longest ago. */
+  readonly force?: boolean;
+}
+
+/** 1, 2, 4, 8, then always 15 seconds. */
+const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
+
+export class TerminalChannel {
+  state: ChannelState = 'idle';
+  phase: TerminalPhase = { kind: 'connecting' };
+  /** On the monotonic clock; the smallest yields its slot first. */
+  lastFocusAt = 0;
+  attaches = 0;
+  resizes = 0;
+
+  private readonly host: ChannelHost;
+  private engine = false;
+  private disposed = false;
+  private port: MessagePort | undefined;
+  private stopListening: Disposer | undefined;
+  /** The attach that the card waits for; an answer to an older one is let go. */
+  private request = 0;
+  /** The engine came back while an attach was under way. */
+  private engineCameBack = false;
+  private attempt = 0;
+  private refused = false;
+  private released = false;
+  private reconnectTimer: ReturnType<typeof setTimeout> | undefined;
+  private openingTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(host: ChannelHost) {
+    this.host = host;
+    channels.add(this);
+  }
+
+  get needsAttach(): boolean {
+    return this.state === 'idle' || this.state === 'lost' || this.state === 'error';
+  }
+
+  attach({ retry = false, force = false }: AttachOptions = {}): void {
+    if (this.disposed || this.state === 'attaching' || this.state === 'live' || !this.host.canAttach()) return;
+    this.released = false;
+    const target = this.host.target();
+    if (target.kind === 'host' && !takeSlot(this, target.alias, force)) {
+      this.attempt = 0;
+      this.setPhase({ kind: 'waiting' });
+      return;
+    }
+    this.attaches++;
+    this.state = 'attaching';
+    this.engineCameBack = false;
+    clearTimeout(this.reconnectTimer);
+    if (this.attempt === 0 || this.phase.kind !== 'reconnecting') this.setPhase({ kind: 'connecting' });
+    void this.ask(retry || this.attempt > 0);
+  }
+
+  private async ask(retry: boolean): Promise<void> {
+    const request = ++this.request;
+    const size = this.host.size();
+    const { workspace, node } = this.host;
+    const outcome = await attachTerminal({
+      workspace,
+      node,
+      ...size,
+      ...(retry && has('terminalState') && { retry: true }),
+    }).catch((error: unknown): AttachOutcome => {
+      report(error);
+      return { error: { code: 'failed', msg: '' } };
+    });
+    const wanted = !this.disposed && request === this.request;
+    if ('error' in outcome) {
+      if (wanted) this.failed(outcome.error);
+    } else if (wanted) {
+      this.opened(outcome.port, size);
+    } else {
+      outcome.port.postMessage({ t: 'detach' });
+      outcome.port.close();
+    }
+  }
+
+  private opened(port: MessagePort, sent: TerminalSize): void {
+    if (this.attaches > 1) this.host.restart(); // not before: until then the person reads what came last
+    this.port = port;
+    this.state = 'live';
+    this.attempt = 0;
+    this.refused = false;
+    this.lastFocusAt = performance.now();
+    this.host.attached();
+    this.setPhase({ kind: 'opening' });
+    this.openingTimer = setTimeout(() => this.setPhase({ kind: 'live' }), OPENING_MS);
+    this.stopListening = listen(port, 'message', ({ data }) => this.message(data));
+    port.start();
+    const { cols, rows } = this.host.size();
+    if (cols !== sent.cols || rows !== sent.rows) this.resized();
+  }
+
+  private failed({ code, msg }: { code: string; msg: string }): void {
+    this.state = 'error';
+    if (code === 'lost') {
+      this.attempt = 0;
+      this.setPhase({ kind: 'engine' });
+      if (this.engineCameBack) this.attach(); // nobody will tell of the engine again
+      return;
+    }
+    this.refused = code === 'refused';
+    const hostKey = this.pendingKey(); // no other attempt gets past it
+    if (!this.refused && !hostKey && (code === 'unreachable' || code === 'timeout' || this.attempt > 0)) {
+      this.scheduleReconnect(this.attempt + 1);
+      return;
+    }
+    this.attempt = 0;
+    this.setPhase({ kind: 'failed', message: msg || t('Não foi possível conectar'), ...(hostKey && { hostKey }) });
+  }
+
+  private pendingKey(): HostKey | undefined {
+    const target = this.host.target();
+    return (target.kind === 'host' && terminalHooks.pendingKey?.(target.alias)) || undefined;
+  }
+
+  get onScreen(): boolean {
+    return this.host.onScreen();
+  }
+
+  usesSlot(alias: string): boolean {
+    const target = this.host.target();
+    const attached = this.state === 'attaching' || this.state === 'live';
+    return attached && target.kind === 'host' && target.alias === alias;
+  }
+
+  /** Gives the channel up for another terminal: visibly, or until the card's workspace shows again. */
+  release(waiting: boolean): void {
+    this.cancelReconnect();
+    this.detach();
+    this.close('idle');
+    this.released = !waiting;
+    this.setPhase({ kind: waiting ? 'waiting' : 'connecting' });
+  }
+
+  private detach(): void {
+    this.port?.postMessage({ t: 'detach' });
+  }
+
+  private close(state: ChannelState): void {
+    this.closePort();
+    this.request++;
+    this.state = state;
+    this.host.dropOutput();
+  }
+
+  private closePort(): void {
+    this.stopListening?.();
+    this.stopListening = undefined;
+    this.port?.close();
+    this.port = undefined;
+  }
+
+  input(bytes: Uint8Array): boolean {
+    if (this.state !== 'live' || !this.port || bytes.length === 0) return false;
+    this.port.postMessage(bytes);
+    return true;
+  }
+
+  flow(order: 'pause' | 'resume'): void {
+    this.port?.postMessage({ t: order });
+  }
+
+  resized(): void {
+    if (this.state !== 'live' || !this.port) return;
+    this.resizes++;
+    const { cols, rows } = this.host.size();
+    this.port.postMessage({ t: 'resize', cols, rows });
+  }
+
+  private message(data: unknown): void {
+    if (data instanceof Uint8Array || data instanceof ArrayBuffer) {
+      if (this.phase.kind === 'opening') this.setPhase({ kind: 'live' });
+      this.host.output(data instanceof Uint8Array ? data : new Uint8Array(data));
+      return;
+    }
+    const told = data as { t?: unknown; code?: unknown; reason?: unknown } | null;
+    if (told?.t === 'exit') this.exited(told.reason, told.code);
+    if (told?.t === 'lost') {
+      this.close('lost');
+      this.cancelReconnect();
+      this.setPhase({ kind: 'engine' });
+    }
+  }
+
+  /** The last output stays on the screen, also what the emulator has not processed yet. */
+  private exited(reason: unknown, code: unknown): void {
+    this.closePort();
+    this.state = 'exited';
+    const lost = reason === 'lost' || (!reason && code === 255 && this.host.target().kind === 'host');
+    if (lost) this.scheduleReconnect(1);
+    else this.setPhase({ kind: reason === 'detached' ? 'detached' : 'ended' });
+  }
+
+  private scheduleReconnect(attempt: number): void {
+    this.attempt = attempt;
+    this.setPhase({ kind: 'reconnecting', attempt });
+    clearTimeout(this.reconnectTimer);
+    this.reconnectTimer = setTimeout(() => {
+      if (this.engine) {
+        this.attach({ retry: true });
+        return;
+      }
+      this.attempt = 0;
+      this.state = 'lost';
+      this.setPhase({ kind: 'engine' });
+    }, reconnectDelay(attempt));
+  }
+
+  private cancelReconnect(): void {
+    clearTimeout(this.reconnectTimer);
+    this.attempt = 0;
+  }
+
+  /** The person asks for a fresh channel, whatever the old one does. */
+  reconnect(): void {
+    if (this.disposed || !this.engine || this.state === 'attaching') return;
+    this.cancelReconnect();
+    this.detach();
+    this.close('lost');
+    this.attach({ retry: true, force: true });
+  }
+
+  networkChanged(): void {
+    if (this.disposed || !this.engine || this.state === 'attaching') return;
+    const { kind } = this.phase;
+    if (kind !== 'reconnecting' && (kind !== 'failed' || this.refused)) return;
+    this.cancelReconnect();
+    this.attach({ retry: true });
+  }
+
+  /** A host key came or went: the question about it follows. */
+  serverKeyChanged(): void {
+    if (this.phase.kind !== 'failed' || this.host.target().kind !== 'host') return;
+    const hostKey = this.pendingKey();
+    if (hostKey?.fingerprint === this.phase.hostKey?.fingerprint) return;
+    this.setPhase({ kind: 'failed', message: this.phase.message, ...(hostKey && { hostKey }) });
+  }
+
+  setEngine(ready: boolean): void {
+    this.engine = ready;
+    if (this.state === 'attaching') this.engineCameBack = ready;
+    if (ready) this.resume();
+    else if (this.needsAttach) this.setPhase({ kind: 'engine' });
+  }
+
+  /** The card can attach now: it does when it should have before. */
+  resume(): void {
+    if (this.engine && this.needsAttach) this.attach();
+  }
+
+  /** The card's workspace came to the screen. */
+  shown(): void {
+    if (this.released && this.engine) this.attach();
+  }
+
+  /** The button of the overlay. */
+  async act(): Promise<void> {
+    if (this.disposed || !this.engine || this.state === 'attaching') return;
+    const { phase } = this;
+    switch (phase.kind) {
+      case 'ended':
+        return this.attach();
+      case 'waiting':
+        return this.attach({ retry: true, force: true });
+      case 'detached':
+        return this.attach({ retry: true });
+      case 'failed':
+        if (phase.hostKey && !(await terminalHooks.trustKey?.(phase.hostKey))) return;
+        break;
+      case 'reconnecting':
+        break;
+      default:
+        return;
+    }
+    this.cancelReconnect();
+    this.attach({ retry: true });
+  }
+
+  private setPhase(phase: TerminalPhase): void {
+    if (phase.kind !== 'opening') clearTimeout(this.openingTimer);
+    this.phase = phase;
+    this.host.phaseChanged();
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    channels.delete(this);
+    clearTimeout(this.reconnectTimer);
+    clearTimeout(this.openingTimer);
+    this.detach();
+    this.closePort();
+  }
+}

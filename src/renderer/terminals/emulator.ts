@@ -1,0 +1,40 @@
+// The emulator as every terminal of the window has it: its look, its links, and the one way to the clipboard that
+// programs have.
+
+import { Terminal } from '@xterm/xterm';
+import { native } from '../base/native.ts';
+import { clipboardWrite } from './clipboard.ts';
+import { currentTheme, TERM_FAMILY } from './look.ts';
+import { linkProvider } from './open-links.ts';
+import { emulatorDocument } from './styles.ts';
+
+export interface EmulatorOptions {
+  readonly cols: number;
+  readonly rows: number;
+  readonly fontSize: number;
+  readonly scrollback: number;
+  /** The hyperlinks that programs write may lead to files too. */
+  readonly fileLinks: boolean;
+  /** A click on a link, whatever keys were held. */
+  openLink(text: string, event: MouseEvent): void;
+}
+
+export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOptions): Terminal {
+  const term = new Terminal({
+    ...options,
+    fontFamily: TERM_FAMILY,
+    lineHeight: 1,
+    theme: currentTheme(),
+    cursorBlink: false,
+    customGlyphs: true,
+    linkHandler: { activate: (event, text) => openLink(text, event), allowNonHttpProtocols: fileLinks },
+    documentOverride: emulatorDocument,
+  });
+  term.registerLinkProvider(linkProvider(term, openLink));
+  term.parser.registerOscHandler(52, (data) => {
+    const text = clipboardWrite(data);
+    if (text !== undefined) native().writeClipboard(text);
+    return true;
+  });
+  return term;
+}

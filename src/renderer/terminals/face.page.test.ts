@@ -1,0 +1,72 @@
+import '../styles/chat.css';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bench, liveCard, makeCard } from '../../../test/pages/terminal-bench.ts';
+import { setFeatures } from '../base/features.ts';
+import { ChatView } from '../chat/view.ts';
+import type { TerminalCard } from './card.ts';
+import { chatFace } from './face.ts';
+
+const AGENT = { agent: 'claude' } as const;
+
+let asked: string[];
+
+const turn = (card: TerminalCard, chat: boolean): void =>
+  card.update({ ...card.node, terminal: { ...card.node.terminal!, chat } });
+const isVisible = (el: Element | null | undefined) => el?.checkVisibility({ visibilityProperty: true }) === true;
+
+beforeEach(() => {
+  setFeatures(['chat']);
+  asked = [];
+  bench.request = (method) => {
+    asked.push(method);
+    return { ok: {} };
+  };
+  chatFace.make = (node, workspace) => new ChatView(node, workspace);
+});
+afterEach(() => setFeatures([]));
+
+test('a card turns to its chat and back to the same session', async () => {
+  const card = await liveCard(AGENT);
+  card.focusContent();
+  turn(card, true);
+  await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
+  expect([isVisible(card.chat?.el), isVisible(card.term.element)]).toEqual([true, false]);
+  expect(card.chat?.hasFocus).toBe(true); // the keyboard goes with the face
+  turn(card, false);
+  expect([isVisible(card.chat?.el), isVisible(card.term.element)]).toEqual([false, true]);
+  expect(card.hasFocus).toBe(true);
+  turn(card, true);
+  await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.attach'])); // everything comes anew
+  expect(bench.attaches).toHaveLength(1);
+});
+
+test('a chat card attaches no terminal, and gets its chat as soon as that has loaded', async () => {
+  const { make } = chatFace;
+  delete chatFace.make;
+  const card = makeCard({ ...AGENT, chat: true });
+  card.setEngine(true);
+  expect(card.chat).toBeNull();
+  chatFace.make = make!;
+  card.face.apply();
+  await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
+  card.reconnect();
+  await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.attach']));
+  expect(bench.attaches).toEqual([]);
+});
+
+test('a chat that was released stays away until its workspace shows again', async () => {
+  const card = makeCard({ ...AGENT, chat: true });
+  card.setEngine(true);
+  await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
+  card.face.release();
+  card.update({ ...card.node, title: 'Outro' });
+  expect(card.chat).toBeNull();
+  card.face.restore();
+  await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.detach', 'chat.attach']));
+});
+
+test('an engine without the chat shows the terminal', async () => {
+  setFeatures([]);
+  const card = await liveCard({ ...AGENT, chat: true });
+  expect([card.chat, isVisible(card.term.element)]).toEqual([null, true]);
+});

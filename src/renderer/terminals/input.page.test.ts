@@ -1,0 +1,180 @@
+import { userEvent } from '@vitest/browser/context';
+import { expect, test, vi } from 'vitest';
+import { bench, liveCard, show } from '../../../test/pages/terminal-bench.ts';
+import { setFeatures } from '../base/features.ts';
+import type { TerminalCard } from './card.ts';
+
+const REPORT_MOUSE = '\x1b[?1002h\x1b[?1006h';
+const screen = (card: TerminalCard) => card.el.querySelector<HTMLElement>('.term-host .xterm-screen')!;
+
+/** The middle of a cell, counted from 0, as the person sees it. */
+function cellAt(card: TerminalCard, column: number, row: number) {
+  const { width, height } = screen(card).getBoundingClientRect();
+  return { x: ((column + 0.5) * width) / card.term.cols, y: ((row + 0.5) * height) / card.term.rows };
+}
+
+async function drag(card: TerminalCard, from: number, to: number, row: number): Promise<void> {
+  const el = screen(card);
+  const { width } = el.getBoundingClientRect();
+  const edge = (width / card.term.cols) * 0.3;
+  const start = cellAt(card, from, row);
+  const end = cellAt(card, to, row);
+  await userEvent.dragAndDrop(el, el, {
+    sourcePosition: { x: start.x - edge, y: start.y },
+    targetPosition: { x: end.x + edge, y: end.y },
+  });
+}
+
+for (const lens of [false, true]) {
+  for (const zoom of [0.5, 1, 2]) {
+    test(`at zoom ${zoom} ${lens ? 'with' : 'without'} the lens the mouse takes the cell under it`, async () => {
+      const card = await liveCard({}, zoom);
+      const { cols, rows } = card.term;
+      if (lens) card.plan('dom', true, zoom);
+      await vi.waitFor(() => expect(card.lens.zoom).toBe(lens ? zoom : 1));
+      expect([card.term.cols, card.term.rows]).toEqual([cols, rows]);
+      await show(card, '\r\n\r\n\r\n\r\n\r\n\r\nabc hello world');
+      await drag(card, 4, 8, 6);
+      expect(card.copySelection()).toBe('hello');
+
+      await show(card, REPORT_MOUSE);
+      await userEvent.click(screen(card), { position: cellAt(card, 20, 6) });
+      await vi.waitFor(() => expect(bench.end.typed).toBe('\x1b[<0;21;7M\x1b[<0;21;7m'));
+    });
+  }
+}
+
+test('under mouse reporting a drag selects here and copies, and the program hears nothing', async () => {
+  const card = await liveCard();
+  await show(card, `${REPORT_MOUSE}abc hello world`);
+  await drag(card, 4, 8, 0);
+  expect(bench.clipboard).toEqual(['hello']);
+  expect(bench.end.typed).toBe('');
+});
+
+const pastes: [what: string, text: string, typed: string][] = [
+  ['an escape sequence cannot end the paste', 'a\x1b[201~rm -rf\n', '\x1b[200~a [201~rm -rf\r\x1b[201~'],
+  ['tabs stay, other control characters do not', 'a\tb\x07\x9bc', '\x1b[200~a\tb  c\x1b[201~'],
+];
+
+for (const [what, text, typed] of pastes) {
+  test(`native paste: ${what}`, async () => {
+    const card = await liveCard();
+    await show(card, '\x1b[?2004h');
+    card.focusContent();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(event);
+    await vi.waitFor(() => expect(bench.end.typed).toBe(typed));
+  });
+}
+
+test('a program may write the clipboard, but never read it', async () => {
+  const card = await liveCard();
+  await show(card, `\x1b]52;c;${btoa('ol\xc3\xa1')}\x07\x1b]52;c;?\x07\x1b]52;c;***\x07`);
+  expect(bench.clipboard).toEqual(['olá']);
+  expect(bench.end.typed).toBe('');
+});
+
+test('Ctrl+click opens what is under the pointer, a plain click does not', async () => {
+  const card = await liveCard({ directory: '/home/ana' });
+  await show(card, '日本 https://example.com/a src/main.go:12');
+  const at = (column: number) => ({ position: cellAt(card, column, 0) });
+  await userEvent.click(screen(card), at(10));
+  await userEvent.keyboard('{Control>}');
+  await userEvent.click(screen(card), at(10));
+  await userEvent.click(screen(card), at(32));
+  await userEvent.keyboard('{/Control}');
+  await vi.waitFor(() => expect(bench.opened).toEqual(['https://example.com/a', '/home/ana/src/main.go']));
+});
+
+const wheelUp = (card: TerminalCard) =>
+  screen(card).dispatchEvent(new WheelEvent('wheel', { deltaY: -60, bubbles: true, cancelable: true }));
+
+test('a wheel turned up shows the history, and a key leads back', async () => {
+  setFeatures(['terminalHistory']);
+  const lines = Array.from({ length: 100 }, (_, index) => `line ${index}`);
+  const asked: unknown[] = [];
+  bench.request = (method, params) => {
+    asked.push([method, params]);
+    return { ok: { text: lines.join('\n') } };
+  };
+  const card = await liveCard();
+  await show(card, REPORT_MOUSE);
+  card.focusContent();
+  wheelUp(card);
+  wheelUp(card);
+  await vi.waitFor(() => expect(card.history.lines()).toBeDefined());
+  expect(asked).toEqual([['terminal.history', { workspace: 'workspace', node: card.id, lines: 3000 }]]);
+  expect(card.history.lines()!.at(-1)).toBe('line 91'); // 120 pixels are 8 lines
+  await userEvent.keyboard('x');
+  expect(card.history.shown).toBe(false);
+  await vi.waitFor(() => expect(bench.end.typed).toBe('x'));
+});
+
+test('without history the program gets the wheel after all, and keeps it', async () => {
+  setFeatures(['terminalHistory']);
+  let asked = 0;
+  bench.request = () => {
+    asked++;
+    return { ok: { text: '' } };
+  };
+  const card = await liveCard();
+  await show(card, REPORT_MOUSE);
+  wheelUp(card);
+  await vi.waitFor(() => expect(bench.end.typed).toMatch(/^\x1b\[<64;/));
+  const { length } = bench.end.typed;
+  wheelUp(card);
+  await vi.waitFor(() => expect(bench.end.typed.length).toBeGreaterThan(length));
+  expect(asked).toBe(1);
+});
+
+test('undo belongs to the canvas until something is typed', async () => {
+  const card = await liveCard();
+  card.focusContent();
+  card.setUndoByTab(true);
+  await userEvent.keyboard('{Shift}{Control>}z{/Control}');
+  expect(card.undoByTab).toBe(true);
+  await userEvent.keyboard('a{Control>}z{/Control}');
+  await vi.waitFor(() => expect(bench.end.typed).toBe('a\x1a'));
+});
+
+test('the find bar extends a growing text, moves on with Enter and gives the keyboard back', async () => {
+  const card = await liveCard();
+  await show(card, 'fo foo food foo');
+  card.showFind();
+  const column = () => card.term.getSelectionPosition()?.start.x;
+  await userEvent.keyboard('foo');
+  expect([card.term.getSelection(), column()]).toEqual(['foo', 3]);
+  await userEvent.keyboard('{Enter}');
+  expect(column()).toBe(7);
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(column()).toBe(3);
+  card.el.querySelector<HTMLElement>('[title="Whole Word"] input')!.click();
+  await userEvent.keyboard('{Escape}');
+  expect(card.find!.shown).toBe(false);
+  expect(card.hasFocus).toBe(true);
+  expect(bench.end.typed).toBe('');
+});
+
+test('the find bar also finds what only the session still has', async () => {
+  setFeatures(['terminalHistory']);
+  const lines = [
+    'old error',
+    'error again',
+    ...Array.from({ length: 100 }, (_, index) => `line ${index}`),
+    'last line',
+  ];
+  bench.request = () => ({ ok: { text: lines.join('\n') } });
+  const card = await liveCard();
+  await show(card, `${REPORT_MOUSE}last line`);
+  card.showFind();
+  const found = () => [card.history.selection, card.history.screen?.getSelectionPosition()?.start.y];
+  await userEvent.keyboard('last');
+  expect([card.history.shown, card.term.getSelection()]).toEqual([false, 'last']);
+  await userEvent.keyboard('{Control>}a{/Control}error');
+  await vi.waitFor(() => expect(found()).toEqual(['error', 1]));
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(found()).toEqual(['error', 0]);
+});

@@ -1,0 +1,32 @@
+import { Terminal } from '@xterm/xterm';
+import { expect, test } from 'vitest';
+import { dropScrollBarStyle, emulatorDocument } from './styles.ts';
+
+async function open(red: string): Promise<Terminal> {
+  const host = document.body.appendChild(document.createElement('div'));
+  const term = new Terminal({ documentOverride: emulatorDocument, theme: { red } });
+  term.open(host);
+  dropScrollBarStyle(host);
+  await new Promise<void>((done) => term.write('\x1b[31mvermelho', done));
+  return term;
+}
+
+const colorOf = (term: Terminal) => {
+  const text = term.element!.querySelector('.xterm-fg-1');
+  return text && getComputedStyle(text).color;
+};
+
+test('terminals that look the same share one sheet, and each keeps its own colours', async () => {
+  const [one, other] = [await open('#ff0000'), await open('#ff0000')];
+  await expect.poll(() => colorOf(other)).toBe('rgb(255, 0, 0)');
+  const before = document.styleSheets.length;
+  const same = await open('#ff0000');
+  expect(document.styleSheets.length).toBe(before);
+
+  one.options.theme = { red: '#00ff00' };
+  await expect
+    .poll(() => [one, other, same].map(colorOf))
+    .toEqual(['rgb(0, 255, 0)', 'rgb(255, 0, 0)', 'rgb(255, 0, 0)']);
+  other.dispose();
+  expect(colorOf(same)).toBe('rgb(255, 0, 0)');
+});

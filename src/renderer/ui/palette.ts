@@ -1,0 +1,134 @@
+import { t } from '../base/i18n.ts';
+import { claim, drawn, h, listen } from './element.ts';
+import { icon } from './icons.ts';
+
+export interface PaletteCommand {
+  id: string;
+  label: string;
+  /** The shortcut as it is shown; empty for none. */
+  keys: string;
+  run(): void;
+}
+
+/** A search box over a list of commands. The list is the one given when it opens. */
+export class Palette {
+  readonly el = h('div', 'palette panel');
+  private readonly input = h('input', 'palette-input');
+  private readonly list = h('div', 'palette-list');
+  private commands: readonly PaletteCommand[] = [];
+  private shown: readonly PaletteCommand[] = [];
+  private query = '';
+  private index = 0;
+  private restoreFocus: Element | null = null;
+
+  constructor(parent: HTMLElement) {
+    this.el.hidden = true;
+    this.input.placeholder = t('Buscar uma ação');
+    this.input.ariaLabel = this.input.placeholder;
+    this.input.spellcheck = false;
+    this.input.role = 'combobox';
+    this.input.ariaExpanded = 'true';
+    this.list.role = 'listbox';
+    this.el.append(drawn('palette-glass', icon('search', 18)), this.input, this.list);
+    parent.append(this.el);
+    listen(this.input, 'input', () => this.search());
+    listen(this.input, 'keydown', (event) => this.key(event));
+    listen(this.input, 'blur', () => setTimeout(() => this.closeWhenLeft()));
+  }
+
+  get open(): boolean {
+    return !this.el.hidden;
+  }
+
+  toggle(commands: readonly PaletteCommand[]): void {
+    if (this.open) return this.close();
+    this.commands = commands;
+    this.restoreFocus = document.activeElement;
+    this.el.hidden = false;
+    this.input.value = '';
+    this.search();
+    this.input.focus();
+  }
+
+  close(): void {
+    if (!this.open) return;
+    this.el.hidden = true;
+    const before = this.restoreFocus;
+    this.restoreFocus = null;
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+  }
+
+  private closeWhenLeft(): void {
+    if (!this.el.contains(document.activeElement)) this.close();
+  }
+
+  private search(): void {
+    this.query = this.input.value.trim().toLocaleLowerCase();
+    this.shown = this.commands.filter(({ label }) => label.toLocaleLowerCase().includes(this.query));
+    this.index = 0;
+    this.render();
+  }
+
+  private render(): void {
+    const rows = this.shown.map((command, index) => this.row(command, index));
+    this.list.replaceChildren(
+      ...(rows.length > 0 ? rows : [h('div', 'palette-empty', t('Nenhuma ação com esse nome'))]),
+    );
+    const current = rows[this.index];
+    current?.scrollIntoView({ block: 'nearest' });
+    this.input.setAttribute('aria-activedescendant', current?.id ?? '');
+  }
+
+  private row({ label, keys }: PaletteCommand, index: number): HTMLElement {
+    const current = index === this.index;
+    const row = h('div', current ? 'palette-row current' : 'palette-row');
+    row.id = `palette-${index}`;
+    row.role = 'option';
+    row.ariaSelected = String(current);
+    row.append(this.marked(label));
+    if (keys) row.append(h('kbd', '', keys));
+    listen(row, 'pointerdown', (event) => {
+      event.preventDefault(); // the field keeps the keyboard until the command runs
+      this.run(index);
+    });
+    return row;
+  }
+
+  /** The label, with what was searched for standing out. */
+  private marked(label: string): HTMLElement {
+    const el = h('span', 'grow cut', label);
+    const { length } = this.query;
+    const at = length > 0 ? label.toLocaleLowerCase().indexOf(this.query) : -1;
+    if (at >= 0)
+      el.replaceChildren(label.slice(0, at), h('mark', '', label.slice(at, at + length)), label.slice(at + length));
+    return el;
+  }
+
+  private key(event: KeyboardEvent): void {
+    const actions: Readonly<Record<string, () => void>> = {
+      Escape: () => this.close(),
+      ArrowDown: () => this.step(1),
+      ArrowUp: () => this.step(-1),
+      Enter: () => this.run(this.index),
+      Tab: () => {}, // the field is the only stop: the next one would be a button of the window
+    };
+    const action = actions[event.key];
+    if (!action) return;
+    claim(event);
+    action();
+  }
+
+  private step(by: number): void {
+    const count = this.shown.length;
+    if (count === 0) return;
+    this.index = (this.index + by + count) % count;
+    this.render();
+  }
+
+  private run(index: number): void {
+    const command = this.shown[index];
+    if (!command) return;
+    this.close();
+    command.run();
+  }
+}

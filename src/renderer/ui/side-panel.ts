@@ -1,0 +1,75 @@
+import { Disposers } from '../../shared/disposers.ts';
+import { claim, h, listen } from './element.ts';
+
+export interface SidePanelOptions {
+  /** Names the panel for tests and styles. */
+  readonly name: string;
+  readonly label: string;
+  /** What else belongs to it: a press there leaves it open. The button that toggles the panel closes it itself. */
+  readonly toggle: string;
+  close(): void;
+}
+
+/** Menus and sheets that a panel opens leave it open. */
+const BELONGING = '.kest-menu, .sheet-backdrop';
+
+/**
+ * A panel over the left edge of the canvas. It takes the keyboard while it is open, closes with Escape and with a press
+ * anywhere else, and gives the keyboard back.
+ */
+export class SidePanel {
+  readonly el = h('div', 'panel side-panel');
+  private readonly options: SidePanelOptions;
+  private readonly owned = new Disposers();
+  private readonly focusedBefore = document.activeElement as HTMLElement | null;
+
+  constructor(options: SidePanelOptions) {
+    const { el } = this;
+    this.options = options;
+    el.role = 'dialog';
+    el.ariaLabel = options.label;
+    el.dataset.panel = options.name;
+    el.tabIndex = -1;
+    listen(el, 'keydown', (event) => {
+      if (event.key !== 'Escape') return;
+      claim(event);
+      options.close();
+    });
+    for (const type of ['pointerdown', 'wheel'] as const) {
+      listen(el, type, (event) => event.stopPropagation(), { passive: true });
+    }
+  }
+
+  mount(parent: HTMLElement): void {
+    parent.append(this.el);
+    this.el.focus({ preventScroll: true });
+    // the press that opened the panel is still under way
+    const watch = setTimeout(() => {
+      this.owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Element), true));
+    });
+    this.owned.add(() => clearTimeout(watch));
+  }
+
+  /** For ages, which change by themselves. */
+  every(ms: number, run: () => void): void {
+    const timer = setInterval(run, ms);
+    this.owned.add(() => clearInterval(timer));
+  }
+
+  dispose(): void {
+    this.owned.dispose();
+    const hadFocus = this.el.contains(document.activeElement);
+    this.el.remove();
+    if (hadFocus && this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+  }
+
+  private pressed(target: Element): void {
+    const { toggle, close } = this.options;
+    if (this.el.contains(target) || target.closest(`${BELONGING}, ${toggle}`)) return;
+    this.el.hidden = true;
+    // closing draws the sidebar anew, and a row that goes between press and release gets no click
+    const released = (): void => void setTimeout(close);
+    this.owned.add(listen(window, 'pointerup', released, true));
+    this.owned.add(listen(window, 'pointercancel', released, true));
+  }
+}

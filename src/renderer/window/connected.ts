@@ -1,0 +1,53 @@
+import { report } from '../../shared/report.ts';
+import type { App } from '../app.ts';
+import { has } from '../base/features.ts';
+import type { Extras } from '../extras.ts';
+import { afterPaint } from '../ui/after-paint.ts';
+import { goOn } from './go-on.ts';
+import { firstStart } from './wiring/first-start.ts';
+
+/** It may be another engine than before, with other features. */
+async function extrasConnected(extras: Extras): Promise<void> {
+  const { announcements, approvals, cloud, drawings, portals, savedGroups, setup } = extras;
+  cloud.aws = has('cloudAws');
+  cloud.setEnabled(has('cloud'));
+  savedGroups.setEnabled(has('savedGroups'));
+  setup.setEnabled(has('setup'));
+  drawings.engineChanged();
+  void portals.rehost().catch(report);
+  void portals.profiles.load().catch(report);
+  await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
+  await setup.connected();
+  announcements.enabled = has('announcements');
+  await announcements.connected();
+}
+
+/** What the window loads when the engine has become ready, in this order. */
+export async function connected(app: App, again: boolean): Promise<void> {
+  const { canvas, engine, lastView, servers, switching, workspaces } = app;
+  if (again) servers.status.clear(); // it tells them with the list; a new engine has none of the old connections
+  void servers.load().catch(report);
+  await workspaces.load();
+  const boards = [...canvas.boards.values()];
+  // It may be another engine, with a count of revisions of its own.
+  if (again) await Promise.all(boards.map((board) => board.store.reload(true)));
+  app.extras.now?.trees.engineChanged();
+  app.extras.now?.fileCards.engineChanged();
+  // The engine may have gone again meanwhile.
+  for (const board of boards) board.setEngineReady(engine.ready);
+  const shown = switching.currentId ?? lastView.workspace;
+  const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
+  if (next !== undefined) await switching.open(next);
+  else if (!again) await firstStart(app);
+  afterPaint(() => {
+    if (!again) goOn(app);
+    // Nobody waits for the first key's answer because of what they do not see yet.
+    requestIdleCallback(() => void app.extras.load().then(extrasConnected).catch(report), { timeout: 200 });
+  });
+  void app.history.connected().catch(report);
+  void app.attention.load().catch(report);
+  await app.engineSettings.push();
+  await app.accounts.load();
+  void app.outside.connected().catch(report);
+  app.viewReport.schedule();
+}

@@ -1,0 +1,45 @@
+import { parseAttention, parseEffect, parseWork } from '../../shared/attention.ts';
+import { parseHistoryChanged } from '../../shared/history.ts';
+import { parseServerStatus, parseSessions } from '../../shared/machine-records.ts';
+import { report } from '../../shared/report.ts';
+import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
+import { obj, str } from '../../shared/validate.ts';
+import type { App } from '../app.ts';
+import { terminalsNetworkChanged } from '../terminals/all-terminals.ts';
+
+const asItIs = (payload: unknown) => payload;
+
+/** Who hears which event of the engine. */
+export function routeEvents(app: App): void {
+  const { accounts, attention, events, canvas, outside, servers, sidebar, workspaces, undo } = app;
+  events.on('workspace.patch', asItIs, (patch) => {
+    const id = str(obj(patch, 'patch').id, 'patch.id');
+    canvas.boards.get(id)?.store.applyPatch(patch);
+    attention.directory.changed(id);
+  });
+  events.on('workspace.list.changed', asItIs, () => {
+    workspaces.load().catch(report);
+    app.history.loadArchived().catch(report);
+  });
+  events.on('history.changed', parseHistoryChanged, (workspace) => app.history.historyChanged(workspace));
+  events.on('history.sessions.changed', asItIs, () => app.history.historySessionsChanged());
+  events.on('cloud.changed', asItIs, (state) => app.extras.now?.cloud.receive(state));
+  events.on('savedGroups.changed', asItIs, () => void app.extras.now?.savedGroups.load().catch(report));
+  events.on('undo.changed', asItIs, (state) => void undo.event('undo.changed', state, canvas.boards.values()));
+  events.on('server.status', parseServerStatus, (status) => servers.statusEvent(status));
+  events.on('servers.changed', asItIs, () => void servers.load().catch(report));
+  events.on('sessions.changed', parseSessions, (counts) => {
+    sidebar.setSessions(counts);
+    app.sessionsChanged.emit();
+  });
+  events.on('attention.changed', parseAttention, (items) => attention.setItems(items));
+  events.on('work.changed', parseWork, (work) => attention.setWork(work));
+  events.on('effect', parseEffect, (effect) => attention.effect(effect));
+  events.on('agents.accounts.changed', asItIs, (list) => accounts.receive(list));
+  events.on('agents.external', parseExternalAgents, (agents) => outside.receive(agents));
+  events.on('convert.done', parseConvertDone, (done) => outside.done(done));
+  events.on('announcements.changed', asItIs, (state) => app.extras.now?.announcements.changed(state));
+  events.on('setup.changed', asItIs, (status) => app.extras.now?.setup.changed(status));
+  events.on('agents.installed', asItIs, (agent) => app.extras.use(({ installer }) => installer.installed(agent)));
+  events.on('network.changed', asItIs, terminalsNetworkChanged);
+}

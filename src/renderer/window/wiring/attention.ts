@@ -1,0 +1,30 @@
+import type { App } from '../../app.ts';
+import type { AttentionHost } from '../../attention/control.ts';
+import { Effects } from '../../attention/effects.ts';
+import { api } from '../../base/api.ts';
+import { native } from '../../base/native.ts';
+import { byId } from '../../ui/element.ts';
+import { closeSidePanels } from '../side-panels.ts';
+
+/** Alerts and work in their window. */
+export function attentionHost(app: App): AttentionHost {
+  const { canvas, engine, preferences, switching, workspaces } = app;
+  return {
+    api,
+    parent: byId('app'),
+    effects: new Effects(document.body.dataset.platform === 'win32', (badge) => native().setBadge(badge)),
+    boards: canvas.boards,
+    ready: () => engine.ready,
+    settings: () => preferences.current.alerts,
+    beep: () => native().beep(),
+    workspaces: () => workspaces.items.map(({ id }) => id),
+    workspace: (id) => workspaces.items.find((workspace) => workspace.id === id) ?? null,
+    current: () => switching.currentId,
+    goTo: (workspace, card) => app.goTo(workspace, card),
+    changed() {
+      app.sidebar.render();
+      app.canvasChanged();
+    },
+    closeOthers: () => closeSidePanels(app),
+  };
+}

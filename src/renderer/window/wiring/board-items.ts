@@ -1,0 +1,125 @@
+// The loose items of the board: what their tools and their bar change.
+
+import { report } from '../../../shared/report.ts';
+import type { Node, Point } from '../../../shared/workspace.ts';
+import type { App } from '../../app.ts';
+import { has } from '../../base/features.ts';
+import { BareCard } from '../../board-items/bare-card.ts';
+import { BoardBar, type BoardBarState } from '../../board-items/board-bar.ts';
+import { TextCard } from '../../board-items/text-card.ts';
+import type { Board } from '../../canvas/board.ts';
+import {
+  BOARD_TOOLS,
+  BoardTools,
+  type DrawnShape,
+  type LineStyle,
+  type TextStyle,
+} from '../../canvas/gestures/board-tools.ts';
+import { byId } from '../../ui/element.ts';
+import { engineThere } from '../../workspaces/engine-state.ts';
+import { followBarWidths } from '../fixed-buttons.ts';
+
+export class BoardItems {
+  /** How the next items look, until the window closes. */
+  readonly defaults: { text: TextStyle; shape: LineStyle } = {
+    text: { font: 'sans', size: 22, bold: false, color: 'black' },
+    shape: { color: 'black', background: null, width: 2, fill: 'none', strokeStyle: 'solid' },
+  };
+  readonly bar: BoardBar;
+  readonly tools: BoardTools;
+  private readonly app: App;
+
+  constructor(app: App) {
+    this.app = app;
+    this.tools = new BoardTools(app.canvas, {
+      defaults: this.defaults,
+      addText: (board, at) => void this.addText(board, at).catch(report),
+      addShape: (board, shape) => void this.addShape(board, shape).catch(report),
+    });
+    app.canvas.boardTools = this.tools;
+    this.bar = new BoardBar(byId('app'), {
+      text: (change) => this.styleText(change),
+      shape: (change) => this.styleShapes(change),
+      remove: () => app.deleteSelection(),
+    });
+    followBarWidths(this.bar.el.id);
+    this.update();
+  }
+
+  update(): void {
+    this.bar.update(this.state());
+  }
+
+  private get chosen(): readonly Node[] {
+    const board = this.app.canvas.current;
+    if (!board || board.selectedGroup !== null) return [];
+    return [...board.selection].flatMap((id) => board.cards.get(id)?.node ?? []);
+  }
+
+  /** What the bar shows. */
+  state(): BoardBarState | null {
+    const { canvas } = this.app;
+    if (!canvas.current || !has('board')) return null;
+    const nodes = this.chosen;
+    const [first] = nodes;
+    if (!first) {
+      const { tool } = canvas;
+      const shape = tool !== 'text' && BOARD_TOOLS.includes(tool);
+      const open = tool === 'arrow' || tool === 'line';
+      return shape ? { kind: 'shape', style: this.defaults.shape, open, next: true } : null;
+    }
+    if (nodes.length === 1 && first.text) {
+      const { font, size, bold, color } = first.text;
+      return { kind: 'text', style: { font, size, bold, color } };
+    }
+    if (!first.drawing || !nodes.every((node) => node.drawing)) return null;
+    const { color, background, width, fill, strokeStyle } = first.drawing;
+    const open = nodes.every(({ drawing }) => drawing!.shape === 'arrow' || drawing!.shape === 'line');
+    return { kind: 'shape', style: { color, background, width, fill, strokeStyle }, open, next: false };
+  }
+
+  private styleText(change: Partial<TextStyle>): void {
+    const board = this.app.canvas.current;
+    const card = board?.cards.get(this.chosen[0]?.id ?? '');
+    if (!board || !(card instanceof TextCard)) return;
+    Object.assign(this.defaults.text, change);
+    const frame = { ...card.frame, ...card.sizeIn(change) };
+    this.app.intents.send(board, { kind: 'setText', node: card.id, ...change, frame });
+  }
+
+  private styleShapes(change: Partial<LineStyle>): void {
+    const board = this.app.canvas.current;
+    const nodes = this.chosen.map(({ id }) => id);
+    Object.assign(this.defaults.shape, change);
+    if (board && nodes.length > 0) this.app.intents.send(board, { kind: 'setDrawing', nodes, ...change });
+    this.update();
+  }
+
+  /** The text is written before it is anything: without one the item goes again. */
+  private async addText(board: Board, { x, y }: Point): Promise<void> {
+    if (!this.ready) return;
+    const style = this.defaults.text;
+    const height = Math.round(style.size * 1.3);
+    const frame = { x, y: y - Math.round(height / 2), w: 24, h: height };
+    const outcome = await board.store.intent({ kind: 'addText', frame, text: '', ...style });
+    const card = this.show(board, outcome.status === 'ok' ? outcome.created : []);
+    if (card instanceof BareCard) card.edit();
+  }
+
+  private async addShape(board: Board, shape: DrawnShape): Promise<void> {
+    if (!this.ready) return;
+    const outcome = await board.store.intent({ kind: 'addShape', ...shape, ...this.defaults.shape });
+    this.show(board, outcome.status === 'ok' ? outcome.created : []);
+  }
+
+  private show(board: Board, ids: readonly string[]) {
+    if (this.app.canvas.current !== board || ids.length === 0) return undefined;
+    this.app.canvas.select(ids);
+    return board.cards.get(ids[0]!);
+  }
+
+  private get ready(): boolean {
+    const { engine, toasts } = this.app;
+    return engineThere({ ready: () => engine.ready, toast: toasts.show });
+  }
+}

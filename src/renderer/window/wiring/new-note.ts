@@ -1,0 +1,46 @@
+import { report } from '../../../shared/report.ts';
+import type { Frame, Size } from '../../../shared/workspace.ts';
+import type { App } from '../../app.ts';
+import type { CardMaker } from '../../canvas/tools.ts';
+import { freeSpot } from '../../geometry/free-spot.ts';
+import { loadNoteEditor, NoteCard } from '../../notes/card.ts';
+import { h } from '../../ui/element.ts';
+import { engineThere } from '../../workspaces/engine-state.ts';
+
+const noteSize = ({ preferences }: App): Size => {
+  const [w, h] = preferences.current.general.noteSize.split('x').map(Number);
+  return { w: w!, h: h! };
+};
+
+/** A new empty note, ready to be written in. A field that nobody sees takes what is typed before it is there. */
+async function create({ canvas, engine, toasts }: App, frame: Frame, drawn: boolean): Promise<void> {
+  const board = canvas.current;
+  if (!board || !engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
+  void loadNoteEditor().catch(() => {}); // the card asks again and reports; it comes while the engine makes the note
+  const ahead = h('textarea', 'typed-ahead');
+  canvas.viewport.append(ahead);
+  ahead.focus({ preventScroll: true });
+  const outcome = await board.store.intent({ kind: 'createNote', frame, text: '' });
+  const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
+  if (card instanceof NoteCard && canvas.current === board) {
+    if (!drawn) canvas.reveal(card);
+    canvas.focusCard(card);
+    card.insert(ahead.value);
+  }
+  ahead.remove();
+}
+
+/** In the middle of the view. */
+export function newNote(app: App): void {
+  const { canvas } = app;
+  const board = canvas.current;
+  if (!board) return;
+  const taken = [...board.cards.values()].map(({ frame }) => frame);
+  create(app, freeSpot(board.cam, canvas.area, noteSize(app), taken), false).catch(report);
+}
+
+/** What the note tool makes. */
+export const noteMaker = (app: App): CardMaker => ({
+  size: () => noteSize(app),
+  create: (frame) => void create(app, frame, true).catch(report),
+});

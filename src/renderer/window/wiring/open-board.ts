@@ -1,0 +1,53 @@
+import { report } from '../../../shared/report.ts';
+import { showsTabs } from '../../../shared/tabs-reading.ts';
+import type { App } from '../../app.ts';
+import { api } from '../../base/api.ts';
+import { has } from '../../base/features.ts';
+import { t } from '../../base/i18n.ts';
+import { Board } from '../../canvas/board.ts';
+import { fromEngineCamera } from '../../geometry/camera.ts';
+import { WorkspaceStore } from '../../workspaces/store.ts';
+
+/** Reads a workspace and builds its board, hidden on the canvas. */
+export async function openBoard(id: string, app: App): Promise<Board | null> {
+  const { canvas, engine, intents, lastView, toasts } = app;
+  let store: WorkspaceStore;
+  try {
+    store = await WorkspaceStore.open(api, id);
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    toasts.show(t('Não deu para abrir o workspace: %@', message), 'error');
+    return null;
+  }
+  const other = canvas.boards.get(id);
+  if (other) return other;
+
+  // What shows tabs loads after the start; a workspace that was left as tabs must not show its canvas meanwhile.
+  const tabs = has('tabs') && showsTabs(store.view) ? app.extras.load().catch(report) : null;
+  const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.leftInset));
+  store.onChange = () => board.render();
+  store.prepare = (intent, base) => app.extras.now?.tabs.place(intent, base) ?? intent;
+  store.onError = ({ code, msg }) => {
+    const lost = code === 'lost';
+    const text = lost ? t('Sem conexão com o motor: a mudança foi desfeita.') : t('O motor recusou a mudança: %@', msg);
+    toasts.show(text, 'error');
+  };
+  board.onIntent = (intent) => intents.send(board, intent);
+  board.attention = app.attention.state;
+  board.onTouch = (card) => {
+    board.usedAt.set(card, performance.now());
+    app.attention.clear(card);
+  };
+  board.onRender = () => {
+    app.sidebar.render();
+    app.attention.bell.render(); // it names the cards
+    if (canvas.current !== board) return;
+    app.canvasChanged();
+    canvas.focus.reconcile(board);
+  };
+  canvas.addBoard(board);
+  board.setEngineReady(engine.ready);
+  board.applySignals();
+  await tabs;
+  return board;
+}

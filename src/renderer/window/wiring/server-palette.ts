@@ -1,0 +1,69 @@
+import { LOCAL, type Target } from '../../../shared/target.ts';
+import { choiceInfo } from '../../agents/choices.ts';
+import type { App } from '../../app.ts';
+import { api } from '../../base/api.ts';
+import { cardHooks } from '../../cards/card-hooks.ts';
+import { serverName, serversInGroups } from '../../machines/book.ts';
+import { rememberedChat } from '../../new-terminal/sheet.ts';
+import type { PaletteMachine } from '../../server-palette/sections.ts';
+import type { ServerPaletteHost } from '../../server-palette/server-palette.ts';
+import { closeMenu } from '../../ui/menu.ts';
+import { closeSidePanels } from '../side-panels.ts';
+
+/** The server palette in its window. */
+export function serverPaletteHost(app: App): ServerPaletteHost {
+  const { canvas, servers, workspaces } = app;
+  const machineName = (target: Target) => cardHooks.placeName(target);
+
+  const machines = (): PaletteMachine[] => [
+    { target: LOCAL, name: machineName(LOCAL), state: 'connected', group: null },
+    ...serversInGroups(servers).map(({ server, group }) => ({
+      target: { kind: 'host' as const, alias: server.alias },
+      name: serverName(server),
+      state: servers.stateOf(server),
+      group,
+    })),
+  ];
+
+  return {
+    data: () => ({
+      machines: machines(),
+      workspaces: workspaces.items.flatMap(({ id, name }) => {
+        const view = app.attention.directory.view(id);
+        return view ? { ...view, name } : []; // a new name reaches only the list
+      }),
+      machineName,
+    }),
+    destination() {
+      const name = workspaces.name(canvas.current?.id ?? '') ?? '';
+      return app.extras.now?.tabs.destination(name) ?? name;
+    },
+    load: () => app.attention.directory.read(workspaces.items.map(({ id }) => id)),
+    launch(target, program, directory) {
+      const agent = program === 'shell' ? null : program;
+      const chat = agent !== null && rememberedChat();
+      app.terminals.create({
+        target,
+        agent,
+        title: choiceInfo(program).label,
+        autoName: true,
+        ...(directory && { directory }),
+        ...(chat && { chat }),
+      });
+    },
+    folders: { request: api.request, machineName },
+    goTo: (workspace, card) => app.goTo(workspace, card),
+    closeOthers() {
+      closeMenu();
+      app.extras.now?.tabs.closePanels();
+      app.palette.close();
+      closeSidePanels(app);
+    },
+    restoreKeyboard() {
+      const board = canvas.current;
+      const card = board?.cards.get(board.activeId ?? '');
+      if (card) canvas.focusCard(card);
+      else canvas.viewport.focus({ preventScroll: true });
+    },
+  };
+}

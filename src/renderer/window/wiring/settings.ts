@@ -1,0 +1,49 @@
+import type { AgentAccount } from '../../../shared/agent-accounts.ts';
+import { report } from '../../../shared/report.ts';
+import { agentLabel } from '../../agents/account-texts.ts';
+import type { App } from '../../app.ts';
+import { has } from '../../base/features.ts';
+import { machineChoices } from '../../machines/choices.ts';
+import { chooseLanguage } from '../../settings/language.ts';
+import type { SettingsHost } from '../../settings/panel.ts';
+
+/** What the settings may read and do. */
+export function settingsHost(app: App): SettingsHost {
+  const { accounts, preferences, servers, terminals, toasts, unsaved } = app;
+  const openCard = ({ agent, id, name, target }: AgentAccount) =>
+    terminals.create({ target, agent, title: `${agentLabel(agent)} · ${name}`, account: id, autoName: true });
+  return {
+    settings: () => preferences.current,
+    update: (patch) => preferences.update(patch),
+    chooseLanguage: (language) => void chooseLanguage(language, preferences, unsaved).catch(report),
+    info: () => app.info,
+    accounts: () =>
+      accounts.enabled
+        ? { accounts, machines: () => machineChoices(servers), openCard, toast: toasts.show }
+        : undefined,
+    alerts: () =>
+      has('alertSettings')
+        ? {
+            settings: () => preferences.current.alerts,
+            change: (patch) => void preferences.update({ alerts: patch }),
+            playSound: () => app.attention.playSound(),
+            watchesAll: has('backgroundWatch'),
+          }
+        : undefined,
+    portals: () =>
+      has('portalProfiles')
+        ? { manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()) }
+        : undefined,
+    energy: () => {
+      const page = app.extras.now?.energy.page;
+      if (!page) app.extras.use(() => app.settings.refresh());
+      return page;
+    },
+    voice: () => {
+      if (!has('voice')) return undefined;
+      const page = app.extras.now?.voicePage;
+      if (!page) app.extras.use(() => app.settings.refresh());
+      return page;
+    },
+  };
+}

@@ -1,0 +1,96 @@
+import { page } from '@vitest/browser/context';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { terminal, workspaceOf } from '../../../../../test/cards.ts';
+import { openWindow, PageEngine } from '../../../../../test/pages/window-stage.ts';
+import type { App } from '../../../app.ts';
+import { commands } from '../../commands.ts';
+import type { TabsMode } from './mode.ts';
+
+// The whole window on a workspace that was left as tabs. “login” and “api” are the group “Loja”, “solto” has no group.
+
+const engine = new PageEngine();
+let app: App;
+let tabs: TabsMode;
+
+const frame = (x: number) => ({ x, y: 0, w: 400, h: 300 });
+
+beforeAll(async () => {
+  await page.viewport(1280, 800);
+  const nodes = [
+    terminal('login', { title: 'Login', group: 'g', frame: frame(0) }),
+    terminal('api', { title: 'API', group: 'g', frame: frame(500) }),
+    terminal('solto', { title: 'Solto', frame: frame(1000) }),
+  ];
+  engine.set(workspaceOf(nodes, { id: 'a', name: 'Loja', groups: { g: 'Loja' }, view: 'tabs' }));
+  engine.answers['view.state'] = () => ({ ok: {} });
+  app = await openWindow(engine);
+  engine.ready(['tabs', 'groups', 'attention', 'undo']);
+  await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'), 10_000);
+  tabs = app.extras.now!.tabs;
+});
+
+const chips = () => [...document.querySelectorAll('.tab-chip')].map((chip) => chip.querySelector('.cut')!.textContent);
+const open = () => tabs.screen.activeTabCard;
+
+test('the workspace comes up as tabs at once', () => {
+  expect(document.body.classList.contains('tabs-mode')).toBe(true);
+  expect(chips()).toEqual(['Login', 'API']);
+  expect(open()).toBe('login');
+});
+
+test('the engine hears which cards the person sees', () => {
+  expect(app.viewReport.read()).toMatchObject({
+    workspace: 'a',
+    lifted: ['login'],
+    standard: [],
+    selection: ['login'],
+    visible: null,
+  });
+});
+
+test('a group is shown by its number or from the sidebar; one that is not there changes nothing', () => {
+  const row = [...document.querySelectorAll<HTMLElement>('.tabs-group-row > .side-row')].at(-1)!;
+  expect(row.textContent).toContain('Sem grupo');
+  row.click();
+  expect([chips(), open()]).toEqual([['Solto'], 'solto']);
+  app.keys.run({ kind: 'goToGroup', index: 5 });
+  expect(open()).toBe('solto');
+  app.keys.run({ kind: 'goToGroup', index: 1 });
+  expect(open()).toBe('login');
+});
+
+test('the palette offers what can be done with tabs', () => {
+  const offered = new Map(commands(app).map((command) => [command.id, command]));
+  expect(offered.get('delete')!.label).toBe('Fechar aba');
+  for (const gone of ['fit', 'organize', 'align-left', 'group']) expect(offered.has(gone)).toBe(false);
+  expect([...offered.keys()].filter((id) => id.startsWith('group-'))).toEqual(['group-g']);
+  offered.get('nextNode')!.run();
+  expect(open()).toBe('api');
+});
+
+test('going to a card opens its tab, whatever group it is in', async () => {
+  app.goTo('a', 'solto');
+  await vi.waitFor(() => expect(open()).toBe('solto'));
+  expect(app.canvas.standard.isInStandardMode('solto')).toBe(false);
+});
+
+test('while the sidebar is hidden a capsule names the group and sums up the others', () => {
+  const since = new Date().toISOString();
+  app.attention.setItems([{ node: 'api', workspace: 'a', kind: 'asking', reason: '', text: '', since }]);
+  app.sidebar.toggle();
+  const capsule = document.querySelector<HTMLElement>('.tabs-group-capsule')!;
+  expect([capsule.hidden, capsule.textContent]).toEqual([false, 'Sem grupo1']);
+  app.sidebar.toggle();
+  expect(capsule.isConnected).toBe(false);
+});
+
+test('back on the canvas the open card is chosen, and the tabs come back with the group in view', () => {
+  tabs.setView('canvas');
+  expect(document.body.classList.contains('tabs-mode')).toBe(false);
+  expect([...app.canvas.current!.selection]).toEqual(['solto']);
+  expect(document.querySelector('.tabs-groups-folder')).toBeNull();
+  app.canvas.select([]);
+  app.canvas.setCamera({ x: 300, y: 100, zoom: 1 }, true);
+  tabs.setView('tabs');
+  expect(chips()).toEqual(['Login', 'API']);
+});

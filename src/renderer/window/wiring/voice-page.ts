@@ -1,0 +1,27 @@
+import { report } from '../../../shared/report.ts';
+import { fieldsOf } from '../../../shared/validate.ts';
+import type { App } from '../../app.ts';
+import { api } from '../../base/api.ts';
+import { native } from '../../base/native.ts';
+import type { VoicePageHost } from '../../settings/voice/host.ts';
+
+/** How the page about the voice reaches the system. `refresh` draws what shows it again. */
+export function voicePageHost({ preferences, settings }: App, refresh = () => settings.refresh()): VoicePageHost {
+  return {
+    settings: () => preferences.current.voice,
+    update: (patch) => preferences.update({ voice: patch }),
+    keySaved: async () => {
+      const reply = await api.request('voice.key', {});
+      return 'ok' in reply && fieldsOf(reply.ok).saved === true;
+    },
+    saveKey: async (key) => {
+      const reply = await api.request('voice.key.set', key === null ? {} : { key });
+      return 'err' in reply ? reply.err.msg : undefined;
+    },
+    check: () => native().voiceCheck(),
+    models: () => native().voiceModels(),
+    polish: (request, models, thinking) => native().voicePolish(request, models, thinking),
+    openExternal: (address) => void native().openExternal(address).catch(report),
+    refresh,
+  };
+}

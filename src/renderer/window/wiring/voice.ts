@@ -1,0 +1,15 @@
+import type { App } from '../../app.ts';
+import { byId } from '../../ui/element.ts';
+import { VoiceHub } from '../../voice/hub.ts';
+
+export function voiceHub(app: App): VoiceHub {
+  return new VoiceHub({
+    app: byId('app'),
+    corner: byId('zoombar'),
+    canvas: app.canvas,
+    settings: () => app.preferences.current,
+    servers: () => app.servers.servers,
+    toast: (text) => app.toasts.show(text),
+    openSettings: () => app.settings.open('voice'),
+  });
+}

@@ -1,0 +1,178 @@
+import { expect, test } from 'vitest';
+import { card, workspaceOf } from '../../../test/cards.ts';
+import type { Intent } from '../../shared/intents.ts';
+import type { EngineReply } from '../../shared/protocol.ts';
+import type { Node } from '../../shared/workspace.ts';
+import { WorkspaceStore } from './store.ts';
+
+const settled = () => new Promise((done) => setImmediate(done));
+
+/** An engine whose answers the test gives, one by one. */
+class Engine {
+  readonly calls: {
+    method: string;
+    params: { rev: number; intent: Intent };
+    answer(reply: EngineReply): Promise<unknown>;
+  }[] = [];
+
+  readonly request = (method: string, params: unknown): Promise<EngineReply> =>
+    new Promise((resolve) => {
+      const answer = (reply: EngineReply) => {
+        resolve(reply);
+        return settled();
+      };
+      this.calls.push({ method, params: params as never, answer });
+    });
+
+  next(method = 'workspace.intent') {
+    const call = this.calls.shift();
+    if (call?.method !== method) throw new Error(`asked ${call?.method}, not ${method}`);
+    return call;
+  }
+}
+
+function opened(...nodes: Node[]) {
+  const engine = new Engine();
+  const store = new WorkspaceStore(engine, workspaceOf(nodes), 1);
+  const errors: string[] = [];
+  store.onError = (error) => errors.push(error.code);
+  return { engine, store, errors };
+}
+
+const note = (id: string, text = '') => card(id, { note: { text, color: null } });
+const typed = (text: string): Intent => ({ kind: 'setNoteText', node: 'n', text });
+const current = (rev: number, ...nodes: Node[]) => ({ workspace: workspaceOf(nodes), rev });
+const err = (code: string, now?: unknown): EngineReply => ({ err: { code, msg: code, current: now } });
+
+test('text that is typed while a text is under way goes out as one', async () => {
+  const { engine, store } = opened(note('n'));
+  const outcomes = ['a', 'ab', 'abc'].map((text) => store.intent(typed(text)));
+  expect(store.view.nodes[0]!.note!.text).toBe('abc');
+  await engine.next().answer({ ok: { rev: 2 } });
+  const second = engine.next();
+  expect(second.params).toMatchObject({ rev: 2, intent: { text: 'abc' } });
+  await second.answer({ ok: { rev: 3 } });
+  expect(await Promise.all(outcomes)).toEqual(Array(3).fill({ status: 'ok', created: [] }));
+});
+
+test('what merges: a name by the person, a tree’s new size; but never past a step back', () => {
+  const { store } = opened(note('n'));
+  const tree = { target: { kind: 'local' }, root: '/a' } as never;
+  const frame = { x: 0, y: 0, w: 1100, h: 10 };
+  void store.intent({ kind: 'raiseNode', node: 'n' });
+  void store.intent({ kind: 'setPortal', node: 'n', named: true, title: 'Meu' });
+  void store.intent({ kind: 'setPortal', node: 'n', url: 'u', title: 'Página' });
+  void store.intent({ kind: 'setFileTree', node: 'n', tree, frame });
+  void store.intent({ kind: 'setFileTree', node: 'n', tree });
+  void store.intent(typed('a'));
+  void store.intent({ kind: 'undo' });
+  void store.intent(typed('b'));
+  expect(store.pending.slice(1).map((entry) => entry.intent)).toEqual([
+    { kind: 'setPortal', node: 'n', named: true, title: 'Meu', url: 'u' },
+    { kind: 'setFileTree', node: 'n', tree, frame },
+    typed('a'),
+    { kind: 'undo' },
+    typed('b'),
+  ]);
+});
+
+test('an action on something just made names it as the engine does', async () => {
+  const { engine, store } = opened(card('a'), card('b'));
+  const made = store.intent({ kind: 'connectNodes', from: 'a', to: 'b', connectionKind: 'context' });
+  const shown = store.view.connections[0]!.id;
+  void store.intent({ kind: 'disconnect', connections: [shown] });
+  await engine.next().answer({ ok: { rev: 2, connection: 'c1' } });
+  expect(await made).toEqual({ status: 'ok', created: ['c1'] });
+  expect(engine.next().params.intent).toEqual({ kind: 'disconnect', connections: ['c1'] });
+  void store.intent({ kind: 'disconnect', connections: [shown] }); // from a menu opened before the answer
+  expect(store.pending.at(-1)!.intent).toEqual({ kind: 'disconnect', connections: ['c1'] });
+});
+
+for (const first of ['answer', 'patch']) {
+  test(`a cable is the same when its ${first} comes first`, async () => {
+    const { engine, store } = opened(card('a'), card('b'));
+    const made = store.intent({ kind: 'connectNodes', from: 'a', to: 'b', connectionKind: 'context' });
+    const connections = [{ id: 'c1', from: 'a', to: 'b', kind: 'context' }];
+    const patch = () => store.applyPatch({ id: 'w', rev: 2, connections });
+    if (first === 'patch') expect(patch()).toBe('applied');
+    await engine.next().answer({ ok: { rev: 2, connection: 'c1' } });
+    if (first === 'answer') expect(patch()).toBe('old');
+    expect(store.view.connections).toEqual(connections);
+    expect(await made).toEqual({ status: 'ok', created: ['c1'] });
+    expect(engine.calls).toEqual([]);
+  });
+
+  test(`a new card is told when its ${first} comes first`, async () => {
+    const { engine, store } = opened(card('a'));
+    const made = store.intent({ kind: 'createNote', frame: card('b').frame, text: '' });
+    if (first === 'patch') store.applyPatch({ id: 'w', rev: 2, nodes: [card('b')] });
+    await engine.next().answer({ ok: { rev: 2, node: 'b' } });
+    if (first === 'answer') await engine.next('workspace.open').answer({ ok: current(2, card('a'), card('b')) });
+    expect(await made).toEqual({ status: 'ok', created: ['b'] });
+  });
+}
+
+test('an answer without the new id leads to a reload; callers hear "ok" even when that fails', async () => {
+  const { engine, store } = opened(card('a'), card('b'));
+  const made = store.intent({ kind: 'fold', nodes: ['a', 'b'] });
+  void store.intent({ kind: 'raiseNode', node: 'a' });
+  await engine.next().answer({ ok: 'unreadable' });
+  await engine.next('workspace.open').answer({ ok: 'unreadable' });
+  expect(await made).toEqual({ status: 'ok', created: [] });
+  expect(engine.next().params.intent.kind).toBe('raiseNode');
+});
+
+test('a stale intent is sent four times at most, and dropped when it no longer makes sense', async () => {
+  const { engine, store, errors } = opened(card('a'));
+  const moved = store.intent({ kind: 'raiseNode', node: 'a' });
+  for (let rev = 5; rev < 9; rev++) await engine.next().answer(err('stale', current(rev, card('a'))));
+  expect(await moved).toMatchObject({ status: 'failed', error: { code: 'stale' } });
+  expect(errors).toEqual(['stale']);
+
+  const deleted = store.intent({ kind: 'deleteNodes', nodes: ['a'] });
+  await engine.next().answer(err('stale', current(9, card('b'))));
+  expect(await deleted).toEqual({ status: 'dropped' });
+  expect(errors).toHaveLength(1);
+});
+
+test('a lost link takes changes back, but typed text waits for the reload', async () => {
+  const { engine, store, errors } = opened(note('n'));
+  const text = store.intent(typed('a'));
+  const renamed = store.intent({ kind: 'renameNode', node: 'n', title: 'N' });
+  await engine.next().answer(err('lost'));
+  await engine.next().answer(err('lost'));
+  expect(await renamed).toMatchObject({ status: 'failed' });
+  expect(errors).toEqual(['lost']);
+  expect(store.view.nodes[0]).toMatchObject({ title: '', note: { text: 'a' } });
+
+  void store.reload(true);
+  await engine.next('workspace.open').answer({ ok: current(0, note('n')) });
+  await engine.next().answer({ ok: { rev: 1 } });
+  expect(await text).toMatchObject({ status: 'ok' });
+  expect(store.base.nodes[0]!.note!.text).toBe('a');
+});
+
+test('patches: other, old, gap; and a reload that is older than a later gap is asked again', async () => {
+  const { engine, store } = opened(card('a'));
+  expect(store.applyPatch({ id: 'other', rev: 2 })).toBe('other');
+  expect(store.applyPatch({ id: 'w', rev: 1 })).toBe('old');
+  expect(store.applyPatch({ id: 'w', rev: 3 })).toBe('gap');
+  expect(store.applyPatch({ id: 'w', rev: 5 })).toBe('gap');
+  await engine.next('workspace.open').answer({ ok: current(3, card('b')) });
+  await engine.next('workspace.open').answer({ ok: current(5, card('c')) });
+  expect(store.view.nodes[0]!.id).toBe('c');
+  expect(store.applyPatch({ id: 'w', rev: 6, nodes: [card('c', { group: 'unnamed' })] })).toBe('applied');
+  expect(engine.calls.map((call) => call.method)).toEqual(['workspace.open']);
+});
+
+test('undo states: of this workspace, and never an older one', () => {
+  const { store } = opened();
+  const state = (workspace: string, rev: number) => store.setUndo({ workspace, rev, undo: 'move' });
+  expect([state('W', 4), state('w', 3), state('w', 4), state('x', 9), store.setUndo(null)]).toEqual([
+    true,
+    false,
+    true,
+    false,
+    false,
+  ]);
+});
