@@ -1,5 +1,6 @@
 // What the window and the engine may call on this page.
-import type { ChatConnection, ChatConversation, ChatImage, ChatPayload } from '../src/shared/chat.ts';
+import type { ChatConnection, ChatConversation, ChatPayload } from '../src/shared/chat.ts';
+import type { ChatImage } from '../src/shared/chat-messages.ts';
 import { renderChrome } from './around/chrome.ts';
 import { renderStatus } from './around/status.ts';
 import { attachImages } from './composer/attachments.ts';

@@ -4,12 +4,12 @@ import type {
   ChatAside,
   ChatConnection,
   ChatGroup,
-  ChatImage,
   ChatInfo,
   ChatItem,
   ChatRequest,
   ChatStatus,
 } from '../src/shared/chat.ts';
+import type { ChatImage } from '../src/shared/chat-messages.ts';
 
 const now = Date.now();
 

@@ -4,7 +4,7 @@ import { newElementWith } from '@excalidraw/excalidraw';
 import type { ExcalidrawLinearElement } from '@excalidraw/excalidraw/element/types';
 import { routedEnds } from '../src/shared/arrows.ts';
 import type { Node } from '../src/shared/workspace.ts';
-import type { Element } from './whiteboard.ts';
+import type { Element } from './elements.ts';
 
 type Arrow = ExcalidrawLinearElement;
 type Point = Arrow['points'][number];

@@ -2,7 +2,7 @@
 
 import { FONT_FAMILY, newElementWith } from '@excalidraw/excalidraw';
 import type { DrawLook } from '../src/shared/drawings.ts';
-import type { Element } from './whiteboard.ts';
+import type { Element } from './elements.ts';
 
 export const LOOKS = {
   sketch: { roughness: 1, font: { name: 'Excalifont', family: FONT_FAMILY.Excalifont } },

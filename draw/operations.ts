@@ -9,9 +9,10 @@ import {
 } from '@excalidraw/excalidraw';
 import type { DrawOp, ShortElement } from '../src/shared/drawings.ts';
 import { joined, routed } from './arrows.ts';
+import type { Element } from './elements.ts';
 import { LOOKS } from './look.ts';
 import { isLine, isShape, parseShort, shortElements } from './short-elements.ts';
-import type { Element, Whiteboard } from './whiteboard.ts';
+import type { Whiteboard } from './whiteboard.ts';
 
 type Skeletons = NonNullable<Parameters<typeof convertToExcalidrawElements>[0]>;
 type Args = Readonly<Record<string, unknown>>;

@@ -2,7 +2,8 @@
 
 import { CaptureUpdateAction, convertToExcalidrawElements } from '@excalidraw/excalidraw';
 import type { DrawPicture, DroppedPicture } from '../src/shared/drawings.ts';
-import type { Element, Whiteboard } from './whiteboard.ts';
+import type { Element } from './elements.ts';
+import type { Whiteboard } from './whiteboard.ts';
 
 const MOST_PIXELS = 1440;
 /** Of the visible part, beside each other pictures stay readable. */

@@ -2,9 +2,10 @@
 
 import { hashElementsVersion } from '@excalidraw/excalidraw';
 import { MOST_DRAWING_BYTES, type DrawPicture, type Scene } from '../src/shared/drawings.ts';
+import type { Element } from './elements.ts';
 import { post } from './link.ts';
 import { tooBig } from './notices.ts';
-import type { Element, Whiteboard } from './whiteboard.ts';
+import type { Whiteboard } from './whiteboard.ts';
 
 const PAUSE_MS = 500;
 /** For so long a deleted element is still told of, so that no other edit brings it back. */

@@ -1,7 +1,7 @@
 // Elements as agents read and write them: what a person would tell of them, in a few fields.
 
 import type { ShortElement } from '../src/shared/drawings.ts';
-import type { Element } from './whiteboard.ts';
+import type { Element } from './elements.ts';
 
 const SHAPES = ['rectangle', 'ellipse', 'diamond'] as const;
 const LINES = ['arrow', 'line'] as const;

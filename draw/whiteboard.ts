@@ -8,19 +8,17 @@ import {
   reconcileElements,
   restoreElements,
 } from '@excalidraw/excalidraw';
-import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types';
 import type { BinaryFileData, ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types';
 import { createElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { el } from '../src/framed/element.ts';
 import type { DrawCalls, DrawCamera, DrawLook, DrawPicture, Scene } from '../src/shared/drawings.ts';
+import type { Element } from './elements.ts';
 import { post } from './link.ts';
 import { inLook, isInOtherLook, LOOKS } from './look.ts';
 import { lookSwitch } from './look-switch.ts';
 import { hint } from './notices.ts';
 import { isWorker, language, startLook, startTheme } from './parameters.ts';
-
-export type Element = ExcalidrawElement;
 
 const ZOOM = { least: 0.1, most: 30 };
 const OPTIONS: ExcalidrawProps['UIOptions'] = {

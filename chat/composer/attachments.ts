@@ -1,7 +1,7 @@
 // Pictures that go with the next message.
-import type { ChatImage } from '../../src/shared/chat.ts';
-import { button, byId, el, icon, wrap } from '../element.ts';
 import { tell } from '../../src/framed/window-link.ts';
+import type { ChatImage } from '../../src/shared/chat-messages.ts';
+import { button, byId, el, icon, wrap } from '../element.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { renderSend } from './send-button.ts';

@@ -5,12 +5,7 @@ import { byId } from '../element.ts';
 import { state } from '../state.ts';
 import { permissionCard } from './permission-card.ts';
 import { questionCard } from './question-card.ts';
-
-export interface RequestCard {
-  readonly el: HTMLElement;
-  /** Answers whether the key, "1" to "9" or "Escape", chose something. */
-  key(key: string): boolean;
-}
+import type { RequestCard } from './request-card.ts';
 
 const dock = byId('dock');
 const cards = new Map<string, RequestCard>();

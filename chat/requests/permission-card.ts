@@ -5,7 +5,7 @@ import { agentName } from '../names.ts';
 import { t } from '../texts.ts';
 import { pre } from '../tools/panels.ts';
 import { describeRequest } from './describe-request.ts';
-import type { RequestCard } from './dock.ts';
+import type { RequestCard } from './request-card.ts';
 import { suggestionLabel } from './suggestions.ts';
 
 interface PermissionChoice {

@@ -4,8 +4,8 @@ import { button, el, wrap } from '../element.ts';
 import { post } from '../link.ts';
 import { agentName } from '../names.ts';
 import { t } from '../texts.ts';
-import type { RequestCard } from './dock.ts';
 import { QuestionBox } from './question-box.ts';
+import type { RequestCard } from './request-card.ts';
 
 /** The choice shows before the next question takes its place. */
 const MOVE_ON_MS = 180;

@@ -4,9 +4,9 @@ import { el } from '../element.ts';
 import { state } from '../state.ts';
 import { pieces, t } from '../texts.ts';
 import { asText, firstLine } from '../words.ts';
-import type { ToolView, ToolViews } from './describe-tool.ts';
 import { outputPanel, panel } from './panels.ts';
 import { bold, code, inputOf, isRunning, mdIfAny, plain, text, textIfAny } from './parts.ts';
+import type { ToolView, ToolViews } from './tool-view.ts';
 
 const backgroundTask = (is: (task: ChatTask) => boolean): ChatTask | undefined => state.status.background?.find(is);
 

@@ -1,27 +1,13 @@
 import type { ToolItem } from '../../src/shared/chat.ts';
-import type { BodyPart } from '../conversation/row.ts';
 import { el } from '../element.ts';
-import type { IconName } from '../icons.ts';
-import { t, type Piece } from '../texts.ts';
+import { t } from '../texts.ts';
 import { AGENT_TOOLS } from './agent-tools.ts';
 import { FILE_TOOLS } from './file-tools.ts';
 import { outputPanel, panel, pre } from './panels.ts';
 import { SEARCH_TOOLS } from './search-tools.ts';
 import { SHELL_TOOLS } from './shell-tools.ts';
 import { TASK_TOOLS } from './task-tools.ts';
-
-export interface ToolView {
-  readonly icon: IconName;
-  readonly label: readonly Piece[];
-  readonly meta?: readonly Piece[];
-  readonly body?: readonly (BodyPart | null)[];
-  readonly open?: boolean;
-  /** The box in the body that takes a subagent's steps. */
-  readonly steps?: HTMLElement;
-}
-
-/** How one tool is told, by its name. */
-export type ToolViews = Readonly<Record<string, (item: ToolItem) => ToolView>>;
+import type { ToolView } from './tool-view.ts';
 
 const KNOWN: ReadonlyMap<string, (item: ToolItem) => ToolView> = new Map(
   [SHELL_TOOLS, FILE_TOOLS, SEARCH_TOOLS, AGENT_TOOLS, TASK_TOOLS].flatMap((views) => Object.entries(views)),

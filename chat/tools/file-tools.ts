@@ -2,10 +2,10 @@ import type { ChatHunk, ToolItem } from '../../src/shared/chat.ts';
 import type { BodyPart } from '../conversation/row.ts';
 import { pieces, t, type Piece } from '../texts.ts';
 import { asText, shortPath } from '../words.ts';
-import type { ToolView, ToolViews } from './describe-tool.ts';
 import { diffView, lineCounts, naiveDiff, patchCounts, type LineCounts } from './diff.ts';
 import { outputPanel, panel, pre } from './panels.ts';
 import { boldName, folderOf, inputOf, isRunning } from './parts.ts';
+import type { ToolView, ToolViews } from './tool-view.ts';
 
 /** Edits up to this many changed lines show without a click. */
 const SMALL_EDIT = 40;

@@ -4,8 +4,8 @@ import type { BodyPart } from '../conversation/row.ts';
 import { el } from '../element.ts';
 import type { IconName } from '../icons.ts';
 import { asText, basename, firstLine, shortPath } from '../words.ts';
-import type { ToolView } from './describe-tool.ts';
 import { mdBox, outputPanel, panel, pre } from './panels.ts';
+import type { ToolView } from './tool-view.ts';
 
 const CODE_LENGTH = 90;
 

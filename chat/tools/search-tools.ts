@@ -1,9 +1,9 @@
 import type { ToolItem } from '../../src/shared/chat.ts';
 import { pieces, t } from '../texts.ts';
 import { asText, basename } from '../words.ts';
-import type { ToolView, ToolViews } from './describe-tool.ts';
 import { outputPanel } from './panels.ts';
 import { bold, code, inputOf, isRunning, text } from './parts.ts';
+import type { ToolView, ToolViews } from './tool-view.ts';
 
 const SELECT = 'select:';
 

@@ -2,9 +2,9 @@ import type { ToolItem } from '../../src/shared/chat.ts';
 import { button, wrap } from '../element.ts';
 import { post } from '../link.ts';
 import { pieces, t } from '../texts.ts';
-import type { ToolView, ToolViews } from './describe-tool.ts';
 import { outputPanel } from './panels.ts';
 import { bold, boldName, code, folderOf, inputOf, isRunning, text, textIfAny } from './parts.ts';
+import type { ToolView, ToolViews } from './tool-view.ts';
 
 const terminal = ({ tool }: ToolItem) => outputPanel(tool, t('Saída'), true);
 

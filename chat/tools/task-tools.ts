@@ -2,9 +2,9 @@
 import type { ToolItem } from '../../src/shared/chat.ts';
 import { pieces, t } from '../texts.ts';
 import { asText, firstLine } from '../words.ts';
-import type { ToolView, ToolViews } from './describe-tool.ts';
 import { outputPanel, panel, pre } from './panels.ts';
 import { bold, code, inputOf, isRunning, mdIfAny, plain, textIfAny } from './parts.ts';
+import type { ToolView, ToolViews } from './tool-view.ts';
 
 function wakeUp(item: ToolItem): ToolView {
   const { stop, delaySeconds, reason, prompt } = inputOf(item);

@@ -119,7 +119,7 @@ export class App {
   readonly engineSettings = new EngineSettings(api, this.preferences, () => this.engine.ready);
   readonly workspaces = new WorkspaceList(api, this.toasts.show, () => this.listChanged());
   readonly servers = new ServerBook(api);
-  readonly switching = new Switching<Board>({
+  readonly switching: Switching<Board> = new Switching<Board>({
     board: (id) => this.canvas.boards.get(id),
     load: (id) => openBoard(id, this),
     show: (id) => this.show(id),
@@ -219,7 +219,7 @@ export class App {
   readonly attention: AttentionControl = new AttentionControl(attentionHost(this));
 
   /** What loads after the start. */
-  readonly extras = new Later<Extras>(async () => {
+  readonly extras: Later<Extras> = new Later<Extras>(async () => {
     const extras = await import('./extras.ts');
     return new extras.Extras(this);
   });

@@ -3,7 +3,6 @@
 import type { KeyAction } from '../shared/keymap.ts';
 import { report } from '../shared/report.ts';
 import type { AnnouncementsController } from './announcements/controller.ts';
-import type { App } from './app.ts';
 import type { Board } from './canvas/board.ts';
 import type { CloudController } from './cloud/cloud.ts';
 import type { DrawHub } from './drawings/hub.ts';
@@ -16,6 +15,7 @@ import type { AgentInstaller } from './setup/agent-installer.ts';
 import type { SetupController } from './setup/controller.ts';
 import type { Transfers } from './uploads/transfers.ts';
 import type { VoiceHub } from './voice/hub.ts';
+import type { WindowParts } from './window/parts.ts';
 import { announcementsController } from './window/wiring/announcements.ts';
 import { Approvals } from './window/wiring/approvals.ts';
 import { Attachments } from './window/wiring/attachments.ts';
@@ -56,7 +56,7 @@ export class Extras {
   readonly approvals: Approvals;
   readonly cloud: CloudController;
   readonly energy: Energy;
-  readonly quickLook = quickLook;
+  readonly quickLook: typeof quickLook = quickLook;
   readonly installer: AgentInstaller;
   readonly savedGroups: SavedController;
   readonly setup: SetupController;
@@ -64,7 +64,7 @@ export class Extras {
   readonly voice: VoiceHub;
   readonly voicePage: VoicePage;
 
-  constructor(app: App) {
+  constructor(app: WindowParts) {
     this.transfers = copyTransfers(app);
     this.files = fileServices(app, this.transfers);
     this.attachments = new Attachments(app, this.files);

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { card, terminal, workspaceOf } from '../../test/cards.ts';
+import { applyIntent } from './apply-intent.ts';
 import { parseDrawingInfo, parseFileTree, type BrowserInfo } from './card-specs.ts';
 import { nodeOf } from './folders.ts';
-import { applyIntent, stillMakesSense, type Intent } from './intents.ts';
+import type { Intent } from './intents.ts';
 import { effectivePolicy } from './maestro.ts';
+import { stillMakesSense } from './still-makes-sense.ts';
 import type { Node, Workspace } from './workspace.ts';
 
 const frame = { x: 900, y: 900, w: 50, h: 50 };

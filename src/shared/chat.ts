@@ -9,7 +9,6 @@ import { obj, str } from './validate.ts';
 
 export type * from './chat-info.ts';
 export type * from './chat-items.ts';
-export type { ChatImage } from './chat-messages.ts';
 export type * from './chat-requests.ts';
 export type * from './chat-status.ts';
 

@@ -9,10 +9,6 @@ import { parseTarget } from './target.ts';
 import { bool, num, obj, optStr, ProtocolError, str } from './validate.ts';
 import { parseDock } from './workspace.ts';
 
-export { applyIntent, BOARD_INTENTS, rootTitle } from './apply-intent.ts';
-export { PROVISIONAL } from './provisional.ts';
-export { stillMakesSense } from './still-makes-sense.ts';
-
 const ids = listOf(str);
 const policy = oneOf(...POLICIES);
 const onlyTrue: Parser<true> = (value, path) => {

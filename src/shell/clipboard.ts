@@ -1,23 +1,8 @@
 // The system's clipboard: that of the X11 desktop where there is one, else the browser's own, which knows fewer formats.
+import type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 import type { ShellWindow } from './window.ts';
 import { XClipboard } from './x-clipboard.ts';
 import type { XDisplay } from './x-display.ts';
-
-/** Contents by format, under the system's own names. */
-export type ClipboardFormats = Readonly<Record<string, string | Uint8Array>>;
-
-export interface SystemClipboard {
-  readText(): Promise<string>;
-  /** What was selected last with the mouse. */
-  readSelectionText(): Promise<string>;
-  /** Null when the clipboard does not offer the format. */
-  read(format: string): Promise<Uint8Array | null>;
-  /** One item with all formats; fails when the system refuses one of them. */
-  write(formats: ClipboardFormats): Promise<void>;
-  clear(): Promise<void>;
-  /** This process ends: what was copied should stay. */
-  handOver(): Promise<void>;
-}
 
 /** Through a page, whose browser allows text, pictures and private formats that begin with "web". */
 class PageClipboard implements SystemClipboard {

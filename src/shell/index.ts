@@ -1,8 +1,11 @@
 // The desktop shell: everything that the main process knows of windows, pages and the desktop around them. Another
 // shell can take this one's place by giving the same names.
-export type { ClipboardFormats, SystemClipboard } from './clipboard.ts';
+export type { GuestDownload } from './guests/guest-page.ts';
+
+export type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
+
 export { Desktop } from './desktop.ts';
-export { GuestBrowser, SHARPEST, type GuestBrowserOptions, type GuestDownload } from './guests/guest-browser.ts';
+export { GuestBrowser, SHARPEST, type GuestBrowserOptions } from './guests/guest-browser.ts';
 export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';
 export { tellPage, type GuestContext } from './guests/page-contexts.ts';
 export type { GuestPicture } from './guests/screencast.ts';

@@ -1,7 +1,7 @@
 // The clipboard of an X11 desktop. Whoever copied last owns it and hands out the content on request, format by format;
 // this way one copy can carry file lists, private formats and marks for password managers side by side. Content that
 // does not fit into one request goes in pieces: the reader takes each away before the next one comes.
-import type { ClipboardFormats, SystemClipboard } from './clipboard.ts';
+import type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 import { PROPERTY_CHANGE, words, type XDisplay, type XEvent } from './x-display.ts';
 
 /** The server takes requests of up to 256 KiB. */

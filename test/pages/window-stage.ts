@@ -1,8 +1,9 @@
-import { vi } from 'vitest';
 import '../../src/renderer/styles/app.css';
+import { vi } from 'vitest';
 import type { App } from '../../src/renderer/app.ts';
+import { applyIntent } from '../../src/shared/apply-intent.ts';
 import { parseFileTree } from '../../src/shared/card-specs.ts';
-import { applyIntent, type Intent } from '../../src/shared/intents.ts';
+import type { Intent } from '../../src/shared/intents.ts';
 import type { EngineReply } from '../../src/shared/protocol.ts';
 import { DEFAULTS } from '../../src/shared/settings.ts';
 import type { Workspace } from '../../src/shared/workspace.ts';

@@ -1,20 +1,9 @@
 // The agents that can speak with this program in place of a person, each in its own documented way.
-import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import { claudeArguments } from './claude/arguments.ts';
 import { ClaudeDriver } from './claude/driver.ts';
 import { CodexDriver } from './codex/driver.ts';
-import type { ChatDriver, Choices, DriverEvents } from './driver.ts';
-import type { PageState } from './page-state.ts';
-
-export interface Opening {
-  readonly child: ChildProcessWithoutNullStreams;
-  readonly page: PageState;
-  readonly events: DriverEvents;
-  readonly choices: Choices;
-  /** The one to go on with. */
-  readonly conversation: string | null;
-}
+import type { Opening, ChatDriver, Choices } from './driver.ts';
 
 export interface ChatAgent {
   /** Its conversation stands in the command line. */

@@ -1,6 +1,9 @@
 // What a card's chat asks of its agent, whichever it is. A driver speaks the agent's own protocol and writes what it hears
 // into the page's state.
-import type { ChatImage, ChatRequest } from '../../shared/chat.ts';
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import type { ChatRequest } from '../../shared/chat.ts';
+import type { ChatImage } from '../../shared/chat-messages.ts';
+import type { PageState } from './page-state.ts';
 
 export interface PersonMessage {
   readonly id: string;
@@ -54,3 +57,12 @@ export interface ChatDriver {
 }
 
 export class AgentError extends Error {}
+
+export interface Opening {
+  readonly child: ChildProcessWithoutNullStreams;
+  readonly page: PageState;
+  readonly events: DriverEvents;
+  readonly choices: Choices;
+  /** The one to go on with. */
+  readonly conversation: string | null;
+}

@@ -1,7 +1,8 @@
 // What the person writes, on its way to the agent. While the agent works it waits here, since the person may still take it
 // back: only what has been handed over is the agent's.
 import { randomUUID } from 'node:crypto';
-import type { ChatImage, UserItem } from '../../shared/chat.ts';
+import type { UserItem } from '../../shared/chat.ts';
+import type { ChatImage } from '../../shared/chat-messages.ts';
 import { fittingPictures } from './clipped.ts';
 import type { PersonMessage } from './driver.ts';
 import type { PageState } from './page-state.ts';

@@ -2,8 +2,8 @@
 // run in.
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
-import { codingAgent, TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { ChatConversation } from '../../shared/chat.ts';
+import { codingAgent, TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Accounts } from '../agents/accounts.ts';
 import type { AgentStarts } from '../agents/agent-starts.ts';
 import type { CardConversations } from '../agents/card-conversations.ts';
@@ -12,14 +12,14 @@ import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
 import { AgentSigns } from '../attention/index.ts';
 import { EngineError } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
-import type { Terminals } from '../terminals/index.ts';
 import { inFolder } from '../terminals/in-folder.ts';
+import type { Terminals } from '../terminals/index.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import { startCommand } from '../terminals/start-command.ts';
-import { chatAgent, type Opening } from './chat-agents.ts';
+import { chatAgent } from './chat-agents.ts';
 import { readRecord } from './claude/record.ts';
 import type { Conversation } from './conversation.ts';
-import type { ChatDriver } from './driver.ts';
+import type { Opening, ChatDriver } from './driver.ts';
 import { markedCommand, stoppable } from './shell-commands.ts';
 
 export interface SurroundingsOptions {

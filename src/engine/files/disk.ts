@@ -91,6 +91,3 @@ export interface Disk {
   /** The folder for files that are dropped on terminals. */
   drops(): Promise<string>;
 }
-
-/** Hidden, and of no use to anybody but the copy that made it. */
-export const STAGE = '.kestrun-copia-';

@@ -1,6 +1,7 @@
 // What runs on a server for the files there. Every script finds its arguments in "$@"; paths are absolute. They keep to what
 // each Unix has, down to the smallest ones; only lists are made faster where `find` can print them.
-import { STAGE } from './disk.ts';
+
+import { STAGE } from './stage.ts';
 
 /**
  * $1: file whose version is wanted; $2: folder whose repository is wanted; then folders. Prints fields that end in a zero

@@ -4,8 +4,8 @@ import { chmod, link, lstat, readdir, rename, rm, unlink } from 'node:fs/promise
 import { dirname, join } from 'node:path';
 import { EngineError } from '../method.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
-import { STAGE } from './disk.ts';
 import { codeOf, taken } from './problems.ts';
+import { STAGE } from './stage.ts';
 
 export const itemAt = (path: string) => lstat(onDisk(path)).catch(() => null);
 

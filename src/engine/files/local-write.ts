@@ -7,8 +7,9 @@ import type { FileVersion, FileWritten, VersionNow } from '../../shared/files.ts
 import { EngineError } from '../method.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
-import { STAGE, type Base } from './disk.ts';
+import type { Base } from './disk.ts';
 import { about, codeOf, isMissing, taken } from './problems.ts';
+import { STAGE } from './stage.ts';
 import { versionOf, VersionSum } from './version.ts';
 
 const MOST_LINKS = 40;

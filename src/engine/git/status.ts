@@ -1,6 +1,6 @@
 // Reads what `git status` prints in its second porcelain format, with a zero byte behind each path.
 import type { GitChange, GitStatus } from '../../shared/git.ts';
-import { STAGE } from '../files/disk.ts';
+import { STAGE } from '../files/stage.ts';
 import { zeroSeparated } from '../path-bytes.ts';
 
 export const STATUS = [

@@ -3,9 +3,10 @@
 
 import { randomUUID } from 'node:crypto';
 import type { IntentResult } from '../../shared/answers.ts';
+import { applyIntent } from '../../shared/apply-intent.ts';
 import { changeNode, draftOf } from '../../shared/draft.ts';
 import { folderOf, nodeOf } from '../../shared/folders.ts';
-import { applyIntent, type Intent } from '../../shared/intents.ts';
+import type { Intent } from '../../shared/intents.ts';
 import { provisionalIds } from '../../shared/provisional.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 import { EngineError } from '../method.ts';

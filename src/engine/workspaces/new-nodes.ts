@@ -2,16 +2,17 @@
 
 import { randomUUID } from 'node:crypto';
 import { PRINCIPAL } from '../../shared/agent-accounts.ts';
+import { rootTitle } from '../../shared/apply-intent.ts';
 import { isLinear, lineFrame, routedEnds } from '../../shared/arrows.ts';
 import { bindingAt, clampSize, clampWidth, drawingTitle, textTitle } from '../../shared/board-apply.ts';
 import { parseDrawingInfo, parseFileTree, parseTextInfo } from '../../shared/card-specs.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Draft } from '../../shared/draft.ts';
 import { folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folders.ts';
-import { rootTitle, type Intent, type IntentOf } from '../../shared/intents.ts';
+import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { activateTab, resolvedTabs, single, store, tabIndex } from '../../shared/tabs.ts';
-import type { Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
 import type { Target } from '../../shared/target.ts';
+import type { Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
 import { sameProgram, type AdoptedSession, type Launch } from './storage.ts';
 
 export interface NewNode {

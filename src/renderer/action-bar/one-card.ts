@@ -8,8 +8,8 @@ import { icon, maestroIcon, moreIcon, setupIcon, treeIcon } from '../ui/icons.ts
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import { markup } from '../ui/markup.ts';
 import { revealTitle } from '../ui/reveal.ts';
-import type { ActionBarHost, ActionBarState } from './action-bar.ts';
 import { chatFaceToggle, fileFaceToggle } from './faces.ts';
+import type { ActionBarHost, ActionBarState } from './host.ts';
 import { addFolderButton, focusButton } from './place-buttons.ts';
 
 export function oneCardButtons(id: string, state: ActionBarState, host: ActionBarHost): HTMLElement[] {

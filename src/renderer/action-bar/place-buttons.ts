@@ -4,7 +4,7 @@ import { t } from '../base/i18n.ts';
 import { withKeys } from '../base/shortcuts.ts';
 import { button, isSeparator, separator } from '../ui/bar-button.ts';
 import { icon } from '../ui/icons.ts';
-import type { ActionBarHost, ActionBarState } from './action-bar.ts';
+import type { ActionBarHost, ActionBarState } from './host.ts';
 
 /** Shows the card over the canvas, or puts it back. */
 export function focusButton(id: string, lifted: string | null, host: ActionBarHost): HTMLElement {

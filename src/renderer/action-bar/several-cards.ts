@@ -6,7 +6,7 @@ import { cardsText } from '../groups/bar.ts';
 import { button, separator } from '../ui/bar-button.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon, cloudIcon } from '../ui/icons.ts';
-import type { ActionBarHost, ActionBarState } from './action-bar.ts';
+import type { ActionBarHost, ActionBarState } from './host.ts';
 import { addFolderButton, focusButton } from './place-buttons.ts';
 
 export function severalCardsButtons(first: string, state: ActionBarState, host: ActionBarHost): HTMLElement[] {

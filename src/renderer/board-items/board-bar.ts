@@ -1,7 +1,6 @@
 // The bar of the selected texts or shapes, or of the shape that comes next.
 
 import { t } from '../base/i18n.ts';
-import type { LineStyle, TextStyle } from '../canvas/gestures/board-tools.ts';
 import { separator } from '../ui/bar-button.ts';
 import { h } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
@@ -10,7 +9,7 @@ import { drawing } from '../ui/icons/drawing.ts';
 import { showMenu, type MenuItem } from '../ui/menu.ts';
 import { selectionBar } from '../ui/selection-bar.ts';
 import { TIPS } from '../ui/tips.ts';
-import { ITEM_COLORS, itemColor, itemGround } from './item-look.ts';
+import { type LineStyle, type TextStyle, ITEM_COLORS, itemColor, itemGround } from './item-look.ts';
 
 export type BoardBarState =
   | { readonly kind: 'text'; readonly style: TextStyle }

@@ -1,6 +1,6 @@
 // How texts and shapes of the board look: their colours follow the theme, and a shape is a drawing in its own frame.
 
-import type { DrawingInfo, Size, TextInfo } from '../../shared/workspace.ts';
+import type { DrawingInfo, TextInfo, Size } from '../../shared/workspace.ts';
 import { svgElement } from '../cards/card-outline.ts';
 
 export const ITEM_COLORS: ReadonlyMap<string, string> = new Map([
@@ -106,3 +106,7 @@ export class ShapeDrawing {
     });
   }
 }
+
+export type LineStyle = Pick<DrawingInfo, 'color' | 'background' | 'width' | 'fill' | 'strokeStyle'>;
+
+export type TextStyle = Pick<TextInfo, 'font' | 'size' | 'bold' | 'color'>;

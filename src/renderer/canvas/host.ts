@@ -5,10 +5,6 @@ import type { TerminalCard } from '../terminals/card.ts';
 import type { Board } from './board.ts';
 import type { CardTool } from './gestures/card-tools.ts';
 
-/** Tools for what lies on the board without a card around it. */
-export type BoardTool = 'text' | 'rectangle' | 'diamond' | 'ellipse' | 'arrow' | 'line';
-export type Tool = 'select' | 'hand' | CardTool | BoardTool;
-
 export interface DeletionResult {
   /** Cards whose deletion was asked; 1 for a cable. */
   deleted: number;

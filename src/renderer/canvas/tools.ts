@@ -1,8 +1,7 @@
 import type { Frame, Size } from '../../shared/workspace.ts';
 import { NOTE_SIZE } from '../cards/card.ts';
 import type { Canvas } from './canvas.ts';
-import type { CardTool } from './gestures/card-tools.ts';
-import type { BoardTool, Tool } from './host.ts';
+import type { BoardTool, Tool, CardTool } from './gestures/card-tools.ts';
 
 /** What a card tool makes: a card drawn as a rectangle, or one of its own size where the person clicked. */
 export interface CardMaker {

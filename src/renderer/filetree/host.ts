@@ -5,18 +5,12 @@ import type { TreeAgent } from '../../shared/viewer.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import type { GitNotice } from '../git/git-error.ts';
+import type { TasksAgentHook } from '../git/tasks-agent.ts';
 import type { LocalFile } from '../quicklook/look-item.ts';
 import type { Choice } from '../ui/forms.ts';
 import type { Tone } from '../ui/toasts.ts';
 
 export type { TreeAgent };
-
-/** Who writes commit messages when the engine has an agent for such tasks. */
-export interface TasksAgentHook {
-  using(): string | null;
-  /** Shows where the person chooses another one. */
-  change(): void;
-}
 
 /** What a tree card asks of the window around it. `id` is the card's. */
 export interface FileTreeHost extends EngineApi {

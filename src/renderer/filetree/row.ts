@@ -2,6 +2,7 @@ import { byteCount } from '../../shared/byte-count.ts';
 import { FilePath } from '../../shared/file-paths.ts';
 import { changeLetter, type GitChange } from '../../shared/git.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
+import { changeWords } from '../git/change-words.ts';
 import { drawn, h } from '../ui/element.ts';
 import { treeIcon } from '../ui/icons.ts';
 import { fileIconHTML, FOLDER_ICON } from './icons.ts';
@@ -20,19 +21,6 @@ export interface RowState {
   readonly filtering: boolean;
   /** The file is open and has unsaved edits. */
   readonly unsaved: boolean;
-}
-
-export function changeWords(change: GitChange): string {
-  const words: Readonly<Record<GitChange, () => string>> = {
-    modified: () => t('modificado'),
-    added: () => t('novo (no índice)'),
-    deleted: () => t('removido'),
-    renamed: () => t('renomeado'),
-    untracked: () => t('novo (não rastreado)'),
-    conflicted: () => t('em conflito'),
-    ignored: () => t('ignorado pelo git'),
-  };
-  return words[change]();
 }
 
 function tooltip({ item }: TreeRow, change: GitChange | null): string {

@@ -2,41 +2,19 @@
 // the sheet's button reads and whether it can be pressed.
 
 import { FilePath } from '../../shared/file-paths.ts';
-import { parseBranches, type GitBranch, type GitReport } from '../../shared/git.ts';
-import type { GitAction } from '../../shared/git-actions.ts';
+import { parseBranches, type GitReport } from '../../shared/git.ts';
 import { report as reportError } from '../../shared/report.ts';
 import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, Segmented } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
+import type { BranchesPart, Repository } from './branches-part.ts';
 import { GitSheet, type GitSheetContext } from './git-sheet.ts';
 import { MergePart } from './merge-part.ts';
 import { NewBranchPart } from './new-branch-part.ts';
 import { SwitchPart } from './switch-part.ts';
 
 export type BranchesKind = 'checkout' | 'newBranch' | 'merge';
-
-/** What the parts know of the repository. */
-export interface Repository {
-  readonly context: GitSheetContext;
-  readonly report: GitReport;
-  /** Empty until they have come. */
-  branches: readonly GitBranch[];
-  /** Something that the person did changes what the sheet shows. */
-  redraw(): void;
-}
-
-export interface BranchesPart {
-  readonly el: HTMLElement;
-  /** Gets the keyboard when the sheet opens; without it the sheet's first control. */
-  readonly first?: HTMLElement;
-  readonly label: string;
-  /** null: the button cannot be pressed. */
-  readonly action: GitAction | null;
-  update(): void;
-  /** The branches have come. */
-  loaded?(): void;
-}
 
 export async function openBranchesSheet(context: GitSheetContext, kind: BranchesKind): Promise<void> {
   const report = context.report();

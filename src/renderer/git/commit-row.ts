@@ -1,8 +1,8 @@
 import { changeLetter, type GitChange } from '../../shared/git.ts';
 import { t } from '../base/i18n.ts';
-import { changeWords } from '../filetree/row.ts';
 import { h, listen } from '../ui/element.ts';
 import { pathText } from '../ui/path-text.ts';
+import { changeWords } from './change-words.ts';
 
 /** A larger file is left out of the commit, unless the person wants it in. */
 const BIG_FILE = 50 * 1024 * 1024;

@@ -6,11 +6,11 @@ import type { GitAction } from '../../shared/git-actions.ts';
 import type { Target } from '../../shared/target.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { t } from '../base/i18n.ts';
-import type { TasksAgentHook } from '../filetree/host.ts';
 import { h, listen } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
+import type { TasksAgentHook } from './tasks-agent.ts';
 
 export interface GitSheetContext extends EngineApi {
   /** The tree's report of this moment. */

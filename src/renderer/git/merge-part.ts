@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { Picker, Segmented, textArea } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
-import type { BranchesPart, Repository } from './branches-sheet.ts';
+import type { BranchesPart, Repository } from './branches-part.ts';
 import { changeCount, Check } from './git-sheet.ts';
 import {
   endsOf,

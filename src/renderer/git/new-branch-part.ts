@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { field, textInput } from '../ui/forms.ts';
 import { branchNameProblem } from './branch-names.ts';
-import type { BranchesPart, Repository } from './branches-sheet.ts';
+import type { BranchesPart, Repository } from './branches-part.ts';
 import { Check } from './git-sheet.ts';
 
 /** Makes a branch of the current commit. */

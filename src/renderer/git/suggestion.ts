@@ -4,13 +4,13 @@ import type { GitWriter } from '../../shared/git.ts';
 import { report } from '../../shared/report.ts';
 import { isRecord } from '../../shared/validate.ts';
 import { t } from '../base/i18n.ts';
-import type { TasksAgentHook } from '../filetree/host.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
 import { showMenu } from '../ui/menu.ts';
 import { tip } from '../ui/tip.ts';
 import type { GitSheetContext } from './git-sheet.ts';
+import type { TasksAgentHook } from './tasks-agent.ts';
 import { chosenWriter, chooseWriter, loadWriters, writerName } from './writers.ts';
 
 /** Who wrote the last suggestion. */

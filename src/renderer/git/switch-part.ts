@@ -5,7 +5,7 @@ import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { filterField } from '../ui/panel.ts';
 import { shownName } from './branch-names.ts';
-import type { BranchesPart, Repository } from './branches-sheet.ts';
+import type { BranchesPart, Repository } from './branches-part.ts';
 import { changeCount } from './git-sheet.ts';
 import { relativeTime } from './relative-time.ts';
 

@@ -1,8 +1,8 @@
-import type { App } from '../app.ts';
 import { machineTarget } from '../machines/choices.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** Coding agents that were started outside, and the sheet that starts new ones. */
-export function agentReaders({ outside, terminals }: App) {
+export function agentReaders({ outside, terminals }: WindowParts) {
   return {
     external: () => ({
       cards: Object.fromEntries(outside.agents.cards),

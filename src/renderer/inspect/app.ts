@@ -1,9 +1,9 @@
-import type { App } from '../app.ts';
 import { featureList } from '../base/features.ts';
+import type { WindowParts } from '../window/parts.ts';
 import { violations } from './policy.ts';
 
 /** The engine, the workspaces and what the window tells the person. */
-export function appReaders(app: App) {
+export function appReaders(app: WindowParts) {
   const { canvas, engine, preferences, switching, toasts, viewReport, workspaces } = app;
   return {
     engine: () => engine.status,

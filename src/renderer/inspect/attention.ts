@@ -1,8 +1,8 @@
-import type { App } from '../app.ts';
 import { badgeImage } from '../attention/effects.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** Who waits, who works, and what the window did about it. */
-export function attentionReaders({ attention }: App) {
+export function attentionReaders({ attention }: WindowParts) {
   const { state, effects } = attention;
   return {
     attention: () => state.items,

@@ -1,5 +1,5 @@
-import type { App } from '../app.ts';
 import { FileCard } from '../attachments/card.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 function describedFile(card: FileCard) {
   const picture = card.el.querySelector<HTMLImageElement>('.file-view > img');
@@ -19,7 +19,7 @@ function describedFile(card: FileCard) {
 }
 
 /** The board's loose items, their tools, and the file cards. */
-export function boardItemReaders({ canvas, extras }: App) {
+export function boardItemReaders({ canvas, extras }: WindowParts) {
   return {
     boardInfo: () => {
       const items = extras.now?.boardItems;

@@ -1,8 +1,8 @@
 import type { Node } from '../../shared/workspace.ts';
-import type { App } from '../app.ts';
 import type { CardView } from '../cards/card.ts';
 import { pinnedCard } from '../geometry/group-summaries.ts';
 import { canUseWebgl } from '../terminals/gpu.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** Where an element stands in the window. */
 export function screenRect(el: Element) {
@@ -32,7 +32,7 @@ function pinnedCards(nodes: readonly Node[]) {
 }
 
 /** The shown workspace, its cards and the canvas around them. */
-export function canvasReaders({ canvas, groups, tools, undo }: App) {
+export function canvasReaders({ canvas, groups, tools, undo }: WindowParts) {
   return {
     current: () => {
       const board = canvas.current;

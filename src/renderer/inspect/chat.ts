@@ -1,9 +1,9 @@
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 const isVisible = (el: Element | null | undefined): boolean =>
   el?.checkVisibility({ visibilityProperty: true }) === true;
 
-export function chatReaders({ canvas }: App) {
+export function chatReaders({ canvas }: WindowParts) {
   return {
     /** The chat face of a terminal card, in whichever open workspace it is. */
     chat: (id: string) => {

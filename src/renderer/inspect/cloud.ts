@@ -1,7 +1,7 @@
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** Accounts at cloud providers. */
-export function cloudReaders({ extras }: App) {
+export function cloudReaders({ extras }: WindowParts) {
   return {
     cloud: () => {
       const cloud = extras.now?.cloud;

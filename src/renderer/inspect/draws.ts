@@ -1,5 +1,5 @@
-import type { App } from '../app.ts';
 import type { DrawCard } from '../drawings/card.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 function described(card: DrawCard) {
   const { active, count, drawing, footerText, frame, frameView, knownRev, loaded, node, ready, shield, spec } = card;
@@ -14,7 +14,7 @@ function described(card: DrawCard) {
   };
 }
 
-export function drawReaders({ extras }: App) {
+export function drawReaders({ extras }: WindowParts) {
   return {
     draw: (id: string) => {
       const card = extras.now?.drawings.find(id);

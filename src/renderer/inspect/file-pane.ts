@@ -1,6 +1,6 @@
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 
-export function filePaneReaders({ extras }: App) {
+export function filePaneReaders({ extras }: WindowParts) {
   return {
     quickLook: () => {
       const shown = extras.now?.quickLook.current;

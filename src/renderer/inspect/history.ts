@@ -1,7 +1,7 @@
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** Closed cards and archived workspaces. */
-export function historyReaders({ canvas, history, switching }: App) {
+export function historyReaders({ canvas, history, switching }: WindowParts) {
   return {
     history: () => ({
       enabled: history.enabled,

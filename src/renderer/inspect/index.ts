@@ -1,14 +1,14 @@
 // `window.__kest`: what the window shows and holds, as plain records, and the ways to drive it as a person would. No part
 // of the system calls it; an automation client that is attached to the page does.
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 import { actionReaders } from './actions.ts';
 import { agentReaders } from './agents.ts';
 import { appReaders } from './app.ts';
 import { attentionReaders } from './attention.ts';
 import { boardItemReaders } from './board-items.ts';
 import { canvasReaders } from './canvas.ts';
-import { cloudReaders } from './cloud.ts';
 import { chatReaders } from './chat.ts';
+import { cloudReaders } from './cloud.ts';
 import { drawReaders } from './draws.ts';
 import { filePaneReaders } from './file-pane.ts';
 import { historyReaders } from './history.ts';
@@ -25,7 +25,7 @@ import { voiceReaders } from './voice.ts';
 
 export { watchPolicy } from './policy.ts';
 
-export function installInspection(app: App): void {
+export function installInspection(app: WindowParts): void {
   const kest = {
     ...appReaders(app),
     ...canvasReaders(app),

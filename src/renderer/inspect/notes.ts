@@ -1,5 +1,5 @@
-import type { App } from '../app.ts';
 import { NoteCard } from '../notes/card.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 const HEADING = /\bmd-h[123]\b/;
 
@@ -20,7 +20,7 @@ function described(card: NoteCard) {
   };
 }
 
-export function noteReaders({ canvas }: App) {
+export function noteReaders({ canvas }: WindowParts) {
   return {
     note: (id: string) => {
       const card = canvas.current?.cards.get(id);

@@ -1,9 +1,9 @@
 import type { KeyAction } from '../../shared/keymap.ts';
 import type { Camera } from '../../shared/workspace.ts';
-import type { App } from '../app.ts';
-import type { Tool } from '../canvas/host.ts';
+import type { Tool } from '../canvas/gestures/card-tools.ts';
 import type { CardView } from '../cards/card.ts';
 import type { Tone } from '../ui/toasts.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 function keepBusy(ms: number): void {
   const end = performance.now() + ms;
@@ -11,7 +11,7 @@ function keepBusy(ms: number): void {
 }
 
 /** Each takes the very road of the gesture that it stands for. */
-export function operations({ canvas, keys, outside, switching, toasts }: App) {
+export function operations({ canvas, keys, outside, switching, toasts }: WindowParts) {
   const onCard = (run: (card: CardView) => void) => (id: string) => {
     const card = canvas.current?.cards.get(id);
     if (card) run(card);

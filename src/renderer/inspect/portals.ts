@@ -1,5 +1,5 @@
-import type { App } from '../app.ts';
 import type { PortalCard } from '../portals/card.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** One portal in detail. */
 function described(card: PortalCard) {
@@ -35,7 +35,7 @@ function described(card: PortalCard) {
   };
 }
 
-export function portalReaders({ extras }: App) {
+export function portalReaders({ extras }: WindowParts) {
   return {
     portal: (id: string) => {
       const card = extras.now?.portals.find(id);

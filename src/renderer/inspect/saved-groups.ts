@@ -1,7 +1,7 @@
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** Groups that were saved to be opened again. */
-export function savedGroupReaders({ canvas, extras, switching }: App) {
+export function savedGroupReaders({ canvas, extras, switching }: WindowParts) {
   return {
     saved: () => {
       const saved = extras.now?.savedGroups;

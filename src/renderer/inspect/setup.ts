@@ -1,8 +1,8 @@
 import type { SetupStep } from '../../shared/setup.ts';
-import type { App } from '../app.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** The guided first setup, and what is new in a version. */
-export function setupReaders({ extras }: App) {
+export function setupReaders({ extras }: WindowParts) {
   return {
     setup: () => {
       const { setup } = extras.now ?? {};

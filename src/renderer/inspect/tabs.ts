@@ -1,5 +1,5 @@
-import type { App } from '../app.ts';
 import type { View } from '../tabs/host.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** All elements whose `data-test` begins with this. */
 const named = (prefix: string): HTMLElement[] => [
@@ -9,7 +9,7 @@ const named = (prefix: string): HTMLElement[] => [
 const shows = (el: Element): boolean => el.getClientRects().length > 0;
 
 /** Tabs mode: what shows of it, and the roads of its gestures. */
-export function tabsReaders({ canvas, extras }: App) {
+export function tabsReaders({ canvas, extras }: WindowParts) {
   const mode = () => extras.now?.tabs;
   const screen = () => mode()?.screen;
   return {

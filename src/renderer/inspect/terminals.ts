@@ -1,5 +1,5 @@
-import type { App } from '../app.ts';
 import { TerminalCard } from '../terminals/card.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** One terminal card in detail. */
 function described(card: TerminalCard, active: boolean) {
@@ -29,7 +29,7 @@ function described(card: TerminalCard, active: boolean) {
   };
 }
 
-export function terminalReaders({ canvas }: App) {
+export function terminalReaders({ canvas }: WindowParts) {
   const terminal = (id: string) => {
     const card = canvas.current?.cards.get(id);
     return card instanceof TerminalCard ? card : null;

@@ -1,6 +1,6 @@
-import type { App } from '../app.ts';
 import type { FileTreeCard } from '../filetree/card.ts';
 import { treeDrag } from '../filetree/tree-drag.ts';
+import type { WindowParts } from '../window/parts.ts';
 
 /** One file tree in detail. */
 function described(card: FileTreeCard) {
@@ -28,7 +28,7 @@ function described(card: FileTreeCard) {
   };
 }
 
-export function treeReaders({ canvas, extras }: App) {
+export function treeReaders({ canvas, extras }: WindowParts) {
   return {
     tree: (id: string) => {
       const card = extras.now?.trees.card(id);

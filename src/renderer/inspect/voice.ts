@@ -1,7 +1,7 @@
-import type { App } from '../app.ts';
 import type { Stop } from '../voice/keys.ts';
+import type { WindowParts } from '../window/parts.ts';
 
-export function voiceReaders({ canvas, extras }: App) {
+export function voiceReaders({ canvas, extras }: WindowParts) {
   const hub = () => extras.now?.voice;
   return {
     /** Null until that part of the window has loaded. */

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { KeepAwakeStatus, LidStatus } from '../../shared/keep-awake.ts';
 import { DEFAULTS, type KeepAwakeSettings, merge } from '../../shared/settings.ts';
-import { energyPage, type EnergyPageHost } from './energy-page.ts';
+import type { EnergyPageHost } from './energy-host.ts';
+import { energyPage } from './energy-page.ts';
 import { settingsParts } from './parts.ts';
 
 function draw(keepAwake: Partial<KeepAwakeSettings>, lid: Partial<LidStatus> = {}, more: Partial<EnergyPageHost> = {}) {

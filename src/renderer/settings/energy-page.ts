@@ -1,24 +1,13 @@
-import { type KeepAwakeStatus, type LidTest, statusText } from '../../shared/keep-awake.ts';
-import { BATTERY_OPTIONS, type KeepAwakeSettings, LIMIT_OPTIONS, type Settings } from '../../shared/settings.ts';
+import { type KeepAwakeStatus, statusText } from '../../shared/keep-awake.ts';
+import { BATTERY_OPTIONS, type KeepAwakeSettings, LIMIT_OPTIONS } from '../../shared/settings.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { Picker, Toggle } from '../ui/forms.ts';
+import type { EnergyPageHost } from './energy-host.ts';
 import { type LockTest, lidRows } from './lid-rows.ts';
 import { optionCard, type SettingsParts } from './parts.ts';
 import { type StatusKind, statusLine } from './status-line.ts';
-
-export interface EnergyPageHost {
-  settings(): Settings;
-  /** Ends once the window shows the stored answer. */
-  update(patch: unknown): Promise<void>;
-  /** Null before the main process has told anything. */
-  status(): KeepAwakeStatus | null;
-  readonly platform: string;
-  /** Null where there is nothing to test. */
-  test(): Promise<LidTest | null>;
-  refresh(): void;
-}
 
 export function energyPage(host: EnergyPageHost, parts: SettingsParts, test: LockTest): HTMLElement[] {
   const { section } = parts;

@@ -1,7 +1,7 @@
 import type { LidTest } from '../../shared/keep-awake.ts';
 import { t } from '../base/i18n.ts';
 import { button, Toggle } from '../ui/forms.ts';
-import type { EnergyPageHost } from './energy-page.ts';
+import type { EnergyPageHost } from './energy-host.ts';
 import type { SettingsParts } from './parts.ts';
 import { statusLine } from './status-line.ts';
 

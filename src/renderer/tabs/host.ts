@@ -5,7 +5,7 @@ import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import type { CardView } from '../cards/card.ts';
 import type { MenuAnchor } from '../ui/menu-place.ts';
-import type { PaneItem } from './pane-header.ts';
+import type { PaneItem } from './pane-button.ts';
 
 /** What tabs, pane headers and the list of tabs show about a card beside its name. */
 export type CardStatus = 'asking' | 'done' | 'working' | 'unsaved';

@@ -15,9 +15,6 @@ import { PANE_ORDER, paneButton, paneTip, type PaneItem, type PaneKey } from './
 import { BUTTON, fitHeader } from './pane-header-fit.ts';
 import { statusMark } from './status-mark.ts';
 
-export type { PaneItem } from './pane-button.ts';
-export { statusMark } from './status-mark.ts';
-
 export interface PaneSpec {
   readonly title: string;
   /** A drawing of 14 px, in the colour of the card's state. */

@@ -1,7 +1,8 @@
 // What changes around the canvas when its selection, tool or camera change. It runs on every camera frame: nothing here
 // reads the page's layout, and each bar redraws only when its state differs.
 import { namesByAI } from '../../shared/coding-agents.ts';
-import type { ActionBar, ActionBarState } from '../action-bar/action-bar.ts';
+import type { ActionBar } from '../action-bar/action-bar.ts';
+import type { ActionBarState } from '../action-bar/host.ts';
 import { FileCard } from '../attachments/card.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';

@@ -1,11 +1,11 @@
 import type { KeyAction } from '../../shared/keymap.ts';
-import type { App } from '../app.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { leaderKey } from '../base/shortcuts.ts';
 import { alignmentTitle } from '../canvas/reading/organizer.ts';
 import { ALIGNMENTS } from '../geometry/tile-arrange.ts';
 import type { PaletteCommand } from '../ui/palette.ts';
+import type { Parts, WindowParts } from './parts.ts';
 import { saveSelectedGroup } from './wiring/save-selected-group.ts';
 
 interface Command {
@@ -22,7 +22,9 @@ interface Command {
 const MOST = 9;
 const toCard = (direction: string) => `${t('Ir para o Cartão')} › ${direction}`;
 
-function fixed(app: App): Command[] {
+function fixed(
+  app: Parts<'canvas' | 'cardActions' | 'extras' | 'organizer' | 'preferences' | 'sidebar' | 'toasts' | 'tools'>,
+): Command[] {
   const { canvas, cardActions, organizer, tools } = app;
   const alignments = ALIGNMENTS.map((alignment) => ({
     id: `align-${alignment}`,
@@ -183,7 +185,7 @@ function fixed(app: App): Command[] {
 }
 
 /** The commands of this moment: what the engine and the window can do now, the groups, and the workspaces. */
-export function commands(app: App): PaletteCommand[] {
+export function commands(app: WindowParts): PaletteCommand[] {
   const { keys, undo, groups, switching, workspaces } = app;
   const leader = leaderKey();
   const offered = fixed(app).filter(

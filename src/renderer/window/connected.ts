@@ -1,13 +1,12 @@
 import { report } from '../../shared/report.ts';
-import type { App } from '../app.ts';
 import { has } from '../base/features.ts';
-import type { Extras } from '../extras.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { goOn } from './go-on.ts';
+import type { LateParts, WindowParts } from './parts.ts';
 import { firstStart } from './wiring/first-start.ts';
 
 /** It may be another engine than before, with other features. */
-async function extrasConnected(extras: Extras): Promise<void> {
+async function extrasConnected(extras: LateParts): Promise<void> {
   const { announcements, approvals, cloud, drawings, portals, savedGroups, setup } = extras;
   cloud.aws = has('cloudAws');
   cloud.setEnabled(has('cloud'));
@@ -23,7 +22,7 @@ async function extrasConnected(extras: Extras): Promise<void> {
 }
 
 /** What the window loads when the engine has become ready, in this order. */
-export async function connected(app: App, again: boolean): Promise<void> {
+export async function connected(app: WindowParts, again: boolean): Promise<void> {
   const { canvas, engine, lastView, servers, switching, workspaces } = app;
   if (again) servers.status.clear(); // it tells them with the list; a new engine has none of the old connections
   void servers.load().catch(report);

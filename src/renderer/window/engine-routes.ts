@@ -4,13 +4,13 @@ import { parseServerStatus, parseSessions } from '../../shared/machine-records.t
 import { report } from '../../shared/report.ts';
 import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
 import { obj, str } from '../../shared/validate.ts';
-import type { App } from '../app.ts';
 import { terminalsNetworkChanged } from '../terminals/all-terminals.ts';
+import type { WindowParts } from './parts.ts';
 
 const asItIs = (payload: unknown) => payload;
 
 /** Who hears which event of the engine. */
-export function routeEvents(app: App): void {
+export function routeEvents(app: WindowParts): void {
   const { accounts, attention, events, canvas, outside, servers, sidebar, workspaces, undo } = app;
   events.on('workspace.patch', asItIs, (patch) => {
     const id = str(obj(patch, 'patch').id, 'patch.id');

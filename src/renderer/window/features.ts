@@ -1,11 +1,19 @@
-import type { App } from '../app.ts';
 import { has, setFeatures } from '../base/features.ts';
 import { byId } from '../ui/element.ts';
+import type { Parts } from './parts.ts';
 
 /** Switches parts of the window on and off by what the engine announced. */
 export function applyFeatures(
   names: readonly string[],
-  { attention, canvas, extras, history, keys, sidebar, tools }: App,
+  {
+    attention,
+    canvas,
+    extras,
+    history,
+    keys,
+    sidebar,
+    tools,
+  }: Parts<'attention' | 'canvas' | 'extras' | 'history' | 'keys' | 'sidebar' | 'tools'>,
 ): void {
   setFeatures(names);
   document.body.classList.toggle('cables-on', has('cables'));

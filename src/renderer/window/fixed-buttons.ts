@@ -4,20 +4,20 @@ import { t } from '../base/i18n.ts';
 import type { Later } from '../base/later.ts';
 import { withKeys } from '../base/shortcuts.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import type { BoardTool } from '../canvas/host.ts';
+import type { BoardTool } from '../canvas/gestures/card-tools.ts';
 import type { ReadingModes } from '../canvas/reading/modes.ts';
 import type { Tools } from '../canvas/tools.ts';
-import type { Extras } from '../extras.ts';
 import type { Grouping } from '../groups/grouping.ts';
 import { byId, leavesKeyboard, listen } from '../ui/element.ts';
 import { boardIcon, icon, kestrunMark, moreIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
+import type { LateParts } from './parts.ts';
 
 export interface FixedButtonsHost {
   canvas: Canvas;
-  extras: Later<Extras>;
+  extras: Later<LateParts>;
   terminals: { open(): void };
   tools: Tools;
   grouping: Grouping;

@@ -1,11 +1,11 @@
-import type { App } from '../app.ts';
 import { currentSheet } from '../ui/sheet.ts';
+import type { Parts } from './parts.ts';
 
 /**
  * After a start the keyboard is in the card where it was, or in the only terminal, unless the person was quicker. They have
  * not used the card yet: what it has to say stays unread.
  */
-export function goOn({ canvas, lastView }: App): void {
+export function goOn({ canvas, lastView }: Parts<'canvas' | 'lastView'>): void {
   const { current: board } = canvas;
   const { activeElement, body } = document;
   if (!board || board.activeId !== null || activeElement !== body || currentSheet()) return;

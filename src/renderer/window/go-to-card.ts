@@ -1,10 +1,14 @@
 import { isFoldedAway } from '../../shared/folders.ts';
-import type { App } from '../app.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
+import type { Parts } from './parts.ts';
 
 /** Opens the workspace and brings the person to the card, close enough to read and with the keyboard. */
-export async function goToCard(app: App, workspace: string, node: string): Promise<void> {
+export async function goToCard(
+  app: Parts<'attention' | 'canvas' | 'extras' | 'intents' | 'switching' | 'toasts'>,
+  workspace: string,
+  node: string,
+): Promise<void> {
   app.attention.bell.close(false);
   const board = await app.switching.open(workspace);
   if (!board || app.extras.now?.tabs.goTo(board, node)) return;

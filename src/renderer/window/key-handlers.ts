@@ -1,13 +1,13 @@
 import { report } from '../../shared/report.ts';
-import type { App } from '../app.ts';
 import { commands } from './commands.ts';
 import type { KeyHandlers } from './key-actions.ts';
+import type { WindowParts } from './parts.ts';
 import { newNote } from './wiring/new-note.ts';
 import { treeForTerminal } from './wiring/new-tree.ts';
 import { newWorkspace, stepWorkspace } from './wiring/workspaces.ts';
 
 /** What each shortcut does in the window. */
-export function keyHandlers(app: App): KeyHandlers {
+export function keyHandlers(app: WindowParts): KeyHandlers {
   const { canvas, clipboard, grouping, navigator, organizer, switching, terminalCommands, workspaces } = app;
   return {
     // cards

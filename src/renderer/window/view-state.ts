@@ -1,5 +1,5 @@
 // The engine is told what the person sees, so that it does not alert about a card that is being looked at.
-import { PROVISIONAL } from '../../shared/intents.ts';
+import { PROVISIONAL } from '../../shared/provisional.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';

@@ -1,10 +1,10 @@
-import type { App } from '../app.ts';
 import { motionPrefs } from '../canvas/motion.ts';
 import { allTerminals, setTerminalFont } from '../terminals/all-terminals.ts';
 import { terminalTheme } from '../terminals/look.ts';
+import type { Parts } from './parts.ts';
 
 /** Keeps what the window shows in step with the person's settings and the theme. */
-export function followSettings(app: App): void {
+export function followSettings(app: Parts<'attention' | 'canvas' | 'preferences' | 'theme'>): void {
   const { attention, canvas, preferences, theme } = app;
   preferences.changed.on(({ before, now }) => {
     canvas.wheelZooms = now.general.mouseWheel === 'zoom';

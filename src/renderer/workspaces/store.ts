@@ -15,11 +15,13 @@ import {
   type IntentResult,
   type UndoState,
 } from '../../shared/answers.ts';
-import { applyIntent, stillMakesSense, type Intent } from '../../shared/intents.ts';
+import { applyIntent } from '../../shared/apply-intent.ts';
+import type { Intent } from '../../shared/intents.ts';
 import { patchWorkspace } from '../../shared/patch-workspace.ts';
 import { EngineError, type ErrorRecord } from '../../shared/protocol.ts';
 import { provisionalIds, withEngineIds } from '../../shared/provisional.ts';
 import { attempt, report } from '../../shared/report.ts';
+import { stillMakesSense } from '../../shared/still-makes-sense.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';

@@ -4,7 +4,7 @@ import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { PortalPermission } from '../../shared/portal-bridge.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
 import { launch, type Browser } from '../browser.ts';
-import { GuestPage, type GuestPageHost } from './guest-page.ts';
+import { type GuestDownload, GuestPage, type GuestPageHost } from './guest-page.ts';
 
 /** The most pixels of a picture for each pixel of the page. */
 export const SHARPEST = 2;
@@ -26,14 +26,6 @@ const DESCRIPTORS: Readonly<Record<PortalPermission, readonly Protocol.Browser.P
   camera: [{ name: 'camera' }],
   clipboard: [{ name: 'clipboard-read' }],
 };
-
-export interface GuestDownload {
-  id: string;
-  name: string;
-  state: 'running' | 'done' | 'failed';
-  received: number;
-  total: number;
-}
 
 export interface GuestBrowserOptions {
   /** Holds the browser's data, so also the cookies. */

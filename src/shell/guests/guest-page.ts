@@ -6,7 +6,6 @@ import { attempt } from '../../shared/report.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
 import type { Pipe, Session } from '../pipe.ts';
 import { FarPorts } from './far-ports.ts';
-import type { GuestDownload } from './guest-browser.ts';
 import { dispatchInput } from './guest-input.ts';
 import { NetworkLog } from './network-log.ts';
 import { PageContexts, tellPage, type GuestContext } from './page-contexts.ts';
@@ -323,3 +322,11 @@ const isBlank = (url: string): boolean => url === '' || url.startsWith('about:bl
 
 /** Small steps of the zoom are not worth another drawing of the whole page. */
 const changedBy = (before: number, now: number): boolean => Math.max(1, before) !== Math.max(1, now);
+
+export interface GuestDownload {
+  id: string;
+  name: string;
+  state: 'running' | 'done' | 'failed';
+  received: number;
+  total: number;
+}

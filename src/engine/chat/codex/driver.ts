@@ -5,11 +5,19 @@ import { capital } from '../../../shared/capital.ts';
 import type { ChatRequest } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { AgentChild } from '../agent-child.ts';
-import type { Opening } from '../chat-agents.ts';
 import { clipped } from '../clipped.ts';
 import { Conversation } from '../conversation.ts';
-import { AgentError, type ChatDriver, type Choices, type DriverEvents, type PersonMessage } from '../driver.ts';
-import type { RequestAnswer, TurnEnd } from '../driver.ts';
+import {
+  type Opening,
+  AgentError,
+  type ChatDriver,
+  type Choices,
+  type DriverEvents,
+  type PersonMessage,
+  type RequestAnswer,
+  type TurnEnd,
+} from '../driver.ts';
+import { records, text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
 import { stepNow } from '../step-words.ts';
@@ -17,7 +25,6 @@ import { answerFor, requestOf, type Asked } from './approvals.ts';
 import { CODEX_INFO, isMode, limitsIn, modelsIn, modeParams, threadInfo } from './info.ts';
 import { codexItem } from './items.ts';
 import { Rpc } from './rpc.ts';
-import { records, text } from '../loose.ts';
 
 const STOP_MS = 10_000;
 const CLIENT = { name: 'kestrun', title: 'Kestrun', version: '1' };

@@ -1,21 +1,18 @@
 // The canvas's gestures with texts, shapes, lines and arrows. The canvas offers every press, double click and key here.
 
 import { isLinear, lineFrame, routedEnds } from '../../../shared/arrows.ts';
-import type { DrawingInfo, Frame, Node, Point, TextInfo } from '../../../shared/workspace.ts';
+import type { Frame, Node, Point } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
 import { BareCard } from '../../board-items/bare-card.ts';
 import { DrawingCard } from '../../board-items/drawing-card.ts';
-import { ShapeDrawing } from '../../board-items/item-look.ts';
+import { type LineStyle, type TextStyle, ShapeDrawing } from '../../board-items/item-look.ts';
 import type { CardView } from '../../cards/card.ts';
 import { toWorld } from '../../geometry/camera.ts';
 import { claim, placeAt } from '../../ui/element.ts';
 import type { Board } from '../board.ts';
 import type { Canvas } from '../canvas.ts';
-import type { BoardTool } from '../host.ts';
+import type { BoardTool } from './card-tools.ts';
 import { followPointer, pointOf, travelled } from './pointer.ts';
-
-export type LineStyle = Pick<DrawingInfo, 'color' | 'background' | 'width' | 'fill' | 'strokeStyle'>;
-export type TextStyle = Pick<TextInfo, 'font' | 'size' | 'bold' | 'color'>;
 
 export interface BoardToolsHost {
   /** How the next items look. */

@@ -4,7 +4,6 @@ import { snap } from '../../geometry/rects.ts';
 import { MIN_SIZE } from '../../geometry/resize.ts';
 import { claim, listen } from '../../ui/element.ts';
 import type { Board } from '../board.ts';
-import type { Tool } from '../host.ts';
 import { hideMarquee, paintMarquee } from './marquee.ts';
 import { followPointer } from './pointer.ts';
 
@@ -106,3 +105,8 @@ export class CardDraw {
     return true;
   }
 }
+
+/** Tools for what lies on the board without a card around it. */
+export type BoardTool = 'text' | 'rectangle' | 'diamond' | 'ellipse' | 'arrow' | 'line';
+
+export type Tool = 'select' | 'hand' | CardTool | BoardTool;

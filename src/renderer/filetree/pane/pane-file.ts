@@ -6,10 +6,10 @@ import { changeLetter, parseDiff, type FileDiff, type GitChange, type GitReport 
 import { report } from '../../../shared/report.ts';
 import type { PaneConflict, PaneFile } from '../../../shared/viewer.ts';
 import { t } from '../../base/i18n.ts';
+import { changeWords } from '../../git/change-words.ts';
 import { shownContent } from '../../viewer/shown-content.ts';
 import type { FileTreeCard } from '../card.ts';
 import type { TreeModel } from '../model.ts';
-import { changeWords } from '../row.ts';
 import { allAdded } from './all-added.ts';
 import { findConflicts, type ConflictMark } from './conflicts.ts';
 

@@ -1,15 +1,15 @@
 import { PRINCIPAL, type AgentAccount } from '../../../shared/agent-accounts.ts';
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { t } from '../../base/i18n.ts';
 import type { Board } from '../../canvas/board.ts';
 import type { TerminalCard } from '../../terminals/card.ts';
 import { ICONS } from '../../ui/icons.ts';
 import type { MenuEntry } from '../../ui/menu.ts';
 import { ask, type AskButton } from '../../ui/sheet.ts';
+import type { Parts } from '../parts.ts';
 
 /** The accounts that the card's agent can run in on its machine; none when there is only the main one. */
-export function accountEntries(app: App, board: Board, card: TerminalCard): MenuEntry[] {
+export function accountEntries(app: Parts<'accounts' | 'intents'>, board: Board, card: TerminalCard): MenuEntry[] {
   const { accounts } = app;
   const spec = card.node.terminal;
   const offered = accounts.enabled ? accounts.of(spec?.agent, card.target) : [];
@@ -25,7 +25,7 @@ export function accountEntries(app: App, board: Board, card: TerminalCard): Menu
 
 /** The agent starts again in the other account. Only Claude Code's conversations can go along. */
 async function switchAccount(
-  { intents }: App,
+  { intents }: Parts<'intents'>,
   board: Board,
   card: TerminalCard,
   account: AgentAccount | null,

@@ -1,15 +1,15 @@
 import { report } from '../../../shared/report.ts';
-import type { ActionBarHost } from '../../action-bar/action-bar.ts';
-import type { App } from '../../app.ts';
+import type { ActionBarHost } from '../../action-bar/host.ts';
 import { FileCard } from '../../attachments/card.ts';
 import { hasFolder } from '../../card-actions/code-editors.ts';
 import type { CardView } from '../../cards/card.ts';
 import { TerminalCard } from '../../terminals/card.ts';
+import type { WindowParts } from '../parts.ts';
 import { treeBeside } from './new-tree.ts';
 import { saveSelectedGroup } from './save-selected-group.ts';
 
 /** What the buttons of the action bar do. */
-export function actionBarHost(app: App): ActionBarHost {
+export function actionBarHost(app: WindowParts): ActionBarHost {
   const { canvas, modes, terminalCommands } = app;
   const onCard = (run: (card: CardView) => void) => (id: string) => {
     const card = canvas.current?.cards.get(id);

@@ -1,10 +1,10 @@
 import { AnnouncementsController } from '../../announcements/controller.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { native } from '../../base/native.ts';
 import { PAGES } from '../../settings/panel.ts';
+import type { Parts } from '../parts.ts';
 
-export function announcementsController(app: App, covered: () => boolean): AnnouncementsController {
+export function announcementsController(app: Parts<'settings'>, covered: () => boolean): AnnouncementsController {
   return new AnnouncementsController({
     request: api.request,
     covered,

@@ -1,9 +1,9 @@
 import { parseApproval, parseApprovalDone, parseApprovalList } from '../../../shared/approvals.ts';
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { ApprovalSheets } from '../../approvals/approval-sheets.ts';
 import { api } from '../../base/api.ts';
 import { logged } from '../../base/logged.ts';
+import type { Parts } from '../parts.ts';
 
 /** Requests of agents in their window. */
 export class Approvals {
@@ -11,7 +11,7 @@ export class Approvals {
     answer: (id, answer) => void this.answer(id, answer).catch(report),
   });
 
-  constructor({ events }: App) {
+  constructor({ events }: Parts<'events'>) {
     events.on('approval.request', parseApproval, (approval) => this.sheets.add(approval));
     events.on('approval.done', parseApprovalDone, ({ id }) => this.sheets.done(id));
   }

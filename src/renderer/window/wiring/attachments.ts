@@ -3,7 +3,6 @@
 import type { FileRef } from '../../../shared/files.ts';
 import type { IntentOf } from '../../../shared/intents.ts';
 import type { Point } from '../../../shared/workspace.ts';
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
@@ -11,15 +10,16 @@ import type { Board } from '../../canvas/board.ts';
 import { toWorld } from '../../geometry/camera.ts';
 import { fileToBase64 } from '../../uploads/upload-files.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
+import type { Parts } from '../parts.ts';
 import type { FileServices } from './file-services.ts';
 
 type Files = Pick<IntentOf<'addFiles'>, 'items' | 'paths'>;
 
 export class Attachments {
-  private readonly app: App;
+  private readonly app: Parts<'canvas' | 'engine' | 'toasts'>;
   private readonly files: FileServices;
 
-  constructor(app: App, files: FileServices) {
+  constructor(app: Parts<'canvas' | 'engine' | 'toasts'>, files: FileServices) {
     this.app = app;
     this.files = files;
   }

@@ -1,13 +1,13 @@
-import type { App } from '../../app.ts';
 import type { AttentionHost } from '../../attention/control.ts';
 import { Effects } from '../../attention/effects.ts';
 import { api } from '../../base/api.ts';
 import { native } from '../../base/native.ts';
 import { byId } from '../../ui/element.ts';
+import type { WindowParts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
 
 /** Alerts and work in their window. */
-export function attentionHost(app: App): AttentionHost {
+export function attentionHost(app: WindowParts): AttentionHost {
   const { canvas, engine, preferences, switching, workspaces } = app;
   return {
     api,

@@ -2,22 +2,17 @@
 
 import { report } from '../../../shared/report.ts';
 import type { Node, Point } from '../../../shared/workspace.ts';
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { BareCard } from '../../board-items/bare-card.ts';
 import { BoardBar, type BoardBarState } from '../../board-items/board-bar.ts';
+import type { LineStyle, TextStyle } from '../../board-items/item-look.ts';
 import { TextCard } from '../../board-items/text-card.ts';
 import type { Board } from '../../canvas/board.ts';
-import {
-  BOARD_TOOLS,
-  BoardTools,
-  type DrawnShape,
-  type LineStyle,
-  type TextStyle,
-} from '../../canvas/gestures/board-tools.ts';
+import { BOARD_TOOLS, BoardTools, type DrawnShape } from '../../canvas/gestures/board-tools.ts';
 import { byId } from '../../ui/element.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
 import { followBarWidths } from '../fixed-buttons.ts';
+import type { Parts } from '../parts.ts';
 
 export class BoardItems {
   /** How the next items look, until the window closes. */
@@ -27,9 +22,9 @@ export class BoardItems {
   };
   readonly bar: BoardBar;
   readonly tools: BoardTools;
-  private readonly app: App;
+  private readonly app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts'>;
 
-  constructor(app: App) {
+  constructor(app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts'>) {
     this.app = app;
     this.tools = new BoardTools(app.canvas, {
       defaults: this.defaults,

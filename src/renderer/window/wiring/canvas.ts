@@ -1,13 +1,13 @@
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { native } from '../../base/native.ts';
 import type { CanvasHost } from '../../canvas/host.ts';
+import type { WindowParts } from '../parts.ts';
 import { cardMenu } from './card-menu.ts';
 import { emptyMenu } from './empty-menu.ts';
 import { groupMenu } from './groups.ts';
 
 /** What the canvas asks of the window. */
-export function canvasHost(app: App): CanvasHost {
+export function canvasHost(app: WindowParts): CanvasHost {
   return {
     intent: (board, intent) => app.intents.send(board, intent),
     changed: () => app.canvasChanged(),

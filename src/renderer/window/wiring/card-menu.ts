@@ -6,7 +6,6 @@ import { folderShownBy, isCard } from '../../../shared/folders.ts';
 import { report } from '../../../shared/report.ts';
 import type { Point } from '../../../shared/workspace.ts';
 import { TEXT_EDITOR_ICON } from '../../action-bar/faces.ts';
-import type { App } from '../../app.ts';
 import { FileCard } from '../../attachments/card.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
@@ -20,6 +19,7 @@ import { boardIcon } from '../../ui/icons.ts';
 import { CardIcon, cardIcon } from '../../ui/icons/card-icons.ts';
 import { showMenu, withIcon, type MenuEntry, type MenuItem, type Submenu } from '../../ui/menu.ts';
 import { revealLabel } from '../../ui/reveal.ts';
+import type { Parts, WindowParts } from '../parts.ts';
 import { accountEntries } from './account-menu.ts';
 import { treeBeside } from './new-tree.ts';
 import { sendFileEntries } from './send-file.ts';
@@ -39,7 +39,7 @@ const submenu = (icon: keyof typeof CardIcon, label: string, name: string, entri
 });
 
 /** The menu waits for the engine, so the person may have gone on to other cards meanwhile: then it does not show. */
-export async function cardMenu(app: App, card: CardView, at: Point): Promise<void> {
+export async function cardMenu(app: WindowParts, card: CardView, at: Point): Promise<void> {
   const { canvas } = app;
   const board = canvas.current;
   if (!board) return;
@@ -63,12 +63,16 @@ export async function cardMenu(app: App, card: CardView, at: Point): Promise<voi
 }
 
 /** An agent that the person started by hand in a shell has a conversation too. */
-export async function sessionFor({ cardActions }: App, card: CardView, ids: readonly string[]): Promise<string | null> {
+export async function sessionFor(
+  { cardActions }: Parts<'cardActions'>,
+  card: CardView,
+  ids: readonly string[],
+): Promise<string | null> {
   if (ids.length > 1 || !(card instanceof TerminalCard) || !has('alertDiagnostic')) return null;
   return codingAgent(card.node.terminal?.agent) ? null : cardActions.sessionOf(card.id);
 }
 
-function viewEntries({ canvas, folders }: App, board: Board, card: CardView): MenuEntry[] {
+function viewEntries({ canvas, folders }: Parts<'canvas' | 'folders'>, board: Board, card: CardView): MenuEntry[] {
   if (!isCard(card.node)) return [];
   const { focus, standard } = canvas;
   if (board.isAway(card.id)) return [item('putBack', t('Devolver ao canvas'), () => focus.putBackCard(card))];
@@ -88,7 +92,7 @@ function viewEntries({ canvas, folders }: App, board: Board, card: CardView): Me
   ];
 }
 
-function organizerEntries({ organizer }: App, ids: readonly string[]): MenuEntry[] {
+function organizerEntries({ organizer }: Parts<'organizer'>, ids: readonly string[]): MenuEntry[] {
   const icons = {
     [t('Organizar para leitura')]: cardIcon(CardIcon.arrangeForReading),
     [t('Organizar')]: cardIcon(CardIcon.arrange),
@@ -99,7 +103,7 @@ function organizerEntries({ organizer }: App, ids: readonly string[]): MenuEntry
 
 /** What a card's menu holds wherever the card shows. `session` is the conversation found in it. */
 export async function cardItems(
-  app: App,
+  app: WindowParts,
   board: Board,
   card: CardView,
   ids: readonly string[],
@@ -156,7 +160,11 @@ export async function cardItems(
   return entries;
 }
 
-function terminalItems(app: App, board: Board, card: TerminalCard): MenuEntry[] {
+function terminalItems(
+  app: Parts<'canvas' | 'cardActions' | 'extras' | 'outside' | 'terminalCommands'>,
+  board: Board,
+  card: TerminalCard,
+): MenuEntry[] {
   const { cardActions, outside, terminalCommands } = app;
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
@@ -184,7 +192,7 @@ function terminalItems(app: App, board: Board, card: TerminalCard): MenuEntry[] 
 }
 
 /** The file goes to a terminal of the workspace, or into the chat there. */
-function fileViewItem(app: App, board: Board, card: FileCard): MenuItem {
+function fileViewItem(app: Parts<'extras'>, board: Board, card: FileCard): MenuItem {
   const edits = card.file.editor === true;
   return {
     label: edits ? t('Ver como arquivo') : t('Abrir no editor de texto'),
@@ -194,7 +202,7 @@ function fileViewItem(app: App, board: Board, card: FileCard): MenuItem {
   };
 }
 
-function pinItem({ canvas, intents }: App, board: Board, { node }: TerminalCard): MenuEntry[] {
+function pinItem({ canvas, intents }: Parts<'canvas' | 'intents'>, board: Board, { node }: TerminalCard): MenuEntry[] {
   if (!node.group || !has('groupPin') || canvas.tabsMode) return [];
   const pinned = node.pinned === true;
   const title = t(
@@ -205,7 +213,7 @@ function pinItem({ canvas, intents }: App, board: Board, { node }: TerminalCard)
   return [item(pinned ? 'unpin' : 'pin', label, run, { name: 'pin', title })];
 }
 
-function resumeItem({ cardActions }: App, card: TerminalCard): MenuEntry[] {
+function resumeItem({ cardActions }: Parts<'cardActions'>, card: TerminalCard): MenuEntry[] {
   if (!has('resumeCommand')) return [];
   const title = t(
     'Abre a sessão deste cartão num terminal do servidor (SSH, Termius…), também de dentro de outro tmux.',
@@ -214,14 +222,14 @@ function resumeItem({ cardActions }: App, card: TerminalCard): MenuEntry[] {
   return [item('copyFile', t('Copiar comando para retomar'), run, { name: 'resume-command', title })];
 }
 
-function accountItem(app: App, board: Board, card: TerminalCard): MenuEntry[] {
+function accountItem(app: Parts<'accounts' | 'intents'>, board: Board, card: TerminalCard): MenuEntry[] {
   const accounts = accountEntries(app, board, card);
   const title = t('Em que conta do agente este cartão roda (o login e a cobrança).');
   return accounts.length > 0 ? [{ ...submenu('role', t('Conta'), 'account', () => accounts), title }] : [];
 }
 
 /** What identifies the card's session, for use elsewhere. */
-function identityItems({ cardActions }: App, card: TerminalCard, session: string | null): MenuEntry[] {
+function identityItems({ cardActions }: Parts<'cardActions'>, card: TerminalCard, session: string | null): MenuEntry[] {
   const agent = codingAgent(card.node.terminal?.agent) !== null;
   const entries: MenuEntry[] = [];
   if (has('alertDiagnostic') && (agent || session !== null)) {

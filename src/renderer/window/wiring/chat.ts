@@ -1,6 +1,5 @@
 // What the window does for the chat faces of its cards: it answers the pages, and switches cards between chat and terminal.
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
@@ -12,6 +11,7 @@ import { allTerminals } from '../../terminals/all-terminals.ts';
 import { TerminalCard } from '../../terminals/card.ts';
 import { chatFace } from '../../terminals/face.ts';
 import { ChatFiles } from '../../uploads/chat-files.ts';
+import type { Parts } from '../parts.ts';
 
 type Message = Readonly<Record<string, unknown>>;
 
@@ -19,9 +19,9 @@ const text = (value: unknown): string => (typeof value === 'string' ? value : ''
 
 export class ChatHost {
   readonly files: ChatFiles;
-  private readonly app: App;
+  private readonly app: Parts<'canvas' | 'events' | 'extras' | 'intents' | 'theme' | 'toasts' | 'uploads'>;
 
-  constructor(app: App) {
+  constructor(app: Parts<'canvas' | 'events' | 'extras' | 'intents' | 'theme' | 'toasts' | 'uploads'>) {
     this.app = app;
     this.files = new ChatFiles(app.uploads, app.toasts.show);
     const { canvas, events, theme } = app;

@@ -1,4 +1,3 @@
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
@@ -13,10 +12,13 @@ import { cloudIcon } from '../../ui/icons.ts';
 import { markup } from '../../ui/markup.ts';
 import { tip } from '../../ui/tip.ts';
 import { TIPS } from '../../ui/tips.ts';
+import type { Parts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
 
 /** The cloud accounts in their window: the sidebar's button, the tool, and the cards of all open boards. */
-export function cloudAccounts(app: App): CloudController {
+export function cloudAccounts(
+  app: Parts<'attention' | 'canvas' | 'extras' | 'history' | 'intents' | 'sidebar' | 'toasts'>,
+): CloudController {
   const { canvas, intents, toasts } = app;
   const tool = cloudTool(() => cloud.togglePanel());
   const cloud: CloudController = new CloudController({

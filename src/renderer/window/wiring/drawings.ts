@@ -1,5 +1,4 @@
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { cardKinds } from '../../canvas/card-kinds.ts';
@@ -7,11 +6,12 @@ import { DrawCard } from '../../drawings/card.ts';
 import { DrawHub } from '../../drawings/hub.ts';
 import { isPicture } from '../../drawings/pictures.ts';
 import { claim, listen } from '../../ui/element.ts';
+import type { Parts, WindowParts } from '../parts.ts';
 
 const asItIs = (payload: unknown) => payload;
 
 /** The drawings of the window. From now on their cards show. */
-export function drawings(app: App): DrawHub {
+export function drawings(app: WindowParts): DrawHub {
   const { canvas, engine, events, intents, preferences, theme, toasts, tools, unsaved } = app;
   const hub = new DrawHub({
     canvas,
@@ -40,7 +40,7 @@ export function drawings(app: App): DrawHub {
 }
 
 /** Pictures from other programs that fall on a drawing go into it. Everything else becomes a card, as anywhere else. */
-function takePictures({ canvas }: App, hub: DrawHub): void {
+function takePictures({ canvas }: Parts<'canvas'>, hub: DrawHub): void {
   const dropped = (event: DragEvent): void => {
     const card = canvas.cardOf(event.target);
     const files = [...(event.dataTransfer?.files ?? [])];

@@ -1,12 +1,15 @@
 import { report } from '../../../shared/report.ts';
 import type { Point } from '../../../shared/workspace.ts';
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { showMenu, type MenuEntry } from '../../ui/menu.ts';
+import type { Parts } from '../parts.ts';
 
 /** The menu of the empty canvas. */
-export async function emptyMenu({ canvas, copies, undo }: App, at: Point): Promise<void> {
+export async function emptyMenu(
+  { canvas, copies, undo }: Parts<'canvas' | 'copies' | 'undo'>,
+  at: Point,
+): Promise<void> {
   const entries: MenuEntry[] = has('undo') ? undo.menu() : [];
   if (copies.available) {
     if (entries.length > 0) entries.push('separator');

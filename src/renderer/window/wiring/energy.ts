@@ -1,17 +1,17 @@
 import type { KeepAwakeStatus } from '../../../shared/keep-awake.ts';
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { native } from '../../base/native.ts';
 import { energyPage } from '../../settings/energy-page.ts';
 import type { LockTest } from '../../settings/lid-rows.ts';
 import type { SettingsParts } from '../../settings/parts.ts';
+import type { Parts } from '../parts.ts';
 
 /** What the main process last told of keeping the computer awake, and the page of the settings that shows it. */
 export class Energy {
   status: KeepAwakeStatus | null = null;
-  private readonly app: App;
+  private readonly app: Parts<'preferences' | 'settings'>;
 
-  constructor(app: App) {
+  constructor(app: Parts<'preferences' | 'settings'>) {
     this.app = app;
     native().onAwake((status) => this.take(status));
     this.ask().catch(report);

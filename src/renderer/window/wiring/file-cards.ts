@@ -4,7 +4,6 @@ import type { FileRef } from '../../../shared/files.ts';
 import { report } from '../../../shared/report.ts';
 import { LOCAL, sameTarget } from '../../../shared/target.ts';
 import { fieldsOf } from '../../../shared/validate.ts';
-import type { App } from '../../app.ts';
 import { FileCard } from '../../attachments/card.ts';
 import { fileParts } from '../../attachments/file-parts.ts';
 import { TextEditor } from '../../attachments/text-editor.ts';
@@ -13,16 +12,17 @@ import type { Board } from '../../canvas/board.ts';
 import type { TerminalCard } from '../../terminals/card.ts';
 import { PdfView } from '../../viewer/pdf-view.ts';
 import { settleUnsaved } from '../../viewer/settle-unsaved.ts';
+import type { Parts } from '../parts.ts';
 import type { FileServices } from './file-services.ts';
 
 /** Less is no room to write in. */
 const EDITOR = { w: 640, h: 460 };
 
 export class FileCards {
-  private readonly app: App;
+  private readonly app: Parts<'canvas' | 'extras' | 'intents' | 'theme' | 'toasts'>;
   private readonly files: FileServices;
 
-  constructor(app: App, files: FileServices) {
+  constructor(app: Parts<'canvas' | 'extras' | 'intents' | 'theme' | 'toasts'>, files: FileServices) {
     this.app = app;
     this.files = files;
     const { canvas, toasts } = app;

@@ -2,7 +2,6 @@
 
 import type { FileRef } from '../../../shared/files.ts';
 import { LOCAL } from '../../../shared/target.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import type { FileTreeHost } from '../../filetree/host.ts';
@@ -10,6 +9,7 @@ import { toTerminal } from '../../filetree/to-terminal.ts';
 import type { TerminalCard } from '../../terminals/card.ts';
 import { bring, pathsThere } from '../../uploads/paths-there.ts';
 import type { Transfers } from '../../uploads/transfers.ts';
+import type { Parts } from '../parts.ts';
 
 export interface FileServices extends Pick<FileTreeHost, 'copy' | 'tasksAgent'> {
   toTerminal(terminal: TerminalCard, refs: readonly FileRef[]): Promise<void>;
@@ -19,7 +19,10 @@ export interface FileServices extends Pick<FileTreeHost, 'copy' | 'tasksAgent'> 
   bringHere(refs: readonly FileRef[]): Promise<(string | null)[] | null>;
 }
 
-export function fileServices({ preferences, settings, toasts, uploads }: App, transfers: Transfers): FileServices {
+export function fileServices(
+  { preferences, settings, toasts, uploads }: Parts<'preferences' | 'settings' | 'toasts' | 'uploads'>,
+  transfers: Transfers,
+): FileServices {
   const copy = transfers.copy.bind(transfers);
   const host = {
     api,

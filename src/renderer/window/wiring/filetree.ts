@@ -1,6 +1,5 @@
 import { parseFilesChanged } from '../../../shared/files.ts';
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { TextEditor } from '../../attachments/text-editor.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
@@ -21,6 +20,7 @@ import { TerminalCard } from '../../terminals/card.ts';
 import { byId } from '../../ui/element.ts';
 import { showInFolder } from '../../ui/open-guard.ts';
 import { settleUnsaved } from '../../viewer/settle-unsaved.ts';
+import type { Parts, WindowParts } from '../parts.ts';
 import type { Attachments } from './attachments.ts';
 import type { FileCards } from './file-cards.ts';
 import type { FileServices } from './file-services.ts';
@@ -32,7 +32,7 @@ export interface TreeNeighbours {
 }
 
 /** The file trees of the window. From now on their cards show. */
-export function fileTrees(app: App, { attachments, fileCards, files }: TreeNeighbours): TreeHub {
+export function fileTrees(app: WindowParts, { attachments, fileCards, files }: TreeNeighbours): TreeHub {
   const { canvas, engine, events, intents, servers, toasts } = app;
   const trees = new TreeHub(byId('canvas-foot'), {
     api,
@@ -74,7 +74,7 @@ export function fileTrees(app: App, { attachments, fileCards, files }: TreeNeigh
 
 /** What the trees of one workspace ask of the window. */
 function treeHost(
-  { canvas, engine, intents, servers, toasts }: App,
+  { canvas, engine, intents, servers, toasts }: Parts<'canvas' | 'engine' | 'intents' | 'servers' | 'toasts'>,
   trees: TreeHub,
   board: Board,
   files: FileServices,

@@ -1,12 +1,12 @@
 import { machinesChanged } from '../../agents/machine-pickers.ts';
-import type { App } from '../../app.ts';
 import { t } from '../../base/i18n.ts';
 import { machineChoices } from '../../machines/choices.ts';
 import { allTerminals } from '../../terminals/all-terminals.ts';
 import { accountBadgeHook, type TerminalBadge } from '../../terminals/badges.ts';
+import type { Parts } from '../parts.ts';
 
 /** Cards, sheets and settings show the agents' accounts and their machines as they are now. */
-export function followAccounts(app: App): void {
+export function followAccounts(app: Parts<'accounts' | 'preferences' | 'servers' | 'settings' | 'theme'>): void {
   const { accounts, preferences, servers, settings, theme } = app;
   const accountsPage = () => settings.currentPage === 'agents' && settings.refresh();
 
@@ -30,7 +30,7 @@ export function followAccounts(app: App): void {
   theme.changed.on(() => settings.retheme());
 }
 
-function badge({ accounts }: App, id: string): TerminalBadge | null {
+function badge({ accounts }: Parts<'accounts'>, id: string): TerminalBadge | null {
   const account = accounts.byId(id);
   if (!accounts.known) return null;
   if (!account) {

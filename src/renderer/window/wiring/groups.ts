@@ -1,6 +1,5 @@
 import { folderOf, isCard } from '../../../shared/folders.ts';
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import type { Board } from '../../canvas/board.ts';
@@ -8,19 +7,32 @@ import { isLooseId } from '../../geometry/group-summaries.ts';
 import type { MenuPlace } from '../../groups/bar.ts';
 import { CardIcon, cardIcon } from '../../ui/icons/card-icons.ts';
 import { showMenu, type MenuEntry } from '../../ui/menu.ts';
+import type { Parts } from '../parts.ts';
 
 /** The menu of a group, from its name on the canvas. */
-export function groupMenu(app: App, group: string, at: MenuPlace): void {
+export function groupMenu(
+  app: Parts<'canvas' | 'extras' | 'folders' | 'intents' | 'moves'>,
+  group: string,
+  at: MenuPlace,
+): void {
   const board = app.canvas.current;
   if (board && has('groups')) showMenu(groupEntries(app, board, group), { at, name: 'group' });
 }
 
 /** The same from the group bar, which also shows the cards without a group. */
-export function barGroupMenu(app: App, group: string, at: MenuPlace): void {
+export function barGroupMenu(
+  app: Parts<'canvas' | 'extras' | 'folders' | 'intents' | 'moves'>,
+  group: string,
+  at: MenuPlace,
+): void {
   if (!isLooseId(group) && app.canvas.current?.allMembers(group).length) groupMenu(app, group, at);
 }
 
-function groupEntries(app: App, board: Board, group: string): MenuEntry[] {
+function groupEntries(
+  app: Parts<'canvas' | 'extras' | 'folders' | 'intents' | 'moves'>,
+  board: Board,
+  group: string,
+): MenuEntry[] {
   const { canvas, folders, intents, moves } = app;
   const members = board.allMembers(group);
   return [
@@ -45,7 +57,7 @@ function groupEntries(app: App, board: Board, group: string): MenuEntry[] {
 }
 
 /** None while the engine keeps no groups. */
-export function saveEntry({ extras }: App, board: Board, group: string): MenuEntry[] {
+export function saveEntry({ extras }: Parts<'extras'>, board: Board, group: string): MenuEntry[] {
   if (!has('savedGroups')) return [];
   const linked = extras.now?.savedGroups.linked(board.id, group);
   const label = linked ? t('Salvar grupo… (atualizar “%@”)', linked.name) : t('Salvar grupo…');
@@ -60,7 +72,7 @@ const moveEntry = (submenu: () => MenuEntry[]): MenuEntry => ({
   submenu,
 });
 
-function pinEntries({ intents }: App, board: Board, members: readonly string[]): MenuEntry[] {
+function pinEntries({ intents }: Parts<'intents'>, board: Board, members: readonly string[]): MenuEntry[] {
   const terminals = board.store.view.nodes.filter((node) => node.kind === 'terminal' && members.includes(node.id));
   if (!has('groupPin') || terminals.length === 0) return [];
   const pinned = terminals.find((node) => node.pinned);
@@ -83,7 +95,7 @@ function pinEntries({ intents }: App, board: Board, members: readonly string[]):
   ];
 }
 
-function folderEntries(folders: App['folders'], board: Board, members: readonly string[]): MenuEntry[] {
+function folderEntries(folders: Parts<'folders'>['folders'], board: Board, members: readonly string[]): MenuEntry[] {
   const { view } = board.store;
   const cards = view.nodes.filter((node) => members.includes(node.id) && isCard(node)).map((node) => node.id);
   if (!has('folders') || cards.length < 2) return [];

@@ -1,5 +1,4 @@
 import { isFoldedAway } from '../../../shared/folders.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { native } from '../../base/native.ts';
@@ -8,10 +7,11 @@ import { visibleRect } from '../../geometry/camera.ts';
 import { freeSpot } from '../../geometry/free-spot.ts';
 import type { HistoryHost } from '../../history/host.ts';
 import { byId } from '../../ui/element.ts';
+import type { WindowParts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
 
 /** The history in its window. */
-export function historyHost(app: App): HistoryHost {
+export function historyHost(app: WindowParts): HistoryHost {
   const { canvas, intents, servers, switching, toasts, workspaces } = app;
   return {
     api,

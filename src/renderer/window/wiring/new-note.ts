@@ -1,19 +1,23 @@
 import { report } from '../../../shared/report.ts';
 import type { Frame, Size } from '../../../shared/workspace.ts';
-import type { App } from '../../app.ts';
 import type { CardMaker } from '../../canvas/tools.ts';
 import { freeSpot } from '../../geometry/free-spot.ts';
 import { loadNoteEditor, NoteCard } from '../../notes/card.ts';
 import { h } from '../../ui/element.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
+import type { Parts } from '../parts.ts';
 
-const noteSize = ({ preferences }: App): Size => {
+const noteSize = ({ preferences }: Parts<'preferences'>): Size => {
   const [w, h] = preferences.current.general.noteSize.split('x').map(Number);
   return { w: w!, h: h! };
 };
 
 /** A new empty note, ready to be written in. A field that nobody sees takes what is typed before it is there. */
-async function create({ canvas, engine, toasts }: App, frame: Frame, drawn: boolean): Promise<void> {
+async function create(
+  { canvas, engine, toasts }: Parts<'canvas' | 'engine' | 'toasts'>,
+  frame: Frame,
+  drawn: boolean,
+): Promise<void> {
   const board = canvas.current;
   if (!board || !engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
   void loadNoteEditor().catch(() => {}); // the card asks again and reports; it comes while the engine makes the note
@@ -31,7 +35,7 @@ async function create({ canvas, engine, toasts }: App, frame: Frame, drawn: bool
 }
 
 /** In the middle of the view. */
-export function newNote(app: App): void {
+export function newNote(app: Parts<'canvas' | 'engine' | 'preferences' | 'toasts'>): void {
   const { canvas } = app;
   const board = canvas.current;
   if (!board) return;
@@ -40,7 +44,7 @@ export function newNote(app: App): void {
 }
 
 /** What the note tool makes. */
-export const noteMaker = (app: App): CardMaker => ({
+export const noteMaker = (app: Parts<'canvas' | 'engine' | 'preferences' | 'toasts'>): CardMaker => ({
   size: () => noteSize(app),
   create: (frame) => void create(app, frame, true).catch(report),
 });

@@ -2,14 +2,14 @@
 
 import type { TmuxSession } from '../../../shared/running-sessions.ts';
 import type { Target } from '../../../shared/target.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { SessionsSection } from '../../new-terminal/running-sessions.ts';
 import { type NewTerminalOptions, NewTerminalPanel } from '../../new-terminal/sheet.ts';
+import type { Parts, WindowParts } from '../parts.ts';
 
-export function openNewTerminal(app: App, options: NewTerminalOptions): void {
+export function openNewTerminal(app: WindowParts, options: NewTerminalOptions): void {
   const { accounts, servers } = app;
   new NewTerminalPanel(
     {
@@ -24,7 +24,10 @@ export function openNewTerminal(app: App, options: NewTerminalOptions): void {
   ).open();
 }
 
-function runningSessions(app: App, close: () => void): SessionsSection {
+function runningSessions(
+  app: Parts<'canvas' | 'extras' | 'goTo' | 'outside' | 'servers' | 'sessionsChanged' | 'terminals' | 'workspaces'>,
+  close: () => void,
+): SessionsSection {
   return new SessionsSection({
     api,
     placeName: (target) => cardHooks.placeName(target),
@@ -39,7 +42,12 @@ function runningSessions(app: App, close: () => void): SessionsSection {
   });
 }
 
-async function bringSession(app: App, target: Target, session: TmuxSession, convert: boolean): Promise<void> {
+async function bringSession(
+  app: Parts<'canvas' | 'outside' | 'terminals'>,
+  target: Target,
+  session: TmuxSession,
+  convert: boolean,
+): Promise<void> {
   const workspace = app.canvas.current?.id;
   const card = await app.terminals.adopt(target, session.name);
   // Nobody has to sit and watch: the agent is left to finish what it does.
@@ -49,7 +57,7 @@ async function bringSession(app: App, target: Target, session: TmuxSession, conv
 }
 
 /** Where a person's home is on a server, by the name that they log in with. */
-export function machineHomes({ servers }: Pick<App, 'servers'>, target: Target): string[] {
+export function machineHomes({ servers }: Parts<'servers'>, target: Target): string[] {
   const user = target.kind === 'host' ? servers.byAlias(target.alias)?.user : undefined;
   if (!user) return [];
   return user === 'root' ? ['/root'] : [`/home/${user}`, `/Users/${user}`];

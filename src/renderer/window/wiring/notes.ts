@@ -1,6 +1,5 @@
 // What the window does with notes: their bar and menu, and keeping what was typed when the window is left.
 
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { native } from '../../base/native.ts';
 import { allNotes, NOTE_FONT, NoteCard } from '../../notes/card.ts';
@@ -10,15 +9,16 @@ import { noteFormatEntries } from '../../notes/note-menu.ts';
 import { byId, h, listen } from '../../ui/element.ts';
 import type { MenuEntry } from '../../ui/menu.ts';
 import { followBarWidths } from '../fixed-buttons.ts';
+import type { Parts } from '../parts.ts';
 
 export class Notes {
   readonly bar: NoteBar;
-  private readonly app: App;
+  private readonly app: Parts<'canvas' | 'canvasChanged' | 'deleteSelection' | 'intents' | 'unsaved'>;
   private readonly host: NoteBarHost;
   /** Each note keeps the bar of its pane. */
   private readonly paneBars = new WeakMap<NoteCard, NoteBar>();
 
-  constructor(app: App) {
+  constructor(app: Parts<'canvas' | 'canvasChanged' | 'deleteSelection' | 'intents' | 'unsaved'>) {
     this.app = app;
     this.host = this.makeHost();
     this.bar = new NoteBar(byId('app'), this.host);

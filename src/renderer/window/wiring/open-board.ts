@@ -1,15 +1,15 @@
 import { report } from '../../../shared/report.ts';
 import { showsTabs } from '../../../shared/tabs-reading.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { Board } from '../../canvas/board.ts';
 import { fromEngineCamera } from '../../geometry/camera.ts';
 import { WorkspaceStore } from '../../workspaces/store.ts';
+import type { WindowParts } from '../parts.ts';
 
 /** Reads a workspace and builds its board, hidden on the canvas. */
-export async function openBoard(id: string, app: App): Promise<Board | null> {
+export async function openBoard(id: string, app: WindowParts): Promise<Board | null> {
   const { canvas, engine, intents, lastView, toasts } = app;
   let store: WorkspaceStore;
   try {

@@ -1,5 +1,4 @@
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
@@ -17,9 +16,10 @@ import { icon } from '../../ui/icons.ts';
 import { markup } from '../../ui/markup.ts';
 import { tip } from '../../ui/tip.ts';
 import { TIPS } from '../../ui/tips.ts';
+import type { Parts, WindowParts } from '../parts.ts';
 
 /** The web pages of the window. From now on their cards show. */
-export function portals(app: App): PortalHub {
+export function portals(app: WindowParts): PortalHub {
   const { canvas, engine, events, intents, switching, terminals, toasts, tools, workspaces } = app;
   addTool(() => tools.toggle('portal'));
   const hub = new PortalHub({
@@ -58,7 +58,11 @@ function addTool(choose: () => void): void {
 }
 
 /** What the portals of one workspace ask of the window. */
-function portalHost({ canvas, intents, servers, toasts }: App, hub: PortalHub, board: Board): PortalHost {
+function portalHost(
+  { canvas, intents, servers, toasts }: Parts<'canvas' | 'intents' | 'servers' | 'toasts'>,
+  hub: PortalHub,
+  board: Board,
+): PortalHost {
   return {
     request: api.request,
     toast: toasts.show,

@@ -1,9 +1,9 @@
 import { report } from '../../../shared/report.ts';
-import type { App } from '../../app.ts';
 import { t } from '../../base/i18n.ts';
+import type { Parts } from '../parts.ts';
 
 /** Saves the group that was chosen by its name, else the only one among the selected cards. */
-export function saveSelectedGroup({ canvas, extras, toasts }: App): void {
+export function saveSelectedGroup({ canvas, extras, toasts }: Parts<'canvas' | 'extras' | 'toasts'>): void {
   const board = canvas.current;
   const selected = board?.store.view.nodes.filter((node) => board.selection.has(node.id)) ?? [];
   const groups = new Set(selected.flatMap((node) => node.group ?? []));

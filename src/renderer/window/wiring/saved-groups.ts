@@ -1,13 +1,13 @@
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { visibleRect } from '../../geometry/camera.ts';
 import type { SavedGroupsHost } from '../../saved-groups/host.ts';
 import { byId } from '../../ui/element.ts';
+import type { WindowParts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
 
 /** The saved groups in their window. */
-export function savedGroupsHost(app: App): SavedGroupsHost {
+export function savedGroupsHost(app: WindowParts): SavedGroupsHost {
   const { canvas, cardsToast, history, switching, toasts, workspaces } = app;
   return {
     api,

@@ -1,6 +1,5 @@
 import { LOCAL, type Target } from '../../../shared/target.ts';
 import { choiceInfo } from '../../agents/choices.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { serverName, serversInGroups } from '../../machines/book.ts';
@@ -8,10 +7,11 @@ import { rememberedChat } from '../../new-terminal/sheet.ts';
 import type { PaletteMachine } from '../../server-palette/sections.ts';
 import type { ServerPaletteHost } from '../../server-palette/server-palette.ts';
 import { closeMenu } from '../../ui/menu.ts';
+import type { WindowParts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
 
 /** The server palette in its window. */
-export function serverPaletteHost(app: App): ServerPaletteHost {
+export function serverPaletteHost(app: WindowParts): ServerPaletteHost {
   const { canvas, servers, workspaces } = app;
   const machineName = (target: Target) => cardHooks.placeName(target);
 

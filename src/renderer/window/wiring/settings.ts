@@ -1,14 +1,14 @@
 import type { AgentAccount } from '../../../shared/agent-accounts.ts';
 import { report } from '../../../shared/report.ts';
 import { agentLabel } from '../../agents/account-texts.ts';
-import type { App } from '../../app.ts';
 import { has } from '../../base/features.ts';
 import { machineChoices } from '../../machines/choices.ts';
 import { chooseLanguage } from '../../settings/language.ts';
 import type { SettingsHost } from '../../settings/panel.ts';
+import type { WindowParts } from '../parts.ts';
 
 /** What the settings may read and do. */
-export function settingsHost(app: App): SettingsHost {
+export function settingsHost(app: WindowParts): SettingsHost {
   const { accounts, preferences, servers, terminals, toasts, unsaved } = app;
   const openCard = ({ agent, id, name, target }: AgentAccount) =>
     terminals.create({ target, agent, title: `${agentLabel(agent)} · ${name}`, account: id, autoName: true });

@@ -1,5 +1,4 @@
 import { LOCAL } from '../../../shared/target.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { t } from '../../base/i18n.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
@@ -8,17 +7,20 @@ import { KeyField } from '../../settings/voice/key-field.ts';
 import { AgentInstaller } from '../../setup/agent-installer.ts';
 import { SetupController } from '../../setup/controller.ts';
 import { byId } from '../../ui/element.ts';
+import type { Parts } from '../parts.ts';
 import { showsSetup } from './first-start.ts';
 import { voicePageHost } from './voice-page.ts';
 import { newWorkspace } from './workspaces.ts';
 
 /** Terminals need a workspace to stand in: a new person makes one first. */
-function inWorkspace(app: App, run: () => void): void {
+function inWorkspace(app: Parts<'switching' | 'workspaces'>, run: () => void): void {
   if (app.workspaces.items.length > 0) run();
   else newWorkspace(app, run);
 }
 
-export function setupController(app: App): SetupController {
+export function setupController(
+  app: Parts<'preferences' | 'settings' | 'sidebar' | 'switching' | 'terminals' | 'theme' | 'toasts' | 'workspaces'>,
+): SetupController {
   const setup = new SetupController({
     api,
     app: byId('app'),
@@ -40,7 +42,7 @@ export function setupController(app: App): SetupController {
   return setup;
 }
 
-export function agentInstaller(app: App): AgentInstaller {
+export function agentInstaller(app: Parts<'canvas' | 'terminals' | 'toasts'>): AgentInstaller {
   const { canvas, terminals, toasts } = app;
   return new AgentInstaller({
     api,

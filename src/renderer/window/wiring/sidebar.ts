@@ -5,7 +5,6 @@ import type { EngineStatus } from '../../../shared/bridge.ts';
 import type { SessionCount } from '../../../shared/machine-records.ts';
 import { report } from '../../../shared/report.ts';
 import type { Appearance } from '../../../shared/settings.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
@@ -22,6 +21,7 @@ import { AnchoredPanel } from '../../ui/anchored-panel.ts';
 import { byId } from '../../ui/element.ts';
 import { showMenu, type MenuEntry } from '../../ui/menu.ts';
 import { drawsWindowButtons } from '../../ui/window-chrome.ts';
+import type { WindowParts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
 import { importSSH, moveToNewGroup, newServerGroup, removeServer, renameServerGroup } from './machines.ts';
 import { editWorkspace, newWorkspace } from './workspaces.ts';
@@ -34,11 +34,11 @@ export class SidebarHost {
   readonly footer: FooterPanels;
   /** The running sessions of each machine, as the engine last told. */
   sessions: readonly SessionCount[] = [];
-  private readonly app: App;
+  private readonly app: WindowParts;
   private readonly serverAddPanel = new AnchoredPanel();
   private readonly workspaceListPanel = new AnchoredPanel();
 
-  constructor(app: App) {
+  constructor(app: WindowParts) {
     this.app = app;
     const { preferences, servers, theme, toasts, unsaved } = app;
     this.sidebar = new Sidebar(this.callbacks(), drawsWindowButtons());

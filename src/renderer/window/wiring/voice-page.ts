@@ -1,12 +1,15 @@
 import { report } from '../../../shared/report.ts';
 import { fieldsOf } from '../../../shared/validate.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { native } from '../../base/native.ts';
 import type { VoicePageHost } from '../../settings/voice/host.ts';
+import type { Parts } from '../parts.ts';
 
 /** How the page about the voice reaches the system. `refresh` draws what shows it again. */
-export function voicePageHost({ preferences, settings }: App, refresh = () => settings.refresh()): VoicePageHost {
+export function voicePageHost(
+  { preferences, settings }: Parts<'preferences' | 'settings'>,
+  refresh = () => settings.refresh(),
+): VoicePageHost {
   return {
     settings: () => preferences.current.voice,
     update: (patch) => preferences.update({ voice: patch }),

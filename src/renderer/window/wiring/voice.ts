@@ -1,8 +1,8 @@
-import type { App } from '../../app.ts';
 import { byId } from '../../ui/element.ts';
 import { VoiceHub } from '../../voice/hub.ts';
+import type { Parts } from '../parts.ts';
 
-export function voiceHub(app: App): VoiceHub {
+export function voiceHub(app: Parts<'canvas' | 'preferences' | 'servers' | 'settings' | 'toasts'>): VoiceHub {
   return new VoiceHub({
     app: byId('app'),
     corner: byId('zoombar'),

@@ -1,12 +1,12 @@
 import type { Summary } from '../../../shared/answers.ts';
 import { obj, str } from '../../../shared/validate.ts';
-import type { App } from '../../app.ts';
 import { api } from '../../base/api.ts';
 import { t } from '../../base/i18n.ts';
 import { editWorkspace as openEditor } from '../../workspaces/editor.ts';
+import type { Parts } from '../parts.ts';
 
 /** The workspace before or after the marked one, round the ends. Pressing again goes on from there without waiting. */
-export function stepWorkspace({ switching, workspaces }: App, by: 1 | -1): void {
+export function stepWorkspace({ switching, workspaces }: Parts<'switching' | 'workspaces'>, by: 1 | -1): void {
   const { items } = workspaces;
   const at = items.findIndex((workspace) => workspace.id === switching.markedId);
   const next = items[(at + by + items.length) % items.length];
@@ -14,7 +14,7 @@ export function stepWorkspace({ switching, workspaces }: App, by: 1 | -1): void 
 }
 
 /** `then` runs once it is on screen. */
-export function newWorkspace({ switching, workspaces }: App, then?: () => void): void {
+export function newWorkspace({ switching, workspaces }: Parts<'switching' | 'workspaces'>, then?: () => void): void {
   openEditor(null, async (fields) => {
     const reply = await api.request('workspace.create', fields);
     if ('err' in reply) return t('Não deu para criar o workspace: %@', reply.err.msg);
@@ -25,7 +25,7 @@ export function newWorkspace({ switching, workspaces }: App, then?: () => void):
   });
 }
 
-export function editWorkspace({ workspaces }: App, workspace: Summary): void {
+export function editWorkspace({ workspaces }: Parts<'workspaces'>, workspace: Summary): void {
   openEditor(workspace, async (fields) => {
     const reply = await api.request('workspace.update', { id: workspace.id, ...fields });
     if ('err' in reply) return reply.err.msg;

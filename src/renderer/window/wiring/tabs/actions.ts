@@ -3,11 +3,11 @@
 import { report } from '../../../../shared/report.ts';
 import { activeTabCard, isTabCard } from '../../../../shared/tabs.ts';
 import type { Frame } from '../../../../shared/workspace.ts';
-import type { App } from '../../../app.ts';
 import type { Board } from '../../../canvas/board.ts';
 import type { CardTool } from '../../../canvas/gestures/card-tools.ts';
 import { NOTE_SIZE } from '../../../cards/card.ts';
 import type { NewTabKind } from '../../../tabs/host.ts';
+import type { Parts } from '../../parts.ts';
 import type { TabsMode } from './mode.ts';
 
 /** Only the size counts: the place is chosen when the card is made. */
@@ -17,7 +17,10 @@ const TOOLS: Readonly<Partial<Record<NewTabKind, { tool: CardTool; frame: Frame 
   draw: { tool: 'draw', frame: { x: 0, y: 0, w: 840, h: 600 } },
 };
 
-export function newTab(app: App, kind: NewTabKind): void {
+export function newTab(
+  app: Parts<'canvas' | 'extras' | 'intents' | 'preferences' | 'terminals' | 'tools'>,
+  kind: NewTabKind,
+): void {
   const { canvas, extras, intents, terminals, tools } = app;
   const board = canvas.current;
   if (!board) return;
@@ -33,7 +36,12 @@ export function newTab(app: App, kind: NewTabKind): void {
   else terminals.open(undefined, undefined, kind);
 }
 
-export async function closeCards(app: App, mode: TabsMode, board: Board, ids: readonly string[]): Promise<void> {
+export async function closeCards(
+  app: Parts<'history' | 'intents' | 'unsaved'>,
+  mode: TabsMode,
+  board: Board,
+  ids: readonly string[],
+): Promise<void> {
   const { history, intents, unsaved } = app;
   if (!(await unsaved.settle(ids))) return;
   const nodes = board.store.view.nodes.filter((node) => ids.includes(node.id) && isTabCard(node));

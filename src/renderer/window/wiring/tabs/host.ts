@@ -1,9 +1,9 @@
 import { report } from '../../../../shared/report.ts';
 import { showsTabs } from '../../../../shared/tabs.ts';
-import type { App } from '../../../app.ts';
 import { has } from '../../../base/features.ts';
 import { placeText, serverName, tabCardIcon } from '../../../cards/beside-name.ts';
 import type { CardStatus, TabsHost } from '../../../tabs/host.ts';
+import type { WindowParts } from '../../parts.ts';
 import type { Notes } from '../notes.ts';
 import { newTab } from './actions.ts';
 import { paneItems } from './menus-pane.ts';
@@ -11,7 +11,7 @@ import { tabMenu } from './menus-tab.ts';
 import type { TabsMode } from './mode.ts';
 
 /** The tabs screen and the workspace corners in their window. */
-export function tabsHost(app: App, mode: TabsMode, notes: Notes): TabsHost {
+export function tabsHost(app: WindowParts, mode: TabsMode, notes: Notes): TabsHost {
   const { attention, canvas, intents, sidebar } = app;
   const status = (id: string): CardStatus | null => {
     const signal = attention.state.signal(id);

@@ -2,10 +2,10 @@
 
 import type { KeyAction } from '../../../../shared/keymap.ts';
 import { tabGroupSummaries, tabsGroupForNumber } from '../../../../shared/tabs.ts';
-import type { App } from '../../../app.ts';
 import { t } from '../../../base/i18n.ts';
 import type { PaneDirection } from '../../../tabs/screen.ts';
 import type { PaletteCommand } from '../../../ui/palette.ts';
+import type { Parts } from '../../parts.ts';
 import { newTab } from './actions.ts';
 import type { TabsMode } from './mode.ts';
 
@@ -28,7 +28,11 @@ const CANVAS_KEYS: ReadonlySet<KeyAction['kind']> = new Set([
 ]);
 
 /** False when the key means what it means on the canvas. */
-export function tabsKey(app: App, mode: TabsMode, action: KeyAction): boolean {
+export function tabsKey(
+  app: Parts<'canvas' | 'extras' | 'intents' | 'preferences' | 'terminals' | 'tools'>,
+  mode: TabsMode,
+  action: KeyAction,
+): boolean {
   const { board, screen } = mode;
   if (!board) return false;
   switch (action.kind) {
@@ -75,7 +79,11 @@ const CANVAS_COMMANDS: ReadonlySet<string> = new Set([
 const GROUP = 'group-';
 
 /** The palette's commands; those of the canvas alone are left out. */
-export function tabsCommands(app: App, mode: TabsMode, commands: readonly PaletteCommand[]): PaletteCommand[] {
+export function tabsCommands(
+  app: Parts<'canvas' | 'extras' | 'intents' | 'preferences' | 'terminals' | 'tools'>,
+  mode: TabsMode,
+  commands: readonly PaletteCommand[],
+): PaletteCommand[] {
   const { board, screen } = mode;
   if (!board) return [...commands];
   const go = (direction: PaneDirection) => () => screen.goToPane(direction);

@@ -1,7 +1,6 @@
 // What the panes of files and of file trees offer beside what every card does.
 
 import { report } from '../../../../shared/report.ts';
-import type { App } from '../../../app.ts';
 import { FileCard } from '../../../attachments/card.ts';
 import { has } from '../../../base/features.ts';
 import { t } from '../../../base/i18n.ts';
@@ -12,9 +11,10 @@ import type { PaneItem } from '../../../tabs/pane-button.ts';
 import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
 import { showMenu } from '../../../ui/menu.ts';
 import { revealTitle } from '../../../ui/reveal.ts';
+import type { Parts } from '../../parts.ts';
 import { sendFileEntries } from '../send-file.ts';
 
-export function fileItems(app: App, board: Board, card: CardView): PaneItem[] {
+export function fileItems(app: Parts<'cardActions' | 'editors' | 'extras'>, board: Board, card: CardView): PaneItem[] {
   const items: PaneItem[] = [];
   if (card instanceof FileCard && has('files')) items.push(sendItem(app, board, card));
   if (card instanceof FileTreeCard && has('editors')) items.push(editorItem(app, card));
@@ -29,7 +29,7 @@ export function fileItems(app: App, board: Board, card: CardView): PaneItem[] {
   return items;
 }
 
-const sendItem = (app: App, board: Board, card: FileCard): PaneItem => ({
+const sendItem = (app: Parts<'extras'>, board: Board, card: FileCard): PaneItem => ({
   key: 'send',
   icon: cardIcon(CardIcon.send),
   title: t('Enviar para um agente: no chat dele, ou digitado no terminal'),
@@ -37,7 +37,7 @@ const sendItem = (app: App, board: Board, card: FileCard): PaneItem => ({
     showMenu(sendFileEntries(app, board, card), { at: button.getBoundingClientRect(), name: 'pane-send' }),
 });
 
-const editorItem = ({ editors }: App, card: FileTreeCard): PaneItem => ({
+const editorItem = ({ editors }: Parts<'editors'>, card: FileTreeCard): PaneItem => ({
   key: 'editor',
   icon: cardIcon(CardIcon.editor),
   title: t('Abrir a pasta da árvore no VS Code ou no Cursor (num servidor, pelo Remote-SSH)'),

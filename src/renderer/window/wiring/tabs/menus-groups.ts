@@ -2,7 +2,6 @@
 
 import { isTabCard, paneCards, resolvedTabs, tabGroups, tabGroupSummaries } from '../../../../shared/tabs.ts';
 import type { Point, Workspace } from '../../../../shared/workspace.ts';
-import type { App } from '../../../app.ts';
 import { has } from '../../../base/features.ts';
 import { t } from '../../../base/i18n.ts';
 import type { Board } from '../../../canvas/board.ts';
@@ -12,6 +11,7 @@ import type { TabsGroupRow } from '../../../tabs/groups.ts';
 import { newTabsGroupSheet } from '../../../tabs/groups-sheet.ts';
 import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
 import { showMenu, type MenuEntry } from '../../../ui/menu.ts';
+import type { Parts } from '../../parts.ts';
 import { saveEntry } from '../groups.ts';
 
 function groupNames(view: Workspace): (group: string | null) => string {
@@ -19,7 +19,7 @@ function groupNames(view: Workspace): (group: string | null) => string {
   return (group) => (group === null ? t('Sem grupo') : (names.get(group) ?? t('Grupo')));
 }
 
-export function groupRows({ attention }: App, board: Board): TabsGroupRow[] {
+export function groupRows({ attention }: Parts<'attention'>, board: Board): TabsGroupRow[] {
   const { view } = board.store;
   const nameOf = groupNames(view);
   return tabGroups(view).map((group) => {
@@ -37,7 +37,11 @@ export function groupRows({ attention }: App, board: Board): TabsGroupRow[] {
   });
 }
 
-export function groupMenu(app: App, group: string | null, at: Point): void {
+export function groupMenu(
+  app: Parts<'canvas' | 'extras' | 'intents' | 'moves' | 'workspaces'>,
+  group: string | null,
+  at: Point,
+): void {
   const board = app.canvas.current;
   if (!board) return;
   const newGroup = { label: t('Novo grupo…'), icon: cardIcon(CardIcon.newGroup), run: () => newTabsGroup(app, []) };
@@ -45,7 +49,7 @@ export function groupMenu(app: App, group: string | null, at: Point): void {
   showMenu(entries, { at, name: 'tabs-group' });
 }
 
-function ownEntries(app: App, board: Board, group: string): MenuEntry[] {
+function ownEntries(app: Parts<'canvas' | 'extras' | 'intents' | 'moves'>, board: Board, group: string): MenuEntry[] {
   const { canvas, intents, moves } = app;
   const entries: MenuEntry[] = [];
   if (Object.hasOwn(board.store.view.groups, group)) {
@@ -77,7 +81,10 @@ function ownEntries(app: App, board: Board, group: string): MenuEntry[] {
 }
 
 /** Asks for the name and the tabs of a new group; those given are ticked already. */
-export function newTabsGroup({ canvas, intents, workspaces }: App, chosen: readonly string[]): void {
+export function newTabsGroup(
+  { canvas, intents, workspaces }: Parts<'canvas' | 'intents' | 'workspaces'>,
+  chosen: readonly string[],
+): void {
   const board = canvas.current;
   if (!board) return;
   const { view } = board.store;

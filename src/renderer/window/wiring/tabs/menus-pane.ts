@@ -4,7 +4,6 @@ import { canChat, codingAgent, namesByAI } from '../../../../shared/coding-agent
 import { report } from '../../../../shared/report.ts';
 import type { Node } from '../../../../shared/workspace.ts';
 import { chatFaceToggle } from '../../../action-bar/faces.ts';
-import type { App } from '../../../app.ts';
 import { has } from '../../../base/features.ts';
 import { t } from '../../../base/i18n.ts';
 import { withKeys } from '../../../base/shortcuts.ts';
@@ -16,23 +15,29 @@ import type { PaneItem } from '../../../tabs/pane-button.ts';
 import { TerminalCard } from '../../../terminals/card.ts';
 import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
 import { showMenu, type MenuEntry } from '../../../ui/menu.ts';
+import type { Parts } from '../../parts.ts';
 import type { Notes } from '../notes.ts';
 import { fileItems } from './menus-file.ts';
 
-export function paneItems(app: App, notes: Notes, board: Board, card: CardView): readonly PaneItem[] {
+export function paneItems(
+  app: Parts<'canvas' | 'cardActions' | 'editors' | 'extras' | 'intents' | 'keys' | 'outside' | 'terminalCommands'>,
+  notes: Notes,
+  board: Board,
+  card: CardView,
+): readonly PaneItem[] {
   if (card instanceof TerminalCard) return terminalItems(app, board, card);
   if (card instanceof NoteCard) return [{ key: 'noteBar', icon: '', title: '', element: notes.paneBar(card) }];
   return [...fileItems(app, board, card), ...linkItem(app, board, card.node), renameItem(app, card)];
 }
 
-const renameItem = ({ canvas }: App, card: CardView): PaneItem => ({
+const renameItem = ({ canvas }: Parts<'canvas'>, card: CardView): PaneItem => ({
   key: 'rename',
   icon: cardIcon(CardIcon.rename),
   title: t('Renomear'),
   run: () => void canvas.rename(card),
 });
 
-function linkItem(app: App, board: Board, node: Node): PaneItem[] {
+function linkItem(app: Parts<'intents'>, board: Board, node: Node): PaneItem[] {
   if (!has('cables')) return [];
   return [
     {
@@ -45,7 +50,7 @@ function linkItem(app: App, board: Board, node: Node): PaneItem[] {
   ];
 }
 
-function linkMenu({ intents }: App, board: Board, node: Node): MenuEntry[] {
+function linkMenu({ intents }: Parts<'intents'>, board: Board, node: Node): MenuEntry[] {
   const { connect, disconnect } = cardLinks(board, node, intents);
   const none = { label: t('Nenhum cartão para ligar'), disabled: true, run: () => {} };
   const unlinkFrom: MenuEntry = {
@@ -61,7 +66,11 @@ function linkMenu({ intents }: App, board: Board, node: Node): MenuEntry[] {
   ];
 }
 
-function terminalItems(app: App, board: Board, card: TerminalCard): PaneItem[] {
+function terminalItems(
+  app: Parts<'canvas' | 'cardActions' | 'editors' | 'extras' | 'intents' | 'keys' | 'outside' | 'terminalCommands'>,
+  board: Board,
+  card: TerminalCard,
+): PaneItem[] {
   const { editors, keys, terminalCommands } = app;
   const agent = card.node.terminal?.agent;
   const items = [...faceItem(app, board, card), ...linkItem(app, board, card.node)];
@@ -109,7 +118,7 @@ function terminalItems(app: App, board: Board, card: TerminalCard): PaneItem[] {
 }
 
 /** The switch between an agent's chat and its terminal, or the way to have both. */
-function faceItem({ extras, outside }: App, board: Board, card: TerminalCard): PaneItem[] {
+function faceItem({ extras, outside }: Parts<'extras' | 'outside'>, board: Board, card: TerminalCard): PaneItem[] {
   const agent = codingAgent(card.node.terminal?.agent);
   if (agent && canChat(agent) && has('chat')) {
     const shows = card.showsChat;
@@ -134,7 +143,7 @@ function faceItem({ extras, outside }: App, board: Board, card: TerminalCard): P
   ];
 }
 
-function nameItem({ cardActions }: App, card: TerminalCard): PaneItem[] {
+function nameItem({ cardActions }: Parts<'cardActions'>, card: TerminalCard): PaneItem[] {
   const { terminal } = card.node;
   if (!has('chatNaming') || !terminal || !namesByAI(terminal)) return [];
   return [

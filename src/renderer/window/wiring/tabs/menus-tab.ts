@@ -1,16 +1,22 @@
 import { isSplit, tabContaining, tabGroupSummaries } from '../../../../shared/tabs.ts';
-import type { App } from '../../../app.ts';
 import { t } from '../../../base/i18n.ts';
 import type { Board } from '../../../canvas/board.ts';
 import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
 import { showMenu, type MenuEntry } from '../../../ui/menu.ts';
 import type { MenuAnchor } from '../../../ui/menu-place.ts';
+import type { Parts, WindowParts } from '../../parts.ts';
 import { cardItems, sessionFor } from '../card-menu.ts';
 import { newTabsGroup } from './menus-groups.ts';
 import type { TabsMode } from './mode.ts';
 
 /** The menu of a tab and of its pane: what the card offers everywhere, and what can be done with its tab. */
-export async function tabMenu(app: App, mode: TabsMode, board: Board, id: string, at: MenuAnchor): Promise<void> {
+export async function tabMenu(
+  app: WindowParts,
+  mode: TabsMode,
+  board: Board,
+  id: string,
+  at: MenuAnchor,
+): Promise<void> {
   const card = board.cards.get(id);
   if (!card) return;
   const shared = await cardItems(app, board, card, [id], await sessionFor(app, card, [id]));
@@ -21,7 +27,7 @@ export async function tabMenu(app: App, mode: TabsMode, board: Board, id: string
   });
 }
 
-function groupEntries(app: App, board: Board, id: string): MenuEntry[] {
+function groupEntries(app: Parts<'canvas' | 'intents' | 'workspaces'>, board: Board, id: string): MenuEntry[] {
   const groupOf = () => board.store.view.nodes.find((node) => node.id === id)?.group ?? null;
   const moveTo = (group: string | null) => () =>
     app.intents.send(board, { kind: 'tabsMoveToGroup', cards: [id], group });

@@ -5,7 +5,6 @@ import type { Intent } from '../../../../shared/intents.ts';
 import type { KeyAction } from '../../../../shared/keymap.ts';
 import { report } from '../../../../shared/report.ts';
 import { activeTabCard, isTabCard, shownTabsGroup, showsTabs } from '../../../../shared/tabs.ts';
-import type { App } from '../../../app.ts';
 import { has } from '../../../base/features.ts';
 import { native } from '../../../base/native.ts';
 import type { Board } from '../../../canvas/board.ts';
@@ -22,6 +21,7 @@ import { TabsScreen } from '../../../tabs/screen.ts';
 import { byId } from '../../../ui/element.ts';
 import type { PaletteCommand } from '../../../ui/palette.ts';
 import { modalOpen } from '../../../ui/undo-owner.ts';
+import type { WindowParts } from '../../parts.ts';
 import { canvasViewState, realIds, seenCanvas, type ViewState } from '../../view-state.ts';
 import type { Notes } from '../notes.ts';
 import { closeCards } from './actions.ts';
@@ -32,7 +32,7 @@ import { groupMenu, groupRows, newTabsGroup } from './menus-groups.ts';
 export class TabsMode {
   readonly screen: TabsScreen;
   readonly groups: GroupsProvider;
-  private readonly app: App;
+  private readonly app: WindowParts;
   private readonly corner: WorkspaceCorner;
   private readonly capsule: TabsGroupCapsule;
   private readonly folder: TabsGroupsFolder;
@@ -43,7 +43,7 @@ export class TabsMode {
   private workspace: string | null = null;
   private card: string | null = null;
 
-  constructor(app: App, notes: Notes) {
+  constructor(app: WindowParts, notes: Notes) {
     this.app = app;
     const host = tabsHost(app, this, notes);
     this.groups = {

@@ -1,0 +1,5 @@
+export interface RequestCard {
+  readonly el: HTMLElement;
+  /** Answers whether the key, "1" to "9" or "Escape", chose something. */
+  key(key: string): boolean;
+}

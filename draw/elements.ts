@@ -1,0 +1,3 @@
+import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types';
+
+export type Element = ExcalidrawElement;
