@@ -1,10 +1,10 @@
 // What every area of the engine hands to the program: its methods, the features that it makes work, and what a
 // client must hear right after it has connected.
-import { EngineError } from '../shared/protocol.ts';
+import { EngineError, told } from '../shared/protocol.ts';
 import { recordOf, type FieldTable, type RecordOf } from '../shared/record.ts';
 import { ProtocolError } from '../shared/validate.ts';
 
-export { EngineError };
+export { EngineError, told };
 
 export interface Method {
   parse(params: unknown): unknown;

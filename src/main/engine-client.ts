@@ -207,8 +207,8 @@ export class EngineClient {
       clearTimeout(request.timer);
       if ('ok' in message) request.resolve(message.ok);
       else {
-        const { code, msg, current, paths } = message.err;
-        request.reject(new EngineError(code, msg, current, paths));
+        const { code, msg, current, paths, said } = message.err;
+        request.reject(new EngineError(code, msg, current, paths, said));
       }
       return;
     }

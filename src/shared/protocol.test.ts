@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseChannel, parseHello, parseMessage, parseTerminalExit } from './protocol.ts';
+import { parseChannel, parseHello, parseMessage, parseTerminalExit, told } from './protocol.ts';
 
 const read: [parse: (value: unknown) => unknown, value: unknown, record: unknown][] = [
   [parseMessage, { t: 'res', id: 4, ok: null }, { t: 'res', id: 4, ok: {} }],
@@ -13,6 +13,18 @@ const read: [parse: (value: unknown) => unknown, value: unknown, record: unknown
     parseMessage,
     { t: 'res', id: 4, err: { code: 'notrash', msg: 'x', paths: ['/a'] } },
     { t: 'res', id: 4, err: { code: 'notrash', msg: 'x', paths: ['/a'] } },
+  ],
+  [
+    parseMessage,
+    { t: 'res', id: 4, err: told('refused', 'A pasta %@ já é de outra conta.', '~/x').dto },
+    {
+      ...{ t: 'res', id: 4 },
+      err: {
+        code: 'refused',
+        msg: 'A pasta ~/x já é de outra conta.',
+        said: { text: 'A pasta %@ já é de outra conta.', values: ['~/x'] },
+      },
+    },
   ],
   [parseMessage, { t: 'ev', e: 'work.changed' }, { t: 'ev', e: 'work.changed', p: {} }],
   [parseHello, { protocol: 1 }, { protocol: 1, engine: '?', platform: '?', dataDir: '', features: [] }],

@@ -1,7 +1,7 @@
 // The page's way to the main process, and the window in which menus and sheets open.
 
 import type { AttachRequest, KestNative, TerminalCommand } from '../../shared/bridge.ts';
-import { engineText } from './engine-text.ts';
+import { readableError } from './engine-text.ts';
 
 type AttachError = { code: string; msg: string };
 
@@ -44,7 +44,7 @@ async function attach(request: AttachRequest): Promise<AttachOutcome> {
     const answer = await native().attach(request);
     if (!('err' in answer)) return await arrived;
     waiters.delete(request.key);
-    return { error: { ...answer.err, msg: engineText(answer.err.msg) } };
+    return { error: readableError(answer.err) };
   } catch (error) {
     waiters.delete(request.key);
     throw error;
