@@ -1,5 +1,8 @@
 // `npm test`: every check. Arguments are handed on to vitest, which then runs alone.
 import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { prepare, root } from './setup.mjs';
 
 prepare({ forTests: true });
@@ -31,13 +34,18 @@ const steps = [
 ];
 const failed = only.length > 0 ? [] : steps.filter((step) => !check(...step)).map(([name]) => name);
 // One kind after the other: tests that measure times would suffer from the others. A run that nobody watches gives a test
-// that failed on a busy machine another chance.
-const again = process.env.CI ? ['--retry=2'] : [];
+// that failed on a busy machine another chance, and names it at the end.
+const notes = mkdtempSync(join(tmpdir(), 'kest-test-'));
+process.env.KEST_RETRIED = join(notes, 'retried');
+const again = process.env.CI ? ['--retry=2', '--reporter=default', '--reporter=./scripts/retried.mjs'] : [];
 const runs = only.length > 0 ? [only] : ['node', 'page', 'window'].map((project) => ['--project', project]);
 for (const run of runs) {
   const name = ['tests', ...run].join(' ');
   if (!check(name, bin('vitest'), ['run', ...again, ...run])) failed.push(name);
 }
+const retried = existsSync(process.env.KEST_RETRIED) ? readFileSync(process.env.KEST_RETRIED, 'utf8') : '';
+rmSync(notes, { recursive: true });
+if (retried) console.log(`\nNeeded another try:\n${retried}`);
 if (failed.length > 0) {
   console.error(`\nFailed: ${failed.join(', ')}`);
   process.exit(1);

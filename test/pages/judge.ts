@@ -17,10 +17,18 @@ const nameOf = (el: Element): string => {
 const seen = (el: Element): boolean =>
   el.checkVisibility({ opacityProperty: true, visibilityProperty: true }) && !el.closest(NOT_OURS);
 
-/** Whether the person sees the middle of it, or another point at half its height, and nothing over it. */
+const inside = (value: number, end: number): number => Math.min(Math.max(value, 0), end - 1);
+
+/**
+ * Whether the person sees the middle of it, or another point at half its height, and nothing over it. Of what leaves the
+ * window the nearest point inside counts.
+ */
 function onTop(el: Element, across = 0.5): boolean {
   const { left, top, width, height } = el.getBoundingClientRect();
-  const hit = document.elementFromPoint(left + width * across, top + height / 2);
+  const hit = document.elementFromPoint(
+    inside(left + width * across, innerWidth),
+    inside(top + height / 2, innerHeight),
+  );
   return hit !== null && (el.contains(hit) || hit.contains(el));
 }
 
