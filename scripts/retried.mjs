@@ -5,6 +5,7 @@ import { relative } from 'node:path';
 export default class Retried {
   onTestCaseResult(test) {
     const tries = test.diagnostic()?.retryCount ?? 0;
-    if (tries > 0) appendFileSync(process.env.KEST_RETRIED, `${relative('.', test.module.moduleId)}: ${test.fullName}\n`);
+    if (tries > 0)
+      appendFileSync(process.env.KEST_RETRIED, `${relative('.', test.module.moduleId)}: ${test.fullName}\n`);
   }
 }
