@@ -36,7 +36,7 @@ export default defineConfig({
           include: ['test/window/**/*.test.ts'],
           testTimeout: 90_000,
           hookTimeout: 90_000,
-          poolOptions: { forks: { singleFork: true } }, // one window at a time: they measure and take the focus
+          poolOptions: { forks: { minForks: 1, maxForks: 3 } }, // each is a whole browser
         },
       },
     ],

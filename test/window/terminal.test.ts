@@ -62,6 +62,7 @@ test('a double click copies a word; the middle button moves the view and types n
   await run('echo "abc src/a.ts:12 world"', 'abc src/a.ts:12 world');
   const word = await cell(5, 0);
   const { mouse, keyboard } = app.page;
+  await app.page.waitForTimeout(350); // tmux counts an earlier click in, wherever it was
   await mouse.dblclick(word.x, word.y); // the selected word is what the system would paste
   await vi.waitFor(async () => assert.equal(await app.run('kestNative.readClipboard()'), 'src/a.ts:12'), 3000);
   await mouse.down({ button: 'middle' });
