@@ -23,7 +23,7 @@ const roomOf = (file) => (file.startsWith(HOME) ? /^[^/]+(?=\/)/.exec(file.slice
 function check(context, { source }) {
   const file = relative(process.cwd(), context.filename).split(sep).join('/');
   const from = roomOf(file);
-  if (!from || !source?.value.startsWith('.') || file.endsWith('.test.ts')) return;
+  if (!from || !source?.value?.startsWith('.') || file.endsWith('.test.ts')) return;
   const used = posix.join(posix.dirname(file), source.value);
   const to = roomOf(used);
   const say = (message) => context.report({ node: source, message });
@@ -39,6 +39,7 @@ const floors = {
     ImportDeclaration: (node) => check(context, node),
     ExportNamedDeclaration: (node) => check(context, node),
     ExportAllDeclaration: (node) => check(context, node),
+    ImportExpression: (node) => check(context, node),
   }),
 };
 

@@ -4,6 +4,7 @@ import { redraw } from '../redraw.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { finishedSection } from './finished-lines.ts';
+import { linesChanged } from './lines-changed.ts';
 import { runningLine } from './running-lines.ts';
 import { backgroundWords, backgroundWork, workFacts } from './work-words.ts';
 
@@ -84,6 +85,7 @@ export function tickBackground(): void {
 }
 
 export function installBackground(): void {
+  linesChanged.on(renderAgents);
   opener.addEventListener('click', () => {
     if (backgroundWork().running.length > 0) state.agentsFolded = !state.agentsFolded;
     else state.backgroundOpen = state.finishedOpen = !state.backgroundOpen;

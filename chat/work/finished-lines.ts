@@ -5,7 +5,7 @@ import { button, el, icon, wrap } from '../element.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { firstLine, seconds } from '../words.ts';
-import { renderAgents } from './background.ts';
+import { linesChanged } from './lines-changed.ts';
 import { opener } from './running-lines.ts';
 import { taskOutputPanel, toggleOpen, toggleOutput } from './task-output.ts';
 import { isAgentWork, taskKind } from './work-words.ts';
@@ -19,7 +19,7 @@ export function finishedSection(forced: boolean): HTMLElement {
   const open = forced || state.finishedOpen;
   const head = button('', 'finished-head', () => {
     state.finishedOpen = !open;
-    renderAgents();
+    linesChanged.emit();
   });
   head.dataset.key = 'finished';
   head.ariaExpanded = String(open);
@@ -45,7 +45,7 @@ function finishedLine(task: ChatTask): HTMLElement {
       return;
     }
     toggleOpen(id);
-    renderAgents();
+    linesChanged.emit();
   };
   const word = ending === 'failed' ? t('falhou') : ending === 'stopped' ? t('parou') : '';
   const line = opener(

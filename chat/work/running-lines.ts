@@ -5,7 +5,7 @@ import { post } from '../link.ts';
 import { state } from '../state.ts';
 import { t, type Piece } from '../texts.ts';
 import { firstLine } from '../words.ts';
-import { renderAgents } from './background.ts';
+import { linesChanged } from './lines-changed.ts';
 import { taskOutputPanel, toggleOutput } from './task-output.ts';
 import { taskKind, workFacts } from './work-words.ts';
 import { workflowDetail, workflowProgress } from './workflow.ts';
@@ -34,7 +34,7 @@ function runningRow(task: ChatTask, line: HTMLElement, detail?: HTMLElement | fa
   const stop = button('', 'work-stop', () => {
     stopping.add(task);
     post({ type: 'stopTask', id: task.id });
-    renderAgents();
+    linesChanged.emit();
   });
   stop.disabled = isEnding;
   stop.title = stop.ariaLabel = isEnding ? t('Parando…') : t('Parar');
@@ -95,7 +95,7 @@ function workflowLine(task: ChatTask): HTMLElement {
   const toggle = (): void => {
     if (open) openWorkflows.delete(id);
     else openWorkflows.add(id);
-    renderAgents();
+    linesChanged.emit();
   };
   const line = opener(
     task,

@@ -4,7 +4,7 @@ import { post } from '../link.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { terminalPre } from '../tools/terminal-pre.ts';
-import { renderAgents } from './background.ts';
+import { linesChanged } from './lines-changed.ts';
 
 /** Answers whether it is open now. */
 export function toggleOpen(id: string): boolean {
@@ -17,7 +17,7 @@ export function toggleOpen(id: string): boolean {
 
 export function toggleOutput(id: string): void {
   if (toggleOpen(id)) post({ type: 'taskOutput', id });
-  renderAgents();
+  linesChanged.emit();
 }
 
 export function taskOutputPanel(id: string, running: boolean): HTMLElement {

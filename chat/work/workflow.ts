@@ -4,7 +4,7 @@ import { button, el, wrap } from '../element.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { seconds } from '../words.ts';
-import { renderAgents } from './background.ts';
+import { linesChanged } from './lines-changed.ts';
 import { modelName, pictureAge, tokensText } from './work-words.ts';
 
 /** An agent at work that did nothing for this long is said to stand still. */
@@ -28,7 +28,7 @@ export function workflowDetail(task: ChatTask): HTMLElement {
     const own = agents.filter((agent) => agent.phase === phase);
     const made = button('', 'phase', () => {
       state.workflowPhase.set(id, phase);
-      renderAgents();
+      linesChanged.emit();
     });
     made.append(el('span', 'number', String(phase)), el('span', 'phase-title', title));
     if (own.length > 0) made.append(el('span', 'work-count', `${own.filter(isDone).length}/${own.length}`));

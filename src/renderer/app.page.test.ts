@@ -1,9 +1,11 @@
+import { page } from '@vitest/browser/context';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { node, workspace } from '../../test/pages/canvas-stage.ts';
 import { press } from '../../test/pages/hand.ts';
 import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
 import { DEFAULTS } from '../shared/settings.ts';
 import type { App } from './app.ts';
+import { ACTION_BAND, FOOT_BAND, TOP_BAND } from './geometry/bars.ts';
 
 // The whole window against an engine in memory: what it asks, and what the person sees.
 
@@ -60,6 +62,17 @@ test('selecting cards brings the action bar, and the view goes to the engine onl
   app.canvas.select([]);
   expect(shown('actionbar')).toBe(false);
   expect(engine.of('view.state')).toEqual([]);
+});
+
+test('cards are read between the bars', async () => {
+  await page.viewport(1280, 800);
+  app.canvas.select(['one']);
+  const edges = (id: string) => document.getElementById(id)!.getBoundingClientRect();
+  await vi.waitFor(() => expect(edges('toolbar').bottom).toBeLessThanOrEqual(TOP_BAND));
+  expect(edges('actionbar').top).toBeGreaterThanOrEqual(TOP_BAND);
+  expect(edges('actionbar').bottom).toBeLessThanOrEqual(TOP_BAND + ACTION_BAND);
+  expect(edges('zoombar').top).toBeGreaterThanOrEqual(innerHeight - FOOT_BAND);
+  app.canvas.select([]);
 });
 
 test('a refused change is taken back, and the person reads why', async () => {

@@ -68,6 +68,7 @@ import { actionBarHost } from './window/wiring/action-bar.ts';
 import { attentionHost } from './window/wiring/attention.ts';
 import { canvasHost } from './window/wiring/canvas.ts';
 import { wireCards } from './window/wiring/cards.ts';
+import { wireFolderBrowser } from './window/wiring/folder-browser.ts';
 import { followAccounts } from './window/wiring/follow-accounts.ts';
 import { barGroupMenu } from './window/wiring/groups.ts';
 import { historyHost } from './window/wiring/history.ts';
@@ -257,6 +258,7 @@ export class App {
     installCards();
     this.canvas.standard.reading = (ids) => this.organizer.forReading(ids);
     wireCards(this);
+    wireFolderBrowser(this);
     this.sidebar.mount(byId('app'));
     this.sidebar.sidebar.attachBell(this.attention.bell.button);
     routeEvents(this);

@@ -7,6 +7,7 @@ import type { Board } from './canvas/board.ts';
 import type { CloudController } from './cloud/cloud.ts';
 import type { DrawHub } from './drawings/hub.ts';
 import type { TreeHub } from './filetree/hub.ts';
+import { browseFolder } from './folder-browser/folder-browser.ts';
 import type { PortalHub } from './portals/hub.ts';
 import { quickLook } from './quicklook/quick-look.ts';
 import { SavedController } from './saved-groups/controller.ts';
@@ -37,8 +38,6 @@ import { copyTransfers } from './window/wiring/transfers.ts';
 import { voiceHub } from './window/wiring/voice.ts';
 import { voicePageHost } from './window/wiring/voice-page.ts';
 
-export { browseFolder } from './folder-browser/folder-browser.ts';
-
 export class Extras {
   // what cards of some kinds need around them
   readonly attachments: Attachments;
@@ -54,6 +53,7 @@ export class Extras {
 
   readonly announcements: AnnouncementsController;
   readonly approvals: Approvals;
+  readonly browseFolder = browseFolder;
   readonly cloud: CloudController;
   readonly energy: Energy;
   readonly quickLook: typeof quickLook = quickLook;

@@ -25,6 +25,7 @@ import { applyMaestroIntent } from './maestro.ts';
 import { PROVISIONAL } from './provisional.ts';
 import { rounded } from './rects.ts';
 import { removeNodes } from './remove-nodes.ts';
+import { setDock, setPinned } from './single-places.ts';
 import {
   activateTab,
   dropOnTabs,
@@ -200,27 +201,6 @@ function apply(draft: Draft, intent: Intent, result: IntentResult | undefined): 
     default:
       return UNKNOWN;
   }
-}
-
-/** One pinned terminal for each group. */
-function setPinned(draft: Draft, { node: id, pinned }: IntentOf<'setPinned'>): void {
-  const node = nodeOf(draft, id);
-  if (!pinned) return changeNode(draft, id, (held) => without(held, 'pinned'));
-  if (node?.kind !== 'terminal' || node.group === null) return;
-  changeNodes(
-    draft,
-    (other) => other.group === node.group,
-    (other) => (other.id === id ? { ...other, pinned: true } : without(other, 'pinned')),
-  );
-}
-
-/** One card for each edge of the window. */
-function setDock(draft: Draft, { node: id, dock }: IntentOf<'setDock'>): void {
-  changeNodes(
-    draft,
-    (node) => node.id === id || (dock !== null && node.dock?.side === dock.side),
-    (node) => (node.id === id && dock ? { ...node, dock } : without(node, 'dock')),
-  );
 }
 
 function portalChanged(node: Node, browser: BrowserInfo, intent: IntentOf<'setPortal'>): Node {

@@ -3,7 +3,7 @@ import { byteCount } from './byte-count.ts';
 import { nameProblem } from './file-names.ts';
 import { FilePath } from './file-paths.ts';
 
-const { name, parent, join, same, freeName, freeFolderName } = FilePath;
+const { name, parent, join, same, fromHome, freeName, freeFolderName } = FilePath;
 
 const told: [what: string, given: readonly unknown[], expected: readonly unknown[]][] = [
   [
@@ -20,6 +20,14 @@ const told: [what: string, given: readonly unknown[], expected: readonly unknown
     'joined paths',
     [join('~', 'a'), join('C:\\Users', 'a'), join('C:\\', 'a'), join('/', 'a'), join('C:\\x/y', 'a')],
     ['~/a', 'C:\\Users\\a', 'C:\\a', '/a', 'C:\\x/y/a'],
+  ],
+  [
+    'the home folder, known or guessed, by whole folders only',
+    [
+      ...['/srv/a', '/srv/a/x', '/srv/ab'].map((path) => fromHome(path, ['/srv/a'])),
+      ...['/home/ana', 'C:/Users/ana/x', '/home', '/homes/ana'].map((path) => fromHome(path)),
+    ],
+    ['~', '~/x', '/srv/ab', '~', '~/x', '/home', '/homes/ana'],
   ],
   [
     'the same folder',

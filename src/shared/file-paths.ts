@@ -3,6 +3,7 @@
 
 const DRIVE = /^[A-Za-z]:[/\\]?$/;
 const SEPARATOR = /[/\\]/;
+const LIKELY_HOME = /^(?:\/home|\/Users|[A-Za-z]:\/Users)\/[^/]+(?=\/|$)/;
 
 const withoutLastSeparator = (path: string): string =>
   path.length > 1 && SEPARATOR.test(path.at(-1)!) ? path.slice(0, -1) : path;
@@ -54,6 +55,14 @@ export const FilePath = {
   /** Whether both name the same folder. The machine decides, not the path: on Linux `a\b` is one name. */
   same: (one: string, other: string, isWindows: boolean): boolean =>
     tidied(one, isWindows) === tidied(other, isWindows),
+
+  /** For people: "~" stands for the home folder at its start. Without the machine's own, what looks like one counts. */
+  fromHome(path: string, homes?: readonly string[]): string {
+    const home = homes
+      ? homes.find((folder) => path === folder || path.startsWith(`${folder}/`))
+      : LIKELY_HOME.exec(path)?.[0];
+    return home === undefined ? path : `~${path.slice(home.length)}`;
+  },
 
   freeFolderName(base: string, present: Iterable<string>, ignoresCase: boolean): string {
     const compared = (name: string): string => (ignoresCase ? name.toLowerCase() : name);

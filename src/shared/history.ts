@@ -2,6 +2,7 @@
 // the screens of the history share. Dates are milliseconds since 1970.
 
 import { CODING_AGENTS, codingAgent, type CodingAgent } from './coding-agents.ts';
+import { FilePath } from './file-paths.ts';
 import { parseTarget, type Target } from './target.ts';
 import { bool, date, isRecord, list, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 import { parseNode, type Node } from './workspace.ts';
@@ -214,7 +215,7 @@ export function sessionMatches({ title, folder, preview }: SessionEntry, query: 
 
 /** Fits a narrow column; the end of a path tells more than its beginning. */
 export function shortFolder(folder: string): string {
-  const path = folder.replace(/^\/(?:Users|home)\/[^/]*/, '~');
+  const path = FilePath.fromHome(folder);
   const pieces = path.split('/').filter((piece) => piece !== '');
   return pieces.length > 3 ? `…/${pieces.slice(-2).join('/')}` : path;
 }

@@ -3,6 +3,7 @@
 import type { Draft } from '../../shared/draft.ts';
 import { folderOf, nodeOf, setFolders } from '../../shared/folders.ts';
 import { offset, unionAll } from '../../shared/rects.ts';
+import { withFreePlaces, withoutPlaces } from '../../shared/single-places.ts';
 import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { topmost } from '../workspaces/new-nodes.ts';
 import { roomFor } from '../workspaces/room.ts';
@@ -28,10 +29,7 @@ export function closedCard(workspace: Workspace, node: Node): ClosedCard {
 /** Everything to its old place, as far as that is still free for it. */
 export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
   for (const { node, groupName } of cards) {
-    const { dock, pinned, ...kept } = node;
-    const dockIsFree = dock && !draft.nodes.some((other) => other.dock?.side === dock.side);
-    const pinIsFree = pinned && !draft.nodes.some((other) => other.pinned && other.group === node.group);
-    draft.nodes.push({ ...kept, ...(dockIsFree && { dock }), ...(pinIsFree && { pinned }) });
+    draft.nodes.push(withFreePlaces(node, draft.nodes));
     if (node.group !== null && groupName !== null && draft.groups[node.group] === undefined) {
       draft.groups = { ...draft.groups, [node.group]: groupName };
     }
@@ -50,9 +48,8 @@ export function putInto(draft: Draft, cards: readonly ClosedCard[], visible: Fra
   const at = roomFor(draft, box, visible);
   const base = topmost(draft);
   cards.forEach(({ node }, index) => {
-    const { dock: _dock, pinned: _pinned, ...kept } = node; // each belonged to its workspace
     const frame = offset(frames[index]!, at.x - box.x, at.y - box.y);
-    draft.nodes.push({ ...kept, group: null, frame, z: base + index });
+    draft.nodes.push({ ...withoutPlaces(node), group: null, frame, z: base + index });
   });
   connect(draft, cards);
 }

@@ -4,6 +4,7 @@
 import { boardFollows } from '../../shared/board-apply.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
+import { withFreePlaces } from '../../shared/single-places.ts';
 import { pruneTabs } from '../../shared/tabs.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 
@@ -39,7 +40,8 @@ function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): v
     if (old === next || !old) return node;
     return next ? carriedNode(node, old, next) : [];
   });
-  for (const node of to) if (!before.has(node.id) && !present.has(node.id)) draft.nodes.push(node);
+  for (const node of to)
+    if (!before.has(node.id) && !present.has(node.id)) draft.nodes.push(withFreePlaces(node, draft.nodes));
 }
 
 export function carryOver(now: Workspace, from: Workspace, to: Workspace): Workspace {

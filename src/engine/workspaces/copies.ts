@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import type { Draft } from '../../shared/draft.ts';
 import { folderShownBy, nodeOf } from '../../shared/folders.ts';
 import { midX, midY, offset, rounded, unionAll } from '../../shared/rects.ts';
+import { withoutPlaces } from '../../shared/single-places.ts';
 import { arr, obj } from '../../shared/validate.ts';
 import {
   parseConnection,
@@ -60,9 +61,8 @@ export function addCopies(draft: Draft, clip: Clip, dx = 0, dy = 0): Copies {
   const lowest = Math.min(...clip.nodes.map((node) => node.z));
   const base = topmost(draft);
   for (const node of clip.nodes) {
-    const { dock: _dock, pinned: _pinned, ...kept } = node; // each belongs to one card only
     draft.nodes.push({
-      ...kept,
+      ...withoutPlaces(node),
       id: ids.get(node.id)!,
       frame: offset(node.frame, dx, dy),
       z: base + node.z - lowest,

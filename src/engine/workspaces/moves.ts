@@ -8,6 +8,7 @@ import { draftOf } from '../../shared/draft.ts';
 import { nodeOf, setFolders, shownFrame, withFolderMates } from '../../shared/folders.ts';
 import { unionAll } from '../../shared/rects.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
+import { withoutPlaces } from '../../shared/single-places.ts';
 import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError } from '../method.ts';
@@ -98,10 +99,10 @@ function withNodesOf(source: Workspace, goal: Workspace, moving: ReadonlySet<str
   const split = new Set(source.nodes.filter((node) => !moving.has(node.id)).map((node) => node.group));
   const [base, lowest] = [topmost(joined), Math.min(...nodes.map((node) => node.z))];
   for (const node of nodes) {
-    const { dock: _, ...kept } = node; // its edge may be taken there
     const group = split.has(node.group) ? null : node.group;
-    if (group === null) delete kept.pinned;
-    joined.nodes.push({ ...kept, group, frame: shifted(node.frame), z: base + node.z - lowest });
+    const pinned = group !== null && node.pinned && { pinned: node.pinned }; // the whole group comes along
+    const frame = shifted(node.frame);
+    joined.nodes.push({ ...withoutPlaces(node), ...pinned, group, frame, z: base + node.z - lowest });
     if (group !== null && source.groups[group]) joined.groups = { ...joined.groups, [group]: source.groups[group] };
   }
   const cables = source.connections.filter((cable) => moving.has(cable.from) && moving.has(cable.to));

@@ -46,6 +46,19 @@ test('undo brings back a deleted card with its cable, group and folder, and leav
   expect(nodes()).toHaveLength(1);
 });
 
+test('a card that undo brings back leaves its edge to the one that has taken it', () => {
+  const [a, b] = [note('a'), note('b', 200)];
+  const dock = { side: 'left', width: 300 } as const;
+  send({ kind: 'setDock', node: a, dock });
+  send({ kind: 'deleteNodes', nodes: [a] });
+  send({ kind: 'setDock', node: b, dock });
+  send({ kind: 'undo' });
+  expect(nodes().map((node) => [node.id, node.dock])).toEqual([
+    [b, dock],
+    [a, undefined],
+  ]);
+});
+
 test('steps: typing joins, what is only shown makes none, a new step ends redo', () => {
   const a = note('a');
   const undoable = () => workspaces.open(id).undo;

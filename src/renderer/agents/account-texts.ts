@@ -1,5 +1,6 @@
 import type { AccountCandidate, AccountKind, AgentAccount } from '../../shared/agent-accounts.ts';
 import { TRAITS } from '../../shared/coding-agents.ts';
+import { FilePath } from '../../shared/file-paths.ts';
 import { t } from '../base/i18n.ts';
 import { drawing } from '../ui/icons/drawing.ts';
 import { lucide } from '../ui/icons/lucide.ts';
@@ -20,10 +21,6 @@ export function kindTitle(kind: AccountKind): string {
   }
 }
 
-/** The home folder at its start becomes "~". */
-export const shortFolder = (folder: string): string =>
-  folder.replace(/^(?:\/home|\/Users|[A-Za-z]:\/Users)\/[^/]+(?=\/|$)/, '~');
-
 const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(' · ');
 const projectText = (project: string, region = '') => joined([project, region]);
 
@@ -33,7 +30,7 @@ export function accountDetail({ agent, kind, vertex, hasKey, folder, cards }: Ag
     kindTitle(kind),
     kind === 'vertex' && vertex && projectText(vertex.project, vertex.region),
     kind === 'apiKey' && (hasKey ? t('chave no cofre') : t('sem chave')),
-    shortFolder(folder),
+    FilePath.fromHome(folder),
     cards > 0 && (cards === 1 ? t('1 cartão') : t('%lld cartões', cards)),
   ]);
 }
@@ -45,7 +42,7 @@ export function candidateDetail({ agent, kind, project, region, folder, known }:
     shortName(agent),
     kindTitle(KINDS.find((offered) => offered === kind) ?? 'unknown'),
     project && projectText(project, region),
-    shortFolder(folder),
+    FilePath.fromHome(folder),
     known && t('já no Kestrun'),
   ]);
 }

@@ -5,7 +5,7 @@ import { button, Toggle } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { message, Sheet } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
-import { shortFolder } from './account-texts.ts';
+import { FilePath } from '../../shared/file-paths.ts';
 import type { AgentAccounts } from './accounts.ts';
 
 export function deleteSheet(accounts: AgentAccounts, account: AgentAccount, toast: Toast): Sheet {
@@ -27,7 +27,7 @@ export function deleteSheet(accounts: AgentAccounts, account: AgentAccount, toas
   ];
   sheet.body.append(message(text.join(' ')));
 
-  const folderToo = new Toggle(t('Apagar também a pasta'), shortFolder(folder), false, 'delete-folder');
+  const folderToo = new Toggle(t('Apagar também a pasta'), FilePath.fromHome(folder), false, 'delete-folder');
   const onWindows = target.kind === 'local' && document.body.dataset.platform === 'win32';
   if (created && !onWindows) sheet.body.append(folderToo.el);
 

@@ -8,7 +8,7 @@ import { parseExternalAgents, type TmuxSession } from '../../shared/running-sess
 import { LOCAL } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { setFeatures } from '../base/features.ts';
-import { SessionsSection, shortPath } from '../new-terminal/running-sessions.ts';
+import { SessionsSection } from '../new-terminal/running-sessions.ts';
 import { terminalBadges } from '../terminals/badges.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { ExternalController } from './started-outside.ts';
@@ -137,12 +137,4 @@ test('an engine that cannot list sessions leaves no trace, on any machine', asyn
   await vi.waitFor(() => expect(made.el.hidden).toBe(true));
   made.setTarget({ kind: 'host', alias: 'api' });
   expect([made.el.hidden, of('sessions.list').length]).toEqual([true, 1]);
-});
-
-test('a path is shortened by whole folders only', () => {
-  expect(['/home/a', '/home/a/x', '/home/ab'].map((path) => shortPath(path, ['/home/a']))).toEqual([
-    '~',
-    '~/x',
-    '/home/ab',
-  ]);
 });

@@ -1,11 +1,11 @@
 // A file on the canvas: pictures, videos and PDFs show, a text can be edited in its card, every other file stands as its
 // icon and name. The main process serves its content, which the engine keeps.
 
+import { byteCount } from '../../shared/byte-count.ts';
 import { report } from '../../shared/report.ts';
 import type { FileInfo, Node } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
-import { fileSize } from '../base/file-size.ts';
-import { t } from '../base/i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { CardView } from '../cards/card.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { boardIcon, fileSymbol } from '../ui/icons.ts';
@@ -102,7 +102,7 @@ export class FileCard extends CardView {
 
   show(): void {
     const { kind, name, size } = this.file;
-    const about = kind === 'folder' ? [name] : [name, fileSize(size)];
+    const about = kind === 'folder' ? [name] : [name, byteCount(size, currentLanguage())];
     const footKey = about.join('\n');
     if (footKey !== this.footKey) {
       this.footKey = footKey;

@@ -3,6 +3,7 @@ import type { Summary } from '../../shared/answers.ts';
 import { Disposers } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { leader } from '../base/shortcuts.ts';
+import { onPressOutside } from '../ui/dismiss.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
@@ -119,12 +120,8 @@ export class Bell {
     this.draw();
     el.focus({ preventScroll: true });
     this.button.classList.add('open');
-    // the press that opened the panel is still under way
-    const watch = setTimeout(() => {
-      owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Node), true));
-    });
+    owned.add(onPressOutside(() => this.close(false), el, this.button));
     const ages = setInterval(() => this.drawAges(), 1000);
-    owned.add(() => clearTimeout(watch));
     owned.add(() => clearInterval(ages));
   }
 
@@ -200,10 +197,6 @@ export class Bell {
     if (!row) return;
     this.close(false);
     this.host.open(row);
-  }
-
-  private pressed(target: Node): void {
-    if (!this.open?.el.contains(target) && !this.button.contains(target)) this.close(false);
   }
 
   private key(event: KeyboardEvent): void {

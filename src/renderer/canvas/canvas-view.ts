@@ -1,5 +1,6 @@
 import type { Camera, Frame, Size } from '../../shared/workspace.ts';
 import type { CardView } from '../cards/card.ts';
+import { TOP_BAND } from '../geometry/bars.ts';
 import { wheelZoomFactor, zoomAt, type ViewArea } from '../geometry/camera.ts';
 import { byId } from '../ui/element.ts';
 import type { Board } from './board.ts';
@@ -11,8 +12,6 @@ import type { FocusMode } from './reading/focus-mode.ts';
 import { ViewCamera } from './view-camera.ts';
 import { ViewMoves } from './view-moves.ts';
 
-/** The bars over the canvas stand in this band. */
-const TOP_BAND = 62;
 const DOCK_GAP = 10;
 
 /** The canvas as something to look at: where it lies in the window, and which part of the plane it shows. */

@@ -2,7 +2,8 @@ import { folderShownBy, isFoldedAway, tabs } from '../../shared/folders.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import type { CardSignal } from '../cards/card-signal.ts';
 import type { FolderInfo, FolderTab } from '../cards/folder-tabs.ts';
-import { kindIcon, tabIcon } from '../cards/tab-icon.ts';
+import { CHAT_ICON } from '../cards/kinds.ts';
+import { tabIcon } from '../cards/tab-icon.ts';
 
 /**
  * The nodes that have a card. A folder's open card stands at the folder's frame, as high as the highest of its tabs, so
@@ -34,7 +35,7 @@ export function folderInfo(view: Workspace, id: string, signal: (id: string) => 
     const node = byId.get(tab);
     if (!node) return [];
     const status = signal(tab)?.kind;
-    const icon = node.terminal?.chat ? kindIcon('chat') : tabIcon(node);
+    const icon = node.terminal?.chat ? CHAT_ICON : tabIcon(node);
     return [{ id: tab, title: node.title, icon, status: isStatus(status) ? status : null }];
   });
   return shown.length < 2 ? null : { key, open: id, tabs: shown };

@@ -1,13 +1,13 @@
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
-import { decideLink } from '../canvas/gestures/links.ts';
+import { decideLink, LINKABLE } from '../canvas/gestures/links.ts';
 import type { Intents } from '../canvas/intents.ts';
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry, MenuItem } from '../ui/menu.ts';
 
 /** Cards that this menu links to. (A file tree has cables too, but only of its own making.) */
-const OFFERED: ReadonlySet<string> = new Set(['terminal', 'note', 'file', 'browser', 'cloud']);
+const isOffered = ({ kind }: Node): boolean => LINKABLE.has(kind) && kind !== 'fileTree';
 
 const titleOf = (node: Node | undefined) => node?.title || t('Sem título');
 
@@ -21,7 +21,7 @@ export interface CardLinks {
 export function cardLinks(board: Board, node: Node, intents: Intents): CardLinks {
   const { nodes, connections } = board.store.view;
   const cables = connections.filter(({ from, to }) => from === node.id || to === node.id);
-  const candidates = nodes.filter((other) => OFFERED.has(other.kind) && decideLink(node, other, connections).ok);
+  const candidates = nodes.filter((other) => isOffered(other) && decideLink(node, other, connections).ok);
   const connect = (to: Node) => {
     const decision = decideLink(node, to, board.store.view.connections); // the cable may have come meanwhile
     if (!decision.ok) return;
@@ -40,7 +40,7 @@ export function cardLinks(board: Board, node: Node, intents: Intents): CardLinks
 
 /** Linking a card to another one without pulling a cable, and taking its cables off. */
 export function linkEntries(board: Board, node: Node, intents: Intents): MenuEntry[] {
-  if (!OFFERED.has(node.kind) && node.kind !== 'fileTree') return [];
+  if (!LINKABLE.has(node.kind)) return [];
   const { connect, disconnect, disconnectAll } = cardLinks(board, node, intents);
   const linkTo: MenuEntry = {
     label: t('Ligar a'),

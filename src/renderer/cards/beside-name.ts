@@ -4,12 +4,13 @@ import type { Node, Target } from '../../shared/workspace.ts';
 import { workspaceColor } from '../ui/colors.ts';
 import type { CardView } from './card.ts';
 import { cardHooks } from './card-hooks.ts';
-import { kindIcon, tabIcon } from './tab-icon.ts';
+import { CHAT_ICON } from './kinds.ts';
+import { tabIcon } from './tab-icon.ts';
 
 /** The card's icon in the colour of its state; it has none of its own while the card is not on the board. */
 export function tabCardIcon(node: Node, card: CardView | null, size: number): string {
   const classes = card?.el.classList;
-  const drawing = (classes?.contains('chat') ? kindIcon('chat') : tabIcon(node))
+  const drawing = (classes?.contains('chat') ? CHAT_ICON : tabIcon(node))
     .replace(/ width="[^"]*"/, ` width="${size}"`)
     .replace(/ height="[^"]*"/, ` height="${size}"`);
   if (classes?.contains('working')) return painted(drawing, 'var(--running)');

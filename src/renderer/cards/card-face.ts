@@ -9,7 +9,8 @@ import { sameSignal, signalLook, type CardSignal } from './card-signal.ts';
 import { FolderTabsView, type FolderInfo, type FolderTabsLayout } from './folder-tabs.ts';
 import { readThenWrite } from './frame-queue.ts';
 import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from './outline.ts';
-import { kindIcon, shownAgent, tabIcon } from './tab-icon.ts';
+import { CHAT_ICON } from './kinds.ts';
+import { shownAgent, tabIcon } from './tab-icon.ts';
 import { fitTab, FULL_TAB_REST } from './tab-width.ts';
 
 /** Height of a card's tab on the canvas; the body begins here. */
@@ -221,7 +222,7 @@ export abstract class CardFace {
     const key = [kind, terminal && shownAgent(this.node), chat, terminal?.icon].join(' ');
     if (key === this.iconKey) return;
     this.iconKey = key;
-    this.ico.innerHTML = markup(chat ? kindIcon('chat') : tabIcon(this.node));
+    this.ico.innerHTML = markup(chat ? CHAT_ICON : tabIcon(this.node));
   }
 
   showBlur(): void {

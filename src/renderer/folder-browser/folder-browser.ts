@@ -7,30 +7,16 @@ import type { Target } from '../../shared/target.ts';
 import { uiWindow } from '../base/native.ts';
 import { claim, listen } from '../ui/element.ts';
 import { keepFocusInside } from '../ui/sheet.ts';
-import type { FolderBrowserHost } from './folder-field.ts';
 import { FolderPanel } from './folder-panel.ts';
 import { Folders } from './folders.ts';
+import type { BrowseFolder, BrowseOptions, FolderBrowserHost } from './host.ts';
 import { NewFolder } from './new-folder.ts';
 
-export interface BrowseOptions {
-  /** The panel fills this element instead of standing over the window. */
-  readonly into?: HTMLElement;
-  /** Closes the browser without a choice. */
-  readonly signal?: AbortSignal;
-}
-
-/** The chosen folder, its home written as "~"; null when the person gave up. */
-export function browseFolder(
-  host: FolderBrowserHost,
-  target: Target,
-  start: string,
-  options: BrowseOptions = {},
-): Promise<string | null> {
-  return new Promise((settle) => {
+export const browseFolder: BrowseFolder = (host, target, start, options = {}) =>
+  new Promise((settle) => {
     if (options.signal?.aborted) settle(null);
     else new FolderBrowser(host, target, start.trim() || '~', options, settle);
   });
-}
 
 class FolderBrowser {
   private readonly settle: (folder: string | null) => void;

@@ -7,7 +7,7 @@ import type { Target } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import { engineText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
-import type { FolderBrowserHost } from './folder-field.ts';
+import type { FolderBrowserHost } from './host.ts';
 
 export interface ShownFolder {
   readonly path: string;
@@ -33,11 +33,8 @@ export function shownFolder({ resolved, entries }: Listing, home: string | null)
 }
 
 /** A home on a drive keeps its whole path. */
-function displayed(path: string, home: string | null): string {
-  if (home === null || /^[A-Za-z]:/.test(path)) return path;
-  if (path === home) return '~';
-  return home !== '/' && path.startsWith(`${home}/`) ? `~${path.slice(home.length)}` : path;
-}
+const displayed = (path: string, home: string | null): string =>
+  home === null || /^[A-Za-z]:/.test(path) ? path : FilePath.fromHome(path, [home]);
 
 const onPlatform = (...platforms: readonly string[]) => platforms.includes(document.body.dataset.platform ?? '');
 

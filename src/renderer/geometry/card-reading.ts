@@ -2,6 +2,7 @@
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { savedDevice } from '../../shared/portal-device.ts';
 import type { Frame, Node, Size } from '../../shared/workspace.ts';
+import { ACTION_BAND, FOOT_BAND } from './bars.ts';
 import type { ScreenKind } from './screen-tiles.ts';
 import type { ReadingRole } from './tile-arrange.ts';
 import { TILE_GAP } from './tile-snap.ts';
@@ -10,8 +11,6 @@ export type Reading = 'phone' | 'wide' | 'panel' | 'attachment' | 'document' | '
 export type WorkbenchRole = 'annotation' | 'tool' | 'surface' | 'agent' | 'shelf';
 
 export const READING_MARGIN = 20;
-const topBars = 36;
-const bottomBars = 52;
 
 const attachments = new Set(['image', 'pdf', 'video']);
 
@@ -66,12 +65,12 @@ export function workbenchRole(node: Node): WorkbenchRole {
 
 /** The part of the canvas's free area, in screen pixels, that the bars leave for reading. */
 export function readingArea(free: Frame): Frame {
-  const top = topBars + READING_MARGIN;
+  const top = ACTION_BAND + READING_MARGIN;
   return {
     x: free.x + READING_MARGIN,
     y: free.y + top,
     w: free.w - 2 * READING_MARGIN,
-    h: free.h - top - (bottomBars + READING_MARGIN),
+    h: free.h - top - (FOOT_BAND + READING_MARGIN),
   };
 }
 

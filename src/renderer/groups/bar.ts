@@ -1,13 +1,14 @@
 // The groups of the workspace, in a capsule at the foot of the canvas. It follows the view on every camera frame, so its
 // places come from measured texts and never from the page's layout.
+import type { Disposer } from '../../shared/disposers.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { askingText, CHECK, doneText, signalMarks, type GroupSignals } from '../cards/group-signals.ts';
 import { textWidth as measured } from '../cards/text-width.ts';
 import { barFit, groupsOffset, type BarGroup } from '../geometry/group-summaries.ts';
+import { onEscape, onPressOutside } from '../ui/dismiss.ts';
 import { claim, drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
-import { menuOpen } from '../ui/menu.ts';
 import { isReordering, reorderable } from '../ui/reorder.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -105,6 +106,7 @@ export class GroupBar {
   private fit = 0;
   private inView: string | null = null;
   private moreShown = false;
+  private readonly untilClosed: Disposer[] = [];
   private key = '';
 
   constructor(parent: HTMLElement, host: GroupBarHost) {
@@ -118,17 +120,6 @@ export class GroupBar {
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });
     }
-    listen(window, 'pointerdown', (event) => !this.el.contains(event.target as Node) && this.closeMore(), true);
-    listen(
-      window,
-      'keydown',
-      (event) => {
-        if (event.key !== 'Escape' || !this.moreShown || menuOpen()) return;
-        claim(event);
-        this.closeMore();
-      },
-      true,
-    );
   }
 
   get shownIds(): string[] {
@@ -204,6 +195,9 @@ export class GroupBar {
     if (open === this.moreShown) return;
     this.moreShown = open;
     this.panel.hidden = !open;
+    this.untilClosed.splice(0).forEach((dispose) => dispose());
+    const close = (): void => this.closeMore();
+    if (open) this.untilClosed.push(onPressOutside(close, this.el), onEscape(close));
     this.capsule.querySelector('.gb-more')?.classList.toggle('open', open);
     if (open) this.renderPanel();
   }

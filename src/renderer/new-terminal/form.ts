@@ -4,7 +4,8 @@ import { PRINCIPAL } from '../../shared/agent-accounts.ts';
 import { choiceInfo } from '../agents/choices.ts';
 import { t } from '../base/i18n.ts';
 import { withKeys } from '../base/shortcuts.ts';
-import { type FolderBrowserHost, folderField } from '../folder-browser/folder-field.ts';
+import { folderField } from '../folder-browser/folder-field.ts';
+import type { FolderBrowserHost } from '../folder-browser/host.ts';
 import { machineTarget, machineValue } from '../machines/choices.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import {

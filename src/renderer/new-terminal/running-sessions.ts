@@ -2,6 +2,7 @@
 // agents that were started outside, and the ways to bring, show or end each.
 
 import type { Disposer } from '../../shared/disposers.ts';
+import { FilePath } from '../../shared/file-paths.ts';
 import { report } from '../../shared/report.ts';
 import { parseSessionList, type SessionList, type TmuxSession } from '../../shared/running-sessions.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
@@ -216,7 +217,9 @@ export class SessionsSection {
     else if (external) head.append(mark(t('fora do Kestrun'), 'var(--waiting-edge)'));
     const place = h('div', 'session-place');
     if (title !== null) place.append(h('span', '', `${name} · `));
-    place.append(pathText(shortPath(path, [...(list.home ? [list.home] : []), ...this.host.homes(this.target)])));
+    place.append(
+      pathText(FilePath.fromHome(path, [...(list.home ? [list.home] : []), ...this.host.homes(this.target)])),
+    );
     const text = h('div', 'session-text');
     text.append(head, place);
     const actions = h('div', 'session-actions');
@@ -280,12 +283,6 @@ export class SessionsSection {
     if (agreed) void host.api.request('sessions.end', { target, session: name }); // its end comes as a change
     host.reopen(target);
   }
-}
-
-/** The home folder at its start becomes "~". */
-export function shortPath(path: string, homes: readonly string[]): string {
-  const home = homes.find((folder) => path === folder || path.startsWith(`${folder}/`));
-  return home === undefined ? path : `~${path.slice(home.length)}`;
 }
 
 function mark(text: string, color: string): HTMLElement {

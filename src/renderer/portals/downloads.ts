@@ -1,7 +1,7 @@
+import { byteCount } from '../../shared/byte-count.ts';
 import type { PortalDownload } from '../../shared/portal-bridge.ts';
 import { report } from '../../shared/report.ts';
-import { fileSize } from '../base/file-size.ts';
-import { t } from '../base/i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { h } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
@@ -10,6 +10,8 @@ import { treeIcon } from '../ui/icons.ts';
 const MOST = 3;
 /** A finished one does not cover the page for ever. */
 const SHOWN_MS = 20_000;
+
+const sizeText = (bytes: number): string => byteCount(bytes, currentLanguage());
 
 /** What the page gave, at the bottom of the card, newest last. */
 export class PortalDownloads {
@@ -40,7 +42,7 @@ export class PortalDownloads {
     const el = h('div', 'pt-download');
     el.dataset.state = state;
     const texts = {
-      running: total > 0 ? t('%@ de %@', fileSize(received), fileSize(total)) : fileSize(received),
+      running: total > 0 ? t('%@ de %@', sizeText(received), sizeText(total)) : sizeText(received),
       done: t('Baixado'),
       failed: t('Não baixou'),
     };

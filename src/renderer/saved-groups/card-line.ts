@@ -4,10 +4,10 @@ import { agentIcon, codingAgent } from '../../shared/coding-agents.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
+import { cardTraits } from '../cards/kinds.ts';
 import { displayAgentLabel, joined } from '../cards/texts.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon, cloudIcon, terminalIcon } from '../ui/icons.ts';
-import { DRAW_TAB_ICON } from '../ui/icons/draw-icons.ts';
 import { maestroPill, rolePill } from '../ui/panel.ts';
 
 export type PlaceName = (target: Target) => string;
@@ -15,43 +15,18 @@ export type PlaceName = (target: Target) => string;
 const SIZE = 15;
 const LINE = { stroke: 1.6 };
 
-const SYMBOLS: ReadonlyMap<string, string> = new Map([
-  ['note', 'note'],
-  ['file', 'doc'],
-  ['browser', 'globe'],
-  ['fileTree', 'folder'],
-  ['text', 'text'],
-  ['drawing', 'scribble'],
-  ['cloud', 'cloud'],
-]);
-
 export function cardSymbol({ kind, terminal }: Node): string {
   if (terminal) return icon(terminalIcon(terminal.icon) ?? agentIcon(terminal.agent), SIZE, LINE);
-  return kind === 'draw' ? DRAW_TAB_ICON : cloudIcon(SYMBOLS.get(kind) ?? 'doc', SIZE, LINE);
+  const { glyph, symbol } = cardTraits(kind);
+  return symbol ? cloudIcon(symbol, SIZE, LINE) : glyph;
 }
 
 /** Its agent takes its conversation up again. */
 export const isAgentCard = ({ terminal }: Node): boolean => codingAgent(terminal?.agent) !== null;
 
 export function backText(node: Node): string {
-  switch (node.kind) {
-    case 'terminal':
-      return isAgentCard(node) ? t('retoma a conversa') : t('shell novo na pasta');
-    case 'note':
-      return t('o texto vai junto');
-    case 'file':
-      return t('o arquivo vai junto');
-    case 'browser':
-      return t('abre o endereço');
-    case 'fileTree':
-      return t('abre a pasta');
-    case 'cloud':
-      return t('a conta volta logada');
-    case 'draw':
-      return t('o desenho vai junto');
-    default:
-      return t('vai junto');
-  }
+  if (node.kind === 'terminal') return isAgentCard(node) ? t('retoma a conversa') : t('shell novo na pasta');
+  return cardTraits(node.kind).comesBack?.() ?? t('vai junto');
 }
 
 function about({ terminal, browser, fileTree }: Node, placeName: PlaceName): string {

@@ -6,7 +6,7 @@ import { report } from '../../shared/report.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
-import type { FolderBrowserHost } from '../folder-browser/folder-field.ts';
+import { folderBrowser, type FolderBrowserHost } from '../folder-browser/host.ts';
 import { claim, drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { PaletteList } from './list.ts';
@@ -153,7 +153,7 @@ export class ServerPalette {
     const into = h('div', 'palette-folders');
     this.panel.replaceChildren(into);
     const start = this.chosenFolders.get(key) ?? '';
-    const { browseFolder } = await import('../extras.ts');
+    const browseFolder = await folderBrowser.load();
     const folder = await browseFolder(this.host.folders, to.target, start, { into, signal: choosing.signal });
     if (this.choosing !== choosing) return; // the palette has closed
     this.showList();

@@ -4,6 +4,7 @@ import type { Node } from '../../shared/workspace.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import type { CardView } from '../cards/card.ts';
+import type { NewTab } from '../cards/kinds.ts';
 import type { MenuAnchor } from '../ui/menu-place.ts';
 import type { PaneItem } from './pane-button.ts';
 
@@ -11,7 +12,7 @@ import type { PaneItem } from './pane-button.ts';
 export type CardStatus = 'asking' | 'done' | 'working' | 'unsaved';
 
 /** What the "+" panel makes; "terminal" asks for the program. */
-export type NewTabKind = 'terminal' | 'shell' | CodingAgent | 'note' | 'files' | 'tree' | 'portal' | 'draw' | 'cloud';
+export type NewTabKind = 'terminal' | 'shell' | CodingAgent | NewTab['make'];
 
 export type View = 'canvas' | 'tabs';
 

@@ -4,12 +4,10 @@ import { agentTraits, offeredAgents } from '../../shared/coding-agents.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { leader } from '../base/shortcuts.ts';
-import { cardKinds } from '../canvas/card-kinds.ts';
+import { newTabs } from '../cards/kinds.ts';
 import { AnchoredPanel, panelMenuRow } from '../ui/anchored-panel.ts';
 import { drawn, h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
-import { boardIcon } from '../ui/icons.ts';
-import { PENCIL_AND_SCRIBBLE, svg2 } from '../ui/icons/draw-icons.ts';
 import { filterField } from '../ui/panel.ts';
 import { type TabLook, titleOf } from './chip.ts';
 import type { NewTabKind } from './host.ts';
@@ -29,25 +27,15 @@ interface NewTabRow {
 }
 
 function newTabRows(): (NewTabRow | 'separator')[] {
-  const offered = (feature: string, row: NewTabRow) => (has(feature) ? [row] : []);
   const agents = offeredAgents(has('moreAgents')).map((kind) => {
     const { icon, label } = agentTraits(kind);
     return { icon, title: label, kind };
   });
-  const cards = [
-    ...(cardKinds.has('note') ? [{ icon: 'scroll', title: t('Nota'), kind: 'note' as const }] : []),
-    ...offered('attachments', {
-      icon: boardIcon('paperclip', 15, { stroke: 1.6 }),
-      title: t('Anexar arquivos…'),
-      kind: 'files',
-    }),
-    ...offered('files', { icon: 'folder', title: t('Árvore de arquivos…'), kind: 'tree' }),
-    ...offered('portals', { icon: 'globe', title: t('Portal'), kind: 'portal' }),
-    ...offered('draw', { icon: svg2(PENCIL_AND_SCRIBBLE, 16, 1), title: t('Draw'), kind: 'draw' }),
-    ...offered('cloud', { icon: 'cloud', title: t('Conta na nuvem…'), kind: 'cloud', shortcut: leader('U') }),
-  ];
+  const cards = newTabs().flatMap(({ make, icon, title, feature, key }): NewTabRow[] =>
+    feature && !has(feature) ? [] : [{ icon, title: title(), kind: make, ...(key && { shortcut: leader(key) }) }],
+  );
   const programs = [{ icon: 'terminal', title: t('Shell'), kind: 'shell' as const }, ...agents];
-  return cards.length > 0 ? [...programs, 'separator', ...cards] : programs;
+  return [...programs, 'separator', ...cards];
 }
 
 export class TabsPanels {

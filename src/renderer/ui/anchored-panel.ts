@@ -1,5 +1,6 @@
 import { Disposers } from '../../shared/disposers.ts';
-import { claim, drawn, h, listen } from './element.ts';
+import { onEscape, onPressOutside } from './dismiss.ts';
+import { drawn, h } from './element.ts';
 import { onClick } from './forms.ts';
 import { icon } from './icons.ts';
 import { walkRows } from './row-keys.ts';
@@ -42,8 +43,13 @@ export class AnchoredPanel {
       const first = el.querySelector<HTMLElement>('.chosen, .selected') ?? el.querySelector('button');
       first?.focus({ preventScroll: true });
     }
-    owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Node), true));
-    owned.add(listen(window, 'keydown', (event) => this.key(event), true));
+    owned.add(onPressOutside(() => this.close(), el, button));
+    owned.add(
+      onEscape(() => {
+        this.close();
+        this.giveBack?.();
+      }),
+    );
   }
 
   close(): void {
@@ -57,17 +63,6 @@ export class AnchoredPanel {
     if (!hadFocus) return;
     if (this.giveBack) this.giveBack();
     else open.button.focus({ preventScroll: true });
-  }
-
-  private pressed(target: Node): void {
-    if (!this.open?.el.contains(target) && !this.open?.button.contains(target)) this.close();
-  }
-
-  private key(event: KeyboardEvent): void {
-    if (event.key !== 'Escape') return;
-    claim(event);
-    this.close();
-    this.giveBack?.();
   }
 }
 

@@ -14,7 +14,7 @@ test.each([
   ['cut', '<p style="width: 40px; white-space: nowrap; overflow: hidden">Much too long</p>', [/px too wide/]],
   ['pale', '<p style="color: #999">Later</p>', [/contrast 2\.8/]],
   ['pale through its parent', '<div style="opacity: 0.4"><p>Later</p></div>', [/contrast/]],
-  ['outside', '<p style="position: fixed; left: -20px; top: 10px">Later</p>', [/leaves the window/]],
+  ['outside', '<p style="position: fixed; left: -20px; top: 10px">Much later</p>', [/leaves the window/]],
   [
     'overlapping',
     `<button style="${BUTTON}; ${OVER}">A</button><button style="${BUTTON}; ${OVER}; left: 60px">B</button>`,

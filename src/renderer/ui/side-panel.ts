@@ -1,5 +1,6 @@
 import { Disposers } from '../../shared/disposers.ts';
-import { claim, h, listen } from './element.ts';
+import { onEscape, onPressOutside } from './dismiss.ts';
+import { h, listen } from './element.ts';
 
 export interface SidePanelOptions {
   /** Names the panel for tests and styles. */
@@ -30,11 +31,7 @@ export class SidePanel {
     el.ariaLabel = options.label;
     el.dataset.panel = options.name;
     el.tabIndex = -1;
-    listen(el, 'keydown', (event) => {
-      if (event.key !== 'Escape') return;
-      claim(event);
-      options.close();
-    });
+    onEscape(() => options.close(), el);
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(el, type, (event) => event.stopPropagation(), { passive: true });
     }
@@ -43,11 +40,7 @@ export class SidePanel {
   mount(parent: HTMLElement): void {
     parent.append(this.el);
     this.el.focus({ preventScroll: true });
-    // the press that opened the panel is still under way
-    const watch = setTimeout(() => {
-      this.owned.add(listen(window, 'pointerdown', ({ target }) => this.pressed(target as Element), true));
-    });
-    this.owned.add(() => clearTimeout(watch));
+    this.owned.add(onPressOutside(() => this.leave(), this.el, BELONGING, this.options.toggle));
   }
 
   /** For ages, which change by themselves. */
@@ -63,12 +56,10 @@ export class SidePanel {
     if (hadFocus && this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
   }
 
-  private pressed(target: Element): void {
-    const { toggle, close } = this.options;
-    if (this.el.contains(target) || target.closest(`${BELONGING}, ${toggle}`)) return;
+  private leave(): void {
     this.el.hidden = true;
     // closing draws the sidebar anew, and a row that goes between press and release gets no click
-    const released = (): void => void setTimeout(close);
+    const released = (): void => void setTimeout(this.options.close);
     this.owned.add(listen(window, 'pointerup', released, true));
     this.owned.add(listen(window, 'pointercancel', released, true));
   }

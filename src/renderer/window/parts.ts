@@ -28,6 +28,7 @@ import type { TerminalCommands } from '../card-actions/terminal-commands.ts';
 import type { CloudController } from '../cloud/cloud.ts';
 import type { DrawHub } from '../drawings/hub.ts';
 import type { TreeHub } from '../filetree/hub.ts';
+import type { BrowseFolder } from '../folder-browser/host.ts';
 import type { GroupControl } from '../groups/control.ts';
 import type { Grouping } from '../groups/grouping.ts';
 import type { HistoryController } from '../history/controller.ts';
@@ -139,6 +140,7 @@ export interface LateParts {
   readonly trees: TreeHub;
   readonly announcements: AnnouncementsController;
   readonly approvals: Approvals;
+  readonly browseFolder: BrowseFolder;
   readonly cloud: CloudController;
   readonly energy: Energy;
   readonly quickLook: typeof quickLook;

@@ -1,16 +1,17 @@
 // Where the panel of focus mode and the docked columns stand, in window pixels. Edges are rounded, not sizes: a panel
 // between two pixels blurs its text.
 import type { Frame, Point, Size } from '../../../shared/workspace.ts';
+import { ACTION_BAND, FOOT_BAND } from '../../geometry/bars.ts';
 import { rounded, roundedToPoints } from '../../geometry/rects.ts';
 
 export type DockSide = 'left' | 'right';
 
-/** The action bar's room above a panel or column. */
-const ACTION_BAR_ROOM = 46;
+/** Above a panel or column. */
+const ACTION_BAR_ROOM = ACTION_BAND + 10;
 /** How near to an edge of the view the pointer must come for a dragged panel to dock there. */
 export const DOCK_REACH = 70;
 const sideMargin = 24;
-const bottomMargin = 64; // above the group bar and the zoom bar
+const bottomMargin = FOOT_BAND + 12;
 const columnInset = 10;
 const smallest: Size = { w: 240, h: 160 };
 const largestCard: Size = { w: 760, h: 900 };

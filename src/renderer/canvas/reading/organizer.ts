@@ -3,6 +3,7 @@
 import { isCard } from '../../../shared/folders.ts';
 import type { Camera, Frame, Node } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
+import { cardTraits } from '../../cards/kinds.ts';
 import { clampZoom } from '../../geometry/camera.ts';
 import { readingArea, readingRole } from '../../geometry/card-reading.ts';
 import { organize, type ArrangeItem, type ArrangePlan, type ArrangeSlot } from '../../geometry/organize.ts';
@@ -24,23 +25,10 @@ export interface OrganizerHost {
 export type ArrangeHint = 'none' | 'companion' | 'attachment' | 'note' | 'maestro' | { recruitOf: string };
 
 export function arrangeHint(node: Node, exists: (id: string) => boolean): ArrangeHint {
-  switch (node.kind) {
-    case 'browser':
-    case 'cloud':
-    case 'fileTree':
-      return 'companion';
-    case 'file':
-      return 'attachment';
-    case 'note':
-      return 'note';
-    case 'terminal': {
-      if (node.terminal?.maestro) return 'maestro';
-      const recruiter = node.terminal?.recruiter;
-      return recruiter && exists(recruiter) ? { recruitOf: recruiter } : 'none';
-    }
-    default:
-      return 'none';
-  }
+  if (node.kind !== 'terminal') return cardTraits(node.kind).arranged ?? 'none';
+  if (node.terminal?.maestro) return 'maestro';
+  const recruiter = node.terminal?.recruiter;
+  return recruiter && exists(recruiter) ? { recruitOf: recruiter } : 'none';
 }
 
 const titles: Record<Alignment, () => string> = {

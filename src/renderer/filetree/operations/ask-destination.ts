@@ -1,6 +1,7 @@
 import type { Target } from '../../../shared/target.ts';
 import { t } from '../../base/i18n.ts';
-import { type FolderBrowserHost, folderField } from '../../folder-browser/folder-field.ts';
+import { folderField } from '../../folder-browser/folder-field.ts';
+import type { FolderBrowserHost } from '../../folder-browser/host.ts';
 import { machineTarget, machineValue } from '../../machines/choices.ts';
 import { listen } from '../../ui/element.ts';
 import { button, field, Picker, textInput, type Choice } from '../../ui/forms.ts';

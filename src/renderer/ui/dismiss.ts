@@ -1,0 +1,23 @@
+// What lies over the window for a while closes with Escape, and with a press anywhere else.
+import type { Disposer } from '../../shared/disposers.ts';
+import { claim, listen } from './element.ts';
+import { menuOpen } from './menu.ts';
+
+/** Runs at each press that is on none of its parts, which are elements or selectors, until disposed. */
+export function onPressOutside(close: () => void, ...parts: readonly (Element | string)[]): Disposer {
+  const pressed = ({ target }: Event): void => {
+    const on = target as Element;
+    if (!parts.some((part) => (typeof part === 'string' ? on.closest(part) : part.contains(on)))) close();
+  };
+  return listen(window, 'pointerdown', pressed, true);
+}
+
+/** Escape anywhere in the window, or only inside an element. A menu above it closes first. */
+export function onEscape(close: () => void, inside?: HTMLElement): Disposer {
+  const pressed = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || menuOpen()) return;
+    claim(event);
+    close();
+  };
+  return inside ? listen(inside, 'keydown', pressed) : listen(window, 'keydown', pressed, true);
+}
