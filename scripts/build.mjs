@@ -86,7 +86,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
   const mark = join(out, '.stamp');
   const now = stamp();
   if (!force && existsSync(mark) && readFileSync(mark, 'utf8') === now) return false;
-  const { build: bundle } = await import('esbuild'); // only now: an unchanged build starts without it
+  const { build: bundle, stop } = await import('esbuild'); // only now: an unchanged build starts without it
   mkdirSync(join(out, 'renderer'), { recursive: true });
   writeStrings(root);
   writeFileSync(join(out, 'package.json'), '{"type":"commonjs"}\n');
@@ -142,6 +142,7 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
   ];
   for (const name of framed) rmSync(join(out, name, 'parts'), { recursive: true, force: true }); // they have new names
   await Promise.all(jobs.map((job) => bundle(job)));
+  await stop(); // its process would stay as long as the program that builds
   const engine = join(out, 'engine/kest-engine');
   if (existsSync(engine)) chmodSync(engine, 0o755);
   for (const page of ['index.html', 'kit.html']) {
