@@ -36,7 +36,6 @@ export default defineConfig({
           include: ['test/window/**/*.test.ts'],
           testTimeout: 90_000,
           hookTimeout: 90_000,
-          poolOptions: { forks: { minForks: 1, maxForks: 3 } }, // each is a whole browser
         },
       },
     ],

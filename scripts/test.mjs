@@ -1,5 +1,6 @@
 // `npm test`: every check. Arguments are handed on to vitest, which then runs alone.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,11 +8,13 @@ import { prepare, root } from './setup.mjs';
 
 prepare({ forTests: true });
 
-function check(name, command, args) {
+const failed = [];
+
+async function check(name, command, args) {
   const began = performance.now();
-  const { status } = spawnSync(command, args, { stdio: 'inherit', cwd: root });
+  const [status] = await once(spawn(command, args, { stdio: 'inherit', cwd: root }), 'exit');
   console.log(`${status === 0 ? 'ok' : 'FAILED'}: ${name} (${((performance.now() - began) / 1000).toFixed(1)} s)`);
-  return status === 0;
+  if (status !== 0) failed.push(name);
 }
 
 const bin = (name) => `node_modules/.bin/${name}`;
@@ -32,16 +35,19 @@ const steps = [
   ['types, pages', bin('tsc'), ['-p', 'tsconfig.page.json']],
   ['types, page tests', bin('tsc'), ['-p', 'tsconfig.pagetests.json']],
 ];
-const failed = only.length > 0 ? [] : steps.filter((step) => !check(...step)).map(([name]) => name);
-// One kind after the other: tests that measure times would suffer from the others. A run that nobody watches gives a test
+if (only.length === 0) await Promise.all(steps.map((step) => check(...step)));
+// One kind after the other: tests that measure times would suffer from the others. Each window is a whole browser. A run that nobody watches gives a test
 // that failed on a busy machine another chance, and names it at the end.
 const notes = mkdtempSync(join(tmpdir(), 'kest-test-'));
 process.env.KEST_RETRIED = join(notes, 'retried');
 const again = process.env.CI ? ['--retry=2', '--reporter=default', '--reporter=./scripts/retried.mjs'] : [];
-const runs = only.length > 0 ? [only] : ['node', 'page', 'window'].map((project) => ['--project', project]);
-for (const run of runs) {
-  const name = ['tests', ...run].join(' ');
-  if (!check(name, bin('vitest'), ['run', ...again, ...run])) failed.push(name);
+const all = [
+  ['--project', 'node'],
+  ['--project', 'page'],
+  ['--project', 'window', '--minWorkers=1', '--maxWorkers=4'],
+];
+for (const run of only.length > 0 ? [only] : all) {
+  await check(['tests', ...run].join(' '), bin('vitest'), ['run', ...again, ...run]);
 }
 const retried = existsSync(process.env.KEST_RETRIED) ? readFileSync(process.env.KEST_RETRIED, 'utf8') : '';
 rmSync(notes, { recursive: true });
