@@ -106,6 +106,6 @@ export async function openWindow(engine: PageEngine): Promise<App> {
   localStorage.clear(); // a window remembers where the one before it left off
   const { App: Window } = await import('../../src/renderer/app.ts');
   const app = new Window();
-  await app.boot();
+  await Promise.all([app.boot(), app.extras.load()]); // module by module, which takes its time
   return app;
 }
