@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { prepare, root } from './setup.mjs';
 
-prepare({ forTests: true });
+prepare('tests');
 
 function check(name, command, args) {
   const began = performance.now();
