@@ -24,7 +24,10 @@ import { writeStrings } from './texts.mjs';
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 /** Pages framed inside cards: `main.ts`, `page.css` and `index.html` in a folder of the same name. */
 const framed = ['chat', 'viewer', 'draw'].filter((name) => existsSync(join(root, name, 'main.ts')));
-const sources = ['src', ...framed, 'gen/texts', 'scripts/build.mjs', 'scripts/texts.mjs', 'package-lock.json'];
+const sources = [
+  ...['src', ...framed, 'gen/texts', 'packaging'],
+  ...['scripts/build.mjs', 'scripts/texts.mjs', 'package-lock.json'],
+];
 
 /** Every start asks this, so it looks at each file once. */
 function marks(path) {
@@ -82,7 +85,8 @@ function styles() {
   return { contents: names.map((name) => `@import './${name}';`).join('\n'), resolveDir: folder, loader: 'css' };
 }
 
-export async function build({ out = join(root, 'dist'), force = false } = {}) {
+/** `updateKeys`: by which a package knows its updates. `site`: where its documentation is. */
+export async function build({ out = join(root, 'dist'), force = false, updateKeys = [], site = '' } = {}) {
   const mark = join(out, '.stamp');
   const now = stamp();
   if (!force && existsSync(mark) && readFileSync(mark, 'utf8') === now) return false;
@@ -90,7 +94,12 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
   mkdirSync(join(out, 'renderer'), { recursive: true });
   writeStrings(root);
   writeFileSync(join(out, 'package.json'), '{"type":"commonjs"}\n');
-  const define = { KEST_VERSION: JSON.stringify(version()), KEST_BUILD: JSON.stringify(now.slice(0, 16)) };
+  const define = {
+    KEST_VERSION: JSON.stringify(version()),
+    KEST_BUILD: JSON.stringify(now.slice(0, 16)),
+    KEST_UPDATE_KEYS: JSON.stringify(updateKeys),
+    KEST_SITE: JSON.stringify(site),
+  };
   const jobs = [
     { ...forNode, entryPoints: ['src/main/main.ts'], outfile: join(out, 'main.cjs'), define },
     {
@@ -154,6 +163,8 @@ export async function build({ out = join(root, 'dist'), force = false } = {}) {
     cpSync(join(root, whiteboard, font), join(out, 'draw/fonts', font), { recursive: true });
   cpSync(join(root, 'gen/strings.json'), join(out, 'strings.json'));
   cpSync(join(root, 'gen/icons/256x256.png'), join(out, 'icon.png'));
+  cpSync(join(root, 'packaging/kestrun.desktop'), join(out, 'kestrun.desktop'));
+  cpSync(join(root, 'src/engine/vault/kestrun.policy'), join(out, 'engine/kestrun.policy'));
   cpSync(join(root, 'src/renderer/styles/fonts/seti-LICENSE.txt'), join(out, 'renderer/fonts/seti-LICENSE.txt'));
   writeFileSync(mark, now);
   return true;

@@ -5,7 +5,7 @@ import { posix, relative, sep } from 'node:path';
 const FLOORS = [
   ['base', 'geometry'],
   ['ui'],
-  ['announcements', 'cards', 'chat', 'folder-browser', 'git', 'machines', 'viewer', 'workspaces'],
+  ['announcements', 'cards', 'chat', 'folder-browser', 'git', 'machines', 'updates', 'viewer', 'workspaces'],
   ['attachments', 'board-items', 'notes', 'quicklook', 'terminals'],
   ['agents', 'canvas', 'uploads'],
   ['attention', 'cloud', 'drawings', 'filetree', 'groups', 'history', 'portals', 'settings', 'setup', 'tabs', 'voice'],

@@ -49,10 +49,34 @@ const ssh = { name: 'openssh-client', found: () => findOnPath('ssh') };
 const sshServer = { name: 'openssh-server', found: () => existsSync('/usr/sbin/sshd') };
 const git = { name: 'git', found: () => findOnPath('git') };
 
-export function prepare({ forTests = false } = {}) {
+/** The AppImage's start program holds what it needs of these libraries. */
+const packagers = [
+  ...[
+    ['squashfs-tools', 'mksquashfs'],
+    ['binutils', 'strip'],
+    ['gcc', 'gcc'],
+  ].map(([name, program]) => ({ name, found: () => findOnPath(program) })),
+  ...[
+    ['libc6-dev', 'stdio.h'],
+    ['libsquashfuse-dev', 'squashfuse/squashfuse.h'],
+    ['libzstd-dev', 'zstd.h'],
+    ['zlib1g-dev', 'zlib.h'],
+    ['liblzma-dev', 'lzma.h'],
+    ['liblz4-dev', 'lz4.h'],
+    ['liblzo2-dev', 'lzo/lzo1x.h'],
+  ].map(([name, header]) => ({ name, found: () => existsSync(join('/usr/include', header)) })),
+];
+
+const needs = {
+  start: [chromium, tmux],
+  tests: [chromium, tmux, ssh, git, sshServer],
+  packages: packagers,
+};
+
+/** `task`: "start", "tests" or "packages". */
+export function prepare(task = 'start') {
   if (Number(process.versions.node.split('.')[0]) < 20)
     fail(`Kestrun needs Node 20 or newer; this is ${process.version}.`);
   installPackages();
-  if (process.platform === 'linux')
-    installPrograms(forTests ? [chromium, tmux, ssh, git, sshServer] : [chromium, tmux]);
+  if (process.platform === 'linux') installPrograms(needs[task]);
 }

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { prepare, root } from './setup.mjs';
 
-prepare({ forTests: true });
+prepare('tests');
 
 const failed = [];
 

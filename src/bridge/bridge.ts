@@ -10,6 +10,7 @@ import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
 import { listen, say } from './link.ts';
 import { makeNative } from './native.ts';
 import { carryPorts } from './port-worker.ts';
+import { makeUpdates } from './updates.ts';
 import { moveByStrips, resizeByEdges, zoomByStrips } from './window-frame.ts';
 
 declare const kestRole: 'page' | 'popup' | 'frame' | 'ports';
@@ -32,6 +33,7 @@ function begin(): void {
     if (new URLSearchParams(location.search).get('frame') !== 'system') resizeByEdges();
     const keymap = watchPageKeys();
     Object.defineProperty(window, 'kestNative', { value: Object.freeze(makeNative(keymap)) });
+    Object.defineProperty(window, 'kestUpdate', { value: Object.freeze(makeUpdates()) });
   }
 }
 

@@ -1,19 +1,12 @@
-// The engine program that ships with the app, and the hand-over to it: an engine of an older build that still runs is
-// ended before the first connection. Its terminal sessions go on.
-import { existsSync } from 'node:fs';
+// The hand-over to the engine of this build: one of an older build that still runs is ended before the first connection. Its
+// terminal sessions go on.
 import { readFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseRunningEngine } from '../shared/engine-place.ts';
 import type { Log } from './desktop.ts';
 
 const CHECK_EVERY = 20;
-
-/** The engine of a packaged copy, one folder for each app version. */
-export function packagedEngine(resources: string, version: string, platform: string): string | null {
-  const program = join(resources, 'engine', version, platform === 'win32' ? 'kest-engine.exe' : 'kest-engine');
-  return existsSync(program) ? program : null;
-}
 
 /** The engine is a script, so it stands behind its interpreter in the process's arguments. */
 export function isEngineCommand(args: readonly string[]): boolean {

@@ -34,6 +34,8 @@ export const RENDERER_METHODS: ReadonlySet<string> = new Set([
   'server.secrets',
   'server.publicKey',
   'owner.forget',
+  'owner.register',
+  'vault.state',
   // files
   'files.upload',
   'files.cancel',
@@ -196,6 +198,7 @@ const LONG_METHODS: ReadonlyMap<string, number> = new Map([
   ['agents.accounts.import', 90_000],
   ['agents.accounts.delete', 90_000],
   ['owner.verify', 130_000],
+  ['owner.register', 130_000],
   ['secret.reveal', 130_000],
   ['server.secrets', 130_000],
   ['server.publicKey', 130_000],

@@ -1,4 +1,5 @@
 // What a tool that is attached to this process can read and do, as `kestMain`. No window, page or channel reaches it.
+import type { UpdateState } from '../shared/updates.ts';
 import type { SystemClipboard } from '../shell/index.ts';
 import type { EngineHandover } from './engine-bundle.ts';
 import type { EngineLink } from './engine-link.ts';
@@ -12,6 +13,7 @@ import type { Recent } from './recent.ts';
 import type { Services } from './services.ts';
 import type { MicrophoneAccess } from '../shared/bridge.ts';
 import type { SettingsStore } from './settings.ts';
+import type { UpdateService } from './updates/open.ts';
 import type { VoiceMain } from './voice/voice.ts';
 import type { Windows } from './windows.ts';
 
@@ -29,6 +31,7 @@ export interface Inspected {
   settings: SettingsStore;
   setSettings(patch: unknown): unknown;
   quit: Quit;
+  updates: UpdateService;
   voice: VoiceMain;
   /** Which copy this is: its variant, product, version and folders. */
   copy: Readonly<Record<string, unknown>>;
@@ -48,6 +51,7 @@ export function inspection(app: Inspected) {
     quit,
     services,
     settings,
+    updates,
     voice,
     windows,
   } = app;
@@ -83,6 +87,12 @@ export function inspection(app: Inspected) {
       keepAwake.age(offset);
       return keepAwake.status();
     },
+
+    update: () => ({ ...updates.state, refusals: [...updates.refusals] }),
+    checkUpdate: () => updates.check(),
+    installUpdate: () => updates.install(),
+    /** Null brings the updater's own state back. */
+    setUpdateState: (state: UpdateState | null) => updates.pretend(state),
 
     voiceStats: () => voice.stats(),
     /** Null brings the system's own answer back. */

@@ -2,16 +2,12 @@
 import { join } from 'node:path';
 import type { Environment } from '../shared/engine-place.ts';
 import { fieldsOf } from '../shared/validate.ts';
-import { UNPACKED_APP_ID, variantNames, type Variant } from '../shared/variants.ts';
+import { variantNames, type Variant } from '../shared/variants.ts';
 
 /** `packageRecord` is the parsed package file of the app, or null when it cannot be read. */
 export function appVariant(packageRecord: unknown, packaged: boolean, env: Environment): Variant {
   const { kestVariant } = fieldsOf(packageRecord);
   return kestVariant === 'dev' || (!packaged && env.KEST_VARIANT === 'dev') ? 'dev' : 'standard';
-}
-
-export function appUserModelId(variant: Variant, packaged: boolean): string {
-  return packaged ? variantNames(variant).appId : UNPACKED_APP_ID;
 }
 
 /** The user-data folder of this copy. An unpackaged one never writes into the folder of an installed one. */

@@ -72,6 +72,8 @@ export class Windows {
   settings: ShellWindow | null = null;
   /** There is a tray from which the hidden window can be brought back. */
   trayHost = false;
+  /** The desktop's menu starts this copy, which brings the hidden window back. */
+  hasEntry = false;
   private noticeOpen = false;
   private pretended: boolean | null = null;
   private opening: Promise<void> | null = null;
@@ -88,7 +90,8 @@ export class Windows {
   }
 
   bringToFront(): void {
-    (this.app ? this.app.show() : this.open()).catch(report);
+    const { shell } = this.services;
+    (this.app ? shell.show().then(() => this.app?.show()) : this.open()).catch(report);
   }
 
   send(channel: string, payload?: unknown): void {
@@ -233,7 +236,14 @@ export class Windows {
     this.hide();
   }
 
+  /** Where nothing would bring it back, the window stays among the open ones. */
   private hide(): void {
-    this.app?.minimize().catch(report);
+    this.leave().catch(report);
+  }
+
+  private async leave(): Promise<void> {
+    const { app, services } = this;
+    await app?.leaveFullScreen();
+    if (!((this.trayHost || this.hasEntry) && (await services.shell.hide()))) await app?.minimize();
   }
 }

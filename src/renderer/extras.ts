@@ -35,6 +35,7 @@ import { savedGroupsHost } from './window/wiring/saved-groups.ts';
 import { agentInstaller, setupController } from './window/wiring/setup.ts';
 import { TabsMode } from './window/wiring/tabs/mode.ts';
 import { copyTransfers } from './window/wiring/transfers.ts';
+import { Updates } from './window/wiring/updates.ts';
 import { voiceHub } from './window/wiring/voice.ts';
 import { voicePageHost } from './window/wiring/voice-page.ts';
 
@@ -61,6 +62,7 @@ export class Extras {
   readonly savedGroups: SavedController;
   readonly setup: SetupController;
   readonly tabs: TabsMode;
+  readonly updates: Updates;
   readonly voice: VoiceHub;
   readonly voicePage: VoicePage;
 
@@ -84,6 +86,7 @@ export class Extras {
     this.setup = setupController(app);
     this.announcements = announcementsController(app, () => this.setup.shown);
     this.tabs = new TabsMode(app, this.notes);
+    this.updates = new Updates(app);
     this.voice = voiceHub(app);
     this.voicePage = new VoicePage(voicePageHost(app));
   }

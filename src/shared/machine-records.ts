@@ -1,5 +1,6 @@
 // The server book, the state of each machine, and the few answers about them that hold a single field.
 
+import { oneOf } from './record.ts';
 import { parseTarget, type Target } from './target.ts';
 import { arr, bool, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 
@@ -141,6 +142,23 @@ export function parseServerSecretKinds(value: unknown): SecretKinds {
     password: bool(password, 'result.password'),
     privateKey: bool(privateKey, 'result.privateKey'),
     passphrase: bool(passphrase, 'result.passphrase'),
+  };
+}
+
+/** `unregistered`: the system could ask for the owner's password, if it were told of this program. */
+export type OwnerPrompt = 'system' | 'unregistered' | 'window';
+
+export interface VaultState {
+  /** Secrets go into the system's keyring; else into a sealed file. */
+  keyring: boolean;
+  prompt: OwnerPrompt;
+}
+
+export function parseVaultState(value: unknown): VaultState {
+  const { keyring, prompt } = obj(value, 'result');
+  return {
+    keyring: bool(keyring, 'result.keyring'),
+    prompt: oneOf('system', 'unregistered', 'window')(prompt, 'result.prompt'),
   };
 }
 

@@ -5,7 +5,7 @@ export type Variant = 'standard' | 'dev';
 export interface VariantNames {
   /** Shown in windows, the tray and texts. */
   product: string;
-  /** The Windows application user model id of a packaged copy. */
+  /** Names this copy in the system's keyring. */
   appId: string;
   /** The user-data folder's name under the system's application-data folder. */
   userData: string;
@@ -20,9 +20,6 @@ export interface VariantNames {
 }
 
 const APP_ID = 'app.kestrun.desktop';
-
-/** Used by every copy that is not packaged. */
-export const UNPACKED_APP_ID = `${APP_ID}.unpacked`;
 
 const NAMES: Readonly<Record<Variant, VariantNames>> = {
   standard: {

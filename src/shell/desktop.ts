@@ -10,6 +10,7 @@ import { showTray, type Tray, type TrayContent } from './tray.ts';
 import type { ShellWindow } from './window.ts';
 import { XDisplay } from './x-display.ts';
 import { dressWindows } from './x-frame.ts';
+import { hideWindows } from './x-hide.ts';
 
 const LAUNCHER = { path: '/com/canonical/unity/launcherentry/kestrun', interface: 'com.canonical.Unity.LauncherEntry' };
 
@@ -43,6 +44,16 @@ export class Desktop {
   async dress(browser: number, background: number): Promise<void> {
     const display = await this.display();
     if (display) await dressWindows(display, browser, background);
+  }
+
+  /** Takes the browser's windows away and answers the way back. Null: on this desktop nobody can. */
+  async hide(browser: number): Promise<(() => void) | null> {
+    const display = await this.display();
+    if (!display) return null;
+    return hideWindows(display, browser).catch((error: unknown) => {
+      this.options.log('[main] a janela não se esconde:', (error as Error).message);
+      return null;
+    });
   }
 
   async beep(): Promise<void> {

@@ -4,6 +4,7 @@ export type { GuestDownload } from './guests/guest-page.ts';
 
 export type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 
+export { NoBrowser } from './browser.ts';
 export { Desktop } from './desktop.ts';
 export { GuestBrowser, SHARPEST, type GuestBrowserOptions } from './guests/guest-browser.ts';
 export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';

@@ -40,6 +40,8 @@ export class Shell {
   private readonly asked = new Map<string, Protocol.Page.WindowOpenEvent>();
   private browser: Browser | null = null;
   private background = 0;
+  /** The way back for hidden windows. */
+  private hidden: Promise<(() => void) | null> | null = null;
 
   constructor(options: ShellOptions) {
     this.options = options;
@@ -85,6 +87,20 @@ export class Shell {
       main.tell('Target.setAutoAttach', ATTACH);
       if (browser.process.pid) void desktop.dress(browser.process.pid, background);
     });
+  }
+
+  /** Leaves no trace of its windows on the desktop. Answers false where that cannot be done. */
+  async hide(): Promise<boolean> {
+    const browser = this.browser?.process.pid;
+    if (browser) this.hidden ??= this.options.desktop.hide(browser);
+    return (await this.hidden) !== null;
+  }
+
+  /** Hidden windows come back as they were. */
+  async show(): Promise<void> {
+    const back = this.hidden;
+    this.hidden = null;
+    (await back)?.();
   }
 
   /** Closes every window without asking anybody, and the browser with them. */
@@ -143,7 +159,7 @@ export class Shell {
   }
 
   private ended(browser: Browser): void {
-    if (this.browser === browser) this.browser = null;
+    if (this.browser === browser) this.browser = this.hidden = null;
     const windows = [...this.windows.values()];
     this.windows.clear();
     for (const window of windows) window.gone(true);

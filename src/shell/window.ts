@@ -201,6 +201,10 @@ export class ShellWindow {
     return this.setState('minimized');
   }
 
+  async leaveFullScreen(): Promise<void> {
+    if ((await this.state()) === 'fullscreen') await this.setState('normal');
+  }
+
   async toggle(state: 'maximized' | 'fullscreen'): Promise<void> {
     await this.setState((await this.state()) === state ? 'normal' : state);
   }

@@ -48,6 +48,8 @@ interface XClient {
   GetSelectionOwner(selection: number, reply: Reply<number>): void;
   ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
   SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
+  MapWindow(window: number): void;
+  UnmapWindow(window: number): void;
   Bell(percent: number): void;
 }
 
@@ -57,6 +59,7 @@ interface XPackage {
 
 export const PROPERTY_CHANGE = 1 << 22;
 export const SUBSTRUCTURE_NOTIFY = 1 << 19;
+export const SUBSTRUCTURE_REDIRECT = 1 << 20;
 
 /** A list of 32-bit values as the server reads it. */
 export function words(values: readonly number[]): Buffer {

@@ -102,7 +102,8 @@ export async function openWindow(engine: PageEngine): Promise<App> {
   const page = (await import(/* @vite-ignore */ url)) as { default: string };
   const body = new DOMParser().parseFromString(page.default, 'text/html').getElementById('app')!;
   document.body.append(document.adoptNode(body));
-  Object.assign(window, { kestNative: engine.bridge });
+  const off = async () => ({ state: 'off', reason: 'app de desenvolvimento' });
+  Object.assign(window, { kestNative: engine.bridge, kestUpdate: { state: off, onState: () => () => {} } });
   localStorage.clear(); // a window remembers where the one before it left off
   const { App: Window } = await import('../../src/renderer/app.ts');
   const app = new Window();

@@ -8,7 +8,7 @@ import { chromium, type Browser, type Page } from 'playwright';
 
 const root = new URL('../..', import.meta.url).pathname;
 
-const define = { KEST_VERSION: '"0.0.0"', KEST_BUILD: '"test"' };
+const define = { KEST_VERSION: '"0.0.0"', KEST_BUILD: '"test"', KEST_UPDATE_KEYS: '[]' };
 
 /** 50 ms apart. A busy machine takes its time. */
 const TRIES = 400;

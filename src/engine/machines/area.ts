@@ -103,6 +103,11 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
         },
       ),
       'owner.verify': method(params({ inApp: bool }), ({ inApp }) => owner.verify(inApp)),
+      'vault.state': method(noParams, async () => {
+        const [keyring, prompt] = await Promise.all([vault.hasKeyring(), owner.prompt()]);
+        return { keyring, prompt };
+      }),
+      'owner.register': method(noParams, () => owner.register()),
       'owner.forget': method(noParams, () => owner.forget()),
       'network.changed': method(noParams, () => machines.networkChanged()),
       'files.upload': method(parseUpload, async (upload) => ({ paths: await store(upload, options) })),

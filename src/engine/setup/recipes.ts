@@ -22,6 +22,10 @@ esac
 /** A folder of npm's that only the administrator may change would need a password. */
 const FROM_NPM = `
 ${SHOW}
+if ! command -v npm >/dev/null; then
+  echo 'kestrun: npm is missing here. It comes with Node.js: install that first, for example with "sudo apt install npm".' >&2
+  exit 1
+fi
 if test -w "$(npm root -g)"; then show npm install -g "$1"; else show npm install -g --prefix "$HOME/.local" "$1"; fi
 `;
 

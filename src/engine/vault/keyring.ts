@@ -38,6 +38,10 @@ export class DesktopKeyring implements Keyring {
     this.application = application;
   }
 
+  find(): Promise<void> {
+    return this.use(() => Promise.resolve());
+  }
+
   get(name: string): Promise<string | null> {
     return this.use((service) => service.get(name));
   }

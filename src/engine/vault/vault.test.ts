@@ -22,6 +22,7 @@ class Ring implements Keyring {
   private check(): void {
     if (this.locked) throw new Error('locked');
   }
+  async find(): Promise<void> {}
   async get(name: string): Promise<string | null> {
     this.check();
     return this.secrets.get(name) ?? null;
@@ -99,6 +100,25 @@ for (const [what, codes, inApp, answer] of proofs) {
     assert.equal(owner.isConfirmed, typeof answer === 'object' && (answer as { ok: boolean }).ok);
   });
 }
+
+const prompts: [codes: Record<string, number | null>, prompt: string][] = [
+  [{ pkaction: 0 }, 'system'],
+  [{ pkaction: 1, pkexec: 0 }, 'unregistered'],
+  [{ pkaction: 1, pkexec: null }, 'window'],
+  [{ pkaction: null }, 'window'],
+];
+test.each(prompts)('with %j the owner is asked by the %s', async (codes, prompt) => {
+  assert.equal(await new Owner(async (file) => codes[file] ?? null).prompt(), prompt);
+});
+
+test('the administrator is handed the policy itself, not a file that could change meanwhile', async () => {
+  let given = '';
+  await new Owner(async (file, _, input = '') => {
+    if (file === 'pkexec') given = input;
+    return 0;
+  }).register();
+  assert.include(given, '<action id="app.kestrun.desktop.reveal-secret">');
+});
 
 test('a yes that comes after the proof was revoked does not count', async () => {
   let answer: (code: number) => void = () => {};

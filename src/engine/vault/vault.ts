@@ -6,6 +6,8 @@ import type { Seal } from './sealed.ts';
 
 /** The system's own place for secrets. */
 export interface Keyring {
+  /** Fails where there is none after all. */
+  find(): Promise<void>;
   get(name: string): Promise<string | null>;
   set(name: string, text: string): Promise<void>;
   delete(name: string): Promise<void>;
@@ -30,6 +32,15 @@ export class Vault {
     this.db = db;
     this.seal = seal;
     this.keyring = keyring;
+  }
+
+  /** Whether secrets go into the system's keyring. Without one they lie sealed in the database, with the key beside it. */
+  async hasKeyring(): Promise<boolean> {
+    if (!this.keyring) return false;
+    return this.keyring.find().then(
+      () => true,
+      () => false,
+    );
   }
 
   kinds(owner: string): string[] {

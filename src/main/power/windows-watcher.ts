@@ -35,7 +35,7 @@ export function watcherLauncher(script: string, args: readonly string[]): string
   const options = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-WindowStyle', 'Hidden', '-File'];
   const items = [...options, script, ...args]
     .map((item) => (/\s/.test(item) ? `"${item}"` : item))
-    .map((item) => `'${item.replaceAll("'", "''")}'`);
+    .map((item) => `'${item.replace(/['\u2018-\u201b]/g, '$&$&')}'`); // to PowerShell, typographic ones are quotes too
   const command = `Start-Process -FilePath powershell.exe -WindowStyle Hidden -ArgumentList @(${items.join(',')})`;
   return ['-NoProfile', '-NonInteractive', '-EncodedCommand', Buffer.from(command, 'utf16le').toString('base64')];
 }

@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { remember, remembered } from '../base/remember.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
-import { icon } from '../ui/icons.ts';
+import { icon, setupIcon } from '../ui/icons.ts';
 import { drawing } from '../ui/icons/drawing.ts';
 import { markup } from '../ui/markup.ts';
 import { currentSheet } from '../ui/sheet.ts';
@@ -30,9 +30,11 @@ export interface SettingsHost extends GeneralPageHost {
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
   /** Nothing while the engine keeps no key for it, and until that part of the window has loaded. */
   voice(): VoicePage | undefined;
+  /** Nothing until that part of the window has loaded. */
+  updates(): (() => HTMLElement[]) | undefined;
 }
 
-export const PAGES = ['general', 'agents', 'voice', 'alerts', 'energy', 'portals'] as const;
+export const PAGES = ['general', 'agents', 'voice', 'alerts', 'energy', 'portals', 'updates'] as const;
 export type SettingsPage = (typeof PAGES)[number];
 
 const PAGE_KEY = 'settingsPage';
@@ -46,6 +48,7 @@ const ICONS: Readonly<Record<SettingsPage, string>> = {
   alerts: icon('bell', 15),
   energy: icon('sleep', 15),
   portals: icon('globe', 15),
+  updates: setupIcon('downCircle', 15),
 };
 
 export class SettingsPanel {
@@ -75,12 +78,13 @@ export class SettingsPanel {
 
   static titleOf(page: SettingsPage): string {
     return {
-      ...{ general: t('Geral'), agents: t('Agentes'), voice: t('Voz'), alerts: t('Alertas'), energy: t('Energia') },
       general: t('Geral'),
       agents: t('Agentes'),
+      voice: t('Voz'),
       alerts: t('Alertas'),
-      portals: t('Portais'),
       energy: t('Energia'),
+      portals: t('Portais'),
+      updates: t('Atualizações'),
     }[page];
   }
 
@@ -128,7 +132,7 @@ export class SettingsPanel {
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
     const [accounts, voice, alerts] = [host.accounts(), host.voice(), host.alerts()];
-    const [energy, portals] = [host.energy(), host.portals()];
+    const [energy, portals, updates] = [host.energy(), host.portals(), host.updates()];
     return {
       general: () => generalPage(host, settingsParts),
       ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
@@ -136,6 +140,7 @@ export class SettingsPanel {
       ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
       ...(portals && { portals: () => portalsPage(portals, settingsParts) }),
       ...(energy && { energy: () => energy(settingsParts, this.lockTest) }),
+      ...(updates && { updates }),
     };
   }
 

@@ -1,8 +1,13 @@
 import { h } from '../ui/element.ts';
 
-export type StatusKind = 'on' | 'error' | 'idle';
+export type StatusKind = 'on' | 'error' | 'idle' | 'busy';
 
-const DOTS: Readonly<Record<StatusKind, string>> = { on: 'dot running', error: 'dot failed', idle: 'dot' };
+const DOTS: Readonly<Record<StatusKind, string>> = {
+  on: 'dot running',
+  error: 'dot failed',
+  idle: 'dot',
+  busy: 'spinner',
+};
 
 /** How something stands now. */
 export function statusLine(name: string, kind: StatusKind, text: string): HTMLElement {

@@ -19,7 +19,9 @@ const describe = ({ tool, state, installable }: SetupTool): string => {
     case 'claude':
       return t('O agente da Anthropic.');
     case 'codex':
-      return t('O agente da OpenAI.');
+      return state === 'missing' && !installable
+        ? t('O agente da OpenAI. Instala com o npm, que falta aqui: ele vem com o Node.js.')
+        : t('O agente da OpenAI.');
     case 'cursor':
       return t('O agente do Cursor, no terminal.');
     case 'antigravity':

@@ -1,7 +1,7 @@
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { ICONS } from '../ui/icons/form-icons.ts';
-import { ask, currentSheet } from '../ui/sheet.ts';
+import { ask, currentSheet, message } from '../ui/sheet.ts';
 
 const NAME = 'close-notice';
 
@@ -20,6 +20,8 @@ export async function showCloseNotice(product: string): Promise<void> {
       { label: t('Sair do %@', product), kind: 'secondary', name: 'quit' },
     ],
   });
-  currentSheet()?.el.classList.add('wrap-title');
+  const sheet = currentSheet();
+  sheet?.el.classList.add('wrap-title');
+  sheet?.body.append(message(t('Dá para mudar isso em Ajustes › Energia.')));
   native().closeNoticeAnswer((await asked) === 1 ? 'quit' : 'hide');
 }

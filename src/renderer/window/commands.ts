@@ -23,7 +23,9 @@ const MOST = 9;
 const toCard = (direction: string) => `${t('Ir para o Cartão')} › ${direction}`;
 
 function fixed(
-  app: Parts<'canvas' | 'cardActions' | 'extras' | 'organizer' | 'preferences' | 'sidebar' | 'toasts' | 'tools'>,
+  app: Parts<
+    'canvas' | 'cardActions' | 'extras' | 'organizer' | 'preferences' | 'settings' | 'sidebar' | 'toasts' | 'tools'
+  >,
 ): Command[] {
   const { canvas, cardActions, organizer, tools } = app;
   const alignments = ALIGNMENTS.map((alignment) => ({
@@ -131,6 +133,14 @@ function fixed(
     },
     { id: 'prev', label: t('Workspace anterior'), keys: 'Ctrl⇧PgUp', run: { kind: 'prevWorkspace' } },
     { id: 'settings', label: t('Ajustes'), keys: 'Ctrl,', run: { kind: 'settings' } },
+    {
+      id: 'checkUpdates',
+      label: t('Procurar Atualizações…'),
+      run: () => {
+        app.settings.open('updates');
+        app.extras.use(({ updates }) => updates.watch.check());
+      },
+    },
     { id: 'focusMode', label: t('Modo foco'), keys: 'Ctrl⇧↵', run: { kind: 'focusMode' } },
     { id: 'standardMode', label: t('Modo padrão'), keys: 'leader ↵', run: { kind: 'standardMode' } },
     {

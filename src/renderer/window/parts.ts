@@ -67,6 +67,7 @@ import type { FileServices } from './wiring/file-services.ts';
 import type { Notes } from './wiring/notes.ts';
 import type { SidebarHost } from './wiring/sidebar.ts';
 import type { TabsMode } from './wiring/tabs/mode.ts';
+import type { Updates } from './wiring/updates.ts';
 
 export interface WindowParts {
   frontmost: boolean;
@@ -148,6 +149,7 @@ export interface LateParts {
   readonly savedGroups: SavedController;
   readonly setup: SetupController;
   readonly tabs: TabsMode;
+  readonly updates: Updates;
   readonly voice: VoiceHub;
   readonly voicePage: VoicePage;
   /** The key means something else than in the canvas, or nothing now. */

@@ -17,4 +17,5 @@ export const settings: Screens = {
   'settings-energy': (stage) => settingsPage(stage, 'energy'),
   'settings-portals': (stage) => settingsPage(stage, 'portals'),
   'settings-alerts': (stage) => settingsPage(stage, 'alerts'),
+  'settings-updates': (stage) => settingsPage(stage, 'updates'),
 };

@@ -12,8 +12,6 @@ import { showInFolder } from '../../ui/open-guard.ts';
 import { tip } from '../../ui/tip.ts';
 import type { Anchor, Auth, ServerVault } from './vault.ts';
 
-const KEPT = 'Fica no cofre do sistema, nunca no disco. Digite para trocar.';
-const STAYS = 'Fica só no cofre do sistema e na memória do motor, nunca em arquivo.';
 const KEY_EXAMPLE = '-----BEGIN OPENSSH PRIVATE KEY-----\n…';
 
 export interface AuthStart {
@@ -91,26 +89,53 @@ export class AuthArea {
     }
     if (this.way === 'password') {
       const held = this.vault.holds('password', 'password');
-      const notes = [held ? t(KEPT) : t(STAYS)];
-      if (held && this.vault.canReveal) notes.push(askedOnce());
+      const notes = [held ? this.kept() : this.stays()];
+      if (held && this.vault.canReveal) notes.push(this.askedOnce());
       return [this.secretField('password', t('Senha'), this.password, notes)];
     }
     const held = this.vault.holds('passphrase', 'key');
     return [
       field(t('Chave'), this.keyMode.el).el,
       ...(this.pasted ? this.pastedKey() : [this.keyFile()]),
-      this.secretField('passphrase', t('Senha da chave'), this.passphrase, held ? [t(KEPT)] : []),
+      this.secretField('passphrase', t('Senha da chave'), this.passphrase, held ? [this.kept()] : []),
     ];
   }
 
   private pastedKey(): HTMLElement[] {
     const { vault } = this;
     if (!vault.holds('privateKey', 'key')) {
-      const { el } = field(t('Chave privada'), this.privateKey, t(STAYS));
+      const { el } = field(t('Chave privada'), this.privateKey, this.stays());
       el.append(...this.remarks('privateKey'));
       return [el];
     }
     return [this.storedKey(), ...(vault.publicKey === null ? [] : [this.publicKeyField(vault.publicKey)])];
+  }
+
+  /** The engine seals secrets in a file of its own where the system has no keyring. */
+  private get sealed(): boolean {
+    return this.vault.state?.keyring === false;
+  }
+
+  private place(): string {
+    if (this.sealed) return t('Fica cifrada neste computador, que não tem cofre do sistema.');
+    return t('Fica no cofre do sistema, nunca no disco.');
+  }
+
+  private kept(): string {
+    return `${this.place()} ${t('Digite para trocar.')}`;
+  }
+
+  private stays(): string {
+    if (!this.sealed) return t('Fica só no cofre do sistema e na memória do motor, nunca em arquivo.');
+    return t('Este computador não tem cofre do sistema: fica num arquivo cifrado que só a sua conta lê.');
+  }
+
+  private askedOnce(): string {
+    const { state } = this.vault;
+    if (document.body.dataset.platform === 'win32' || (state && state.prompt !== 'system')) {
+      return t('Mostrar e Copiar pedem a sua confirmação uma vez enquanto esta janela estiver aberta.');
+    }
+    return t('Mostrar e Copiar pedem a sua senha do sistema uma vez enquanto esta janela estiver aberta.');
   }
 
   private secretField(kind: SecretKind, label: string, input: HTMLInputElement, notes: readonly string[]): HTMLElement {
@@ -122,7 +147,7 @@ export class AuthArea {
       const value = h('output', 'kest-input mono secret-shown', shown);
       listen(value, 'click', () => vault.hide(kind));
       box.append(value, this.tools(kind));
-      el.append(note(`${t('Visível · some em 30 s.')} ${t('Fica no cofre do sistema, nunca no disco.')}`));
+      el.append(note(`${t('Visível · some em 30 s.')} ${this.place()}`));
     } else {
       const held = vault.holds(kind, this.way);
       input.placeholder = held ? '•'.repeat(10) : this.placeholders.get(input)!;
@@ -280,12 +305,6 @@ const note = (text: string) => h('div', 'kest-note', text);
 
 function link(label: string, name: string, run: () => void): HTMLButtonElement {
   const el = button(label, '', run, name);
-  el.className = 'vault-link';
+  el.className = 'text-link';
   return el;
-}
-
-function askedOnce(): string {
-  return document.body.dataset.platform === 'win32'
-    ? t('Mostrar e Copiar pedem a sua confirmação uma vez enquanto esta janela estiver aberta.')
-    : t('Mostrar e Copiar pedem a sua senha do sistema uma vez enquanto esta janela estiver aberta.');
 }

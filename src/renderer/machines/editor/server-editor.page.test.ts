@@ -148,3 +148,19 @@ test('a test saves first, asks about an unknown key over the open editor, and tr
   expect(sent('server.trustHost')).toEqual([{ alias: 'api', fingerprint: 'SHA256:x' }]);
   expect([sent('server.save').length, by('cancel').textContent]).toEqual([1, 'Fechar']);
 });
+
+test('where the system could ask for the owner’s password, that is offered once, and until then nothing else is said', async () => {
+  localStorage.clear();
+  const state = { ok: { keyring: false, prompt: 'unregistered' } };
+  answers['vault.state'] = [state, state];
+  for (const offered of [true, false]) {
+    edit({});
+    await vi.waitFor(() => expect(currentSheet()!.el.textContent).toContain('que não tem cofre do sistema'));
+    expect(currentSheet()!.el.textContent).not.toContain('senha do sistema');
+    await userEvent.fill(by('password'), 'nova');
+    await press('save');
+    await vi.waitFor(() => expect(currentSheet()?.name).toBe(offered ? 'owner-prompt' : undefined));
+    if (offered) await press('register');
+  }
+  expect(sent('owner.register')).toHaveLength(1);
+});

@@ -17,6 +17,7 @@ import type { ServerBook } from '../book.ts';
 import { trustHostKey } from '../host-key.ts';
 import { confirmSecret, type SecretQuestion } from './confirm-secret.ts';
 import { ServerForm } from './form.ts';
+import { offerOwnerPrompt } from './owner-prompt.ts';
 import { ServerVault } from './vault.ts';
 
 export class ServerEditor {
@@ -136,7 +137,10 @@ export class ServerEditor {
 
   private async save(): Promise<void> {
     await this.alone(async () => {
-      if (await this.persist()) this.sheet.close();
+      const withSecret = Object.keys(this.form.secrets).length > 0;
+      if (!(await this.persist())) return;
+      this.sheet.close();
+      if (withSecret) void offerOwnerPrompt(this.api, this.vault.state, (text) => this.book.onError?.(text));
     });
   }
 

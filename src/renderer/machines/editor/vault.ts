@@ -6,7 +6,13 @@
 
 import type { SecretAnswer, SecretKind } from '../../../shared/bridge.ts';
 import { Disposers } from '../../../shared/disposers.ts';
-import { parsePublicKey, parseServerSecretKinds, type SecretKinds } from '../../../shared/machine-records.ts';
+import {
+  parsePublicKey,
+  parseServerSecretKinds,
+  parseVaultState,
+  type SecretKinds,
+  type VaultState,
+} from '../../../shared/machine-records.ts';
 import { ProtocolError } from '../../../shared/validate.ts';
 import type { EngineApi } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
@@ -46,6 +52,8 @@ export class ServerVault {
   copied: SecretKind | null = null;
   notice: { anchor: Anchor; text: string } | null = null;
   saved: SavedAuth;
+  /** Where this computer keeps secrets, and how it asks before they are shown. Null until the engine has told. */
+  state: VaultState | null = null;
   private kinds: SecretKinds | null = null;
   /** Known to be missing, or about to be replaced, whatever the vault answers later. */
   private readonly gone = new Set<SecretKind>();
@@ -66,6 +74,7 @@ export class ServerVault {
     if (!this.canReveal) return;
     this.owned.add(listen(window, 'blur', () => this.hideAll()));
     this.owned.add(native().onSecretsHide(() => this.hideAll()));
+    void this.look();
   }
 
   dispose(): void {
@@ -76,16 +85,21 @@ export class ServerVault {
     if (this.canReveal) void this.api.request('owner.forget', {});
   }
 
+  private async look(): Promise<void> {
+    this.state = await this.read('vault.state', {}, parseVaultState);
+    if (this.state && this.host.isOpen()) this.host.redraw();
+  }
+
   /** Asks what the vault holds. Silence leaves the guess standing. */
   async load(): Promise<void> {
     if (!this.canReveal) return;
     const id = this.host.id();
-    const kinds = await this.read('server.secrets', id, parseServerSecretKinds);
+    const kinds = await this.read('server.secrets', { id }, parseServerSecretKinds);
     if (!kinds) return;
     this.kinds = kinds;
     this.publicKey = null;
     if (this.saved.auth === 'key' && this.saved.keyInVault) {
-      this.publicKey = await this.read('server.publicKey', id, parsePublicKey);
+      this.publicKey = await this.read('server.publicKey', { id }, parsePublicKey);
     }
     this.host.redraw();
   }
@@ -203,8 +217,8 @@ export class ServerVault {
     this.note = { kind, text, warn: false };
   }
 
-  private async read<T>(method: string, id: string, parse: (value: unknown) => T): Promise<T | null> {
-    const reply = await this.api.request(method, { id });
+  private async read<T>(method: string, params: object, parse: (value: unknown) => T): Promise<T | null> {
+    const reply = await this.api.request(method, params);
     if ('err' in reply) return null;
     try {
       return parse(reply.ok);

@@ -12,6 +12,10 @@ export function settingsHost(app: WindowParts): SettingsHost {
   const { accounts, preferences, servers, terminals, toasts, unsaved } = app;
   const openCard = ({ agent, id, name, target }: AgentAccount) =>
     terminals.create({ target, agent, title: `${agentLabel(agent)} · ${name}`, account: id, autoName: true });
+  const late = () => {
+    if (!app.extras.now) app.extras.use(() => app.settings.refresh());
+    return app.extras.now;
+  };
   return {
     settings: () => preferences.current,
     update: (patch) => preferences.update(patch),
@@ -34,16 +38,8 @@ export function settingsHost(app: WindowParts): SettingsHost {
       has('portalProfiles')
         ? { manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()) }
         : undefined,
-    energy: () => {
-      const page = app.extras.now?.energy.page;
-      if (!page) app.extras.use(() => app.settings.refresh());
-      return page;
-    },
-    voice: () => {
-      if (!has('voice')) return undefined;
-      const page = app.extras.now?.voicePage;
-      if (!page) app.extras.use(() => app.settings.refresh());
-      return page;
-    },
+    energy: () => late()?.energy.page,
+    voice: () => (has('voice') ? late()?.voicePage : undefined),
+    updates: () => late()?.updates.page,
   };
 }

@@ -1,0 +1,97 @@
+// Decides whether this copy keeps itself up to date, and joins the updater to the pages' requests.
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { UpdateState } from '../../shared/updates.ts';
+import type { IpcGuard } from '../ipc-guard.ts';
+import { feedURL } from './feed.ts';
+import { dropOldVersions } from './install.ts';
+import { Updates, type UpdatesOptions } from './updates.ts';
+
+export interface UpdateNeeds extends Pick<UpdatesOptions, 'version' | 'keys' | 'quit' | 'log'> {
+  /** Why no copy like this one ever looks. */
+  disabled: string | null;
+  packaged: boolean;
+  /** Where the package says what it is. */
+  resources: string;
+  userData: string;
+  env: Readonly<Record<string, string | undefined>>;
+  platform: string;
+  send(state: UpdateState): void;
+}
+
+/** The updater's options, or why there is no updater. */
+export function updatesOf(needs: UpdateNeeds): UpdatesOptions | string {
+  const { disabled, env, keys, log, packaged, platform, quit, resources, userData, version } = needs;
+  const read = (name: string): string => {
+    const file = join(resources, name);
+    return existsSync(file) ? readFileSync(file, 'utf8').trim() : '';
+  };
+  if (disabled) return disabled;
+  if (!packaged) return 'app de desenvolvimento';
+  if (env.KEST_NO_UPDATES === '1') return 'KEST_NO_UPDATES=1';
+  if (platform !== 'linux') return `sem atualização em ${platform}`;
+  const feed = feedURL(env, read('app-update.yml'));
+  if (!feed) return 'sem o endereço das atualizações (app-update.yml)';
+  if (keys.length === 0) return 'sem a chave das atualizações';
+  const kind = env.APPIMAGE ? 'appimage' : read('package-type');
+  if (kind !== 'appimage' && kind !== 'deb') return 'instalação sem pacote (nem .deb nem AppImage)';
+  const first = Number(env.KEST_UPDATE_FIRST_MS || NaN);
+  return {
+    ...{ version, kind, feed, keys, quit, log },
+    appImage: env.APPIMAGE,
+    folder: join(userData, 'updates'),
+    ...(Number.isFinite(first) && { firstCheck: first }),
+  };
+}
+
+export interface UpdateService {
+  readonly state: UpdateState;
+  /** What the feed offered and nobody of ours had signed. */
+  readonly refusals: readonly string[];
+  check(): Promise<UpdateState>;
+  install(): Promise<boolean>;
+  start(): void;
+  nudge(): void;
+  stop(): void;
+  /** What the page is told in place of the truth, which null brings back. */
+  pretend(state: UpdateState | null): void;
+}
+
+export function openUpdates(ipc: Pick<IpcGuard, 'handle'>, needs: UpdateNeeds): UpdateService {
+  const found = updatesOf(needs);
+  const updates = typeof found === 'string' ? null : new Updates(found);
+  const off: UpdateState = { state: 'off', reason: String(found) };
+  let pretended: UpdateState | null = null;
+  const state = (): UpdateState => pretended ?? updates?.state ?? off;
+  const tell = (): void => needs.send(state());
+
+  const check = async (): Promise<UpdateState> => {
+    await updates?.check();
+    return state();
+  };
+  const install = async (): Promise<boolean> => updates?.install() ?? false;
+
+  ipc.handle('update:state', state);
+  ipc.handle('update:check', check);
+  ipc.handle('update:install', install);
+  if (updates) updates.onState = tell;
+  return {
+    get state() {
+      return state();
+    },
+    refusals: updates?.refusals.entries ?? [],
+    check,
+    install,
+    start: () => {
+      const { APPDIR } = needs.env;
+      if (needs.packaged && APPDIR) dropOldVersions(APPDIR);
+      updates?.start();
+    },
+    nudge: () => updates?.nudge(),
+    stop: () => updates?.stop(),
+    pretend(next) {
+      pretended = next;
+      tell();
+    },
+  };
+}

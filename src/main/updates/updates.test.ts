@@ -1,0 +1,144 @@
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, test } from 'vitest';
+import type { UpdateState } from '../../shared/updates.ts';
+import { TestFeed } from './test-feed.ts';
+import { Updates, type UpdatesOptions } from './updates.ts';
+
+/** Bytes without any pattern, the same each time. */
+function noise(seed: string, size: number): Buffer {
+  const blocks = Array.from({ length: Math.ceil(size / 64) }, (_, at) =>
+    createHash('sha512').update(`${seed} ${at}`).digest(),
+  );
+  return Buffer.concat(blocks).subarray(0, size);
+}
+const SAME = noise('same', 3_000_000);
+const OLD = Buffer.concat([noise('old', 100_000), SAME]);
+const NEW = Buffer.concat([noise('new', 150_000), SAME, noise('more', 50_000)]);
+
+let feed: TestFeed;
+let address: string;
+let appImage: string;
+let mayQuit: boolean;
+let quits: number;
+
+beforeEach(async () => {
+  feed = new TestFeed();
+  address = await feed.open();
+  mkdirSync(join(feed.root, 'apps'));
+  appImage = join(feed.root, 'apps/Kestrun-1.0.0.AppImage');
+  writeFileSync(appImage, OLD);
+  [mayQuit, quits] = [true, 0];
+});
+afterEach(() => feed.close());
+
+function updater(options: Partial<UpdatesOptions> = {}): Updates {
+  return new Updates({
+    ...{ version: '1.0.0', kind: 'appimage', feed: address, keys: feed.keys, appImage, log: () => {} },
+    folder: join(feed.root, 'updates'),
+    quit: { mayQuit: async () => mayQuit, now: async () => void quits++ },
+    ...options,
+  });
+}
+const apps = () => readdirSync(join(feed.root, 'apps'));
+
+test('a new version is brought in parts and takes the old one’s place when the person restarts', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  const states: UpdateState['state'][] = [];
+  updates.onState = ({ state }) => states.push(state);
+  const ready = { state: 'ready', version: '1.1.0', notes: '<h2>English</h2>', onQuit: true };
+  assert.deepEqual(await updates.check(), ready);
+  assert.deepEqual([...new Set(states)], ['checking', 'downloading', 'ready']);
+  assert.ok(feed.sent < 700_000, `${feed.sent} bytes came over the network`);
+
+  mayQuit = false;
+  assert.equal(await updates.install(), false);
+  assert.deepEqual([updates.state, apps()], [ready, ['Kestrun-1.0.0.AppImage']]);
+  mayQuit = true;
+  assert.equal(await updates.install(), true);
+  assert.deepEqual([updates.state.state, quits, apps()], ['installing', 1, ['Kestrun-1.1.0.AppImage']]);
+  const place = join(feed.root, 'apps/Kestrun-1.1.0.AppImage');
+  assert.ok(readFileSync(place).equals(NEW) && (statSync(place).mode & 0o111) !== 0);
+});
+
+test('it installs when the person quits, under a name that the person has given it', async () => {
+  appImage = join(feed.root, 'apps/mine.AppImage');
+  writeFileSync(appImage, OLD);
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  const others = process.listeners('exit');
+  updates.start();
+  const quitting = process.listeners('exit').find((listener) => !others.includes(listener))!;
+  process.off('exit', quitting);
+  await updates.check();
+  updates.stop();
+  quitting(1);
+  assert.ok(readFileSync(appImage).equals(OLD), 'a crash installs nothing');
+  quitting(0);
+  assert.ok(readFileSync(appImage).equals(NEW));
+});
+
+for (const kind of ['appimage', 'deb'] as const) {
+  test(`a stopped download of the ${kind} goes on where it was`, async () => {
+    await feed.publish('1.1.0', `kestrun-1.1.0.${kind === 'deb' ? 'deb' : 'AppImage'}`, NEW);
+    const updates = updater(kind === 'deb' ? { kind, appImage: undefined } : {});
+    feed.cutAfter = 120_000;
+    const { state } = await updates.check();
+    assert.equal(state, 'error');
+    feed.cutAfter = Infinity;
+    const before = feed.sent;
+    assert.equal((await updater(kind === 'deb' ? { kind, appImage: undefined } : {}).check()).state, 'ready');
+    const whole = kind === 'deb' ? NEW.length : 700_000;
+    assert.ok(feed.sent - before <= whole - 100_000, `${feed.sent - before} more bytes`);
+    updates.stop();
+  });
+}
+
+test('a server without ranges sends all of it', async () => {
+  feed.withoutRanges = true;
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  assert.equal((await updater().check()).state, 'ready');
+});
+
+const refused: [what: string, change: () => void][] = [
+  ['a changed channel file', () => replace(feed.channel, '1.1.0', '9.9.9')],
+  ['a changed package', () => writeFileSync(join(feed.folder, 'Kestrun-1.1.0.AppImage'), noise('evil', NEW.length))],
+];
+const replace = (file: string, from: string, to: string) =>
+  writeFileSync(file, readFileSync(file, 'utf8').replaceAll(from, to));
+
+for (const [what, change] of refused) {
+  test(`${what} is refused, and nothing of it stays`, async () => {
+    await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+    change();
+    const updates = updater();
+    const state = await updates.check();
+    assert.deepEqual([state.state, 'refused' in state && state.refused], ['error', true]);
+    assert.equal(await updates.install(), false);
+    const folder = join(feed.root, 'updates');
+    assert.deepEqual(existsSync(folder) ? readdirSync(folder) : [], []);
+  });
+}
+
+for (const version of ['0.9.9', '1.0.0', '2.0.0-beta']) {
+  test(`from 1.0.0 nobody is brought to ${version}`, async () => {
+    await feed.publish(version, 'Kestrun.AppImage', NEW);
+    const state = await updater().check();
+    assert.deepEqual([state.state, feed.sent], ['idle', 0]);
+  });
+}
+
+test('a version that is ready stays so when a newer one cannot be brought', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  await updates.check();
+  await feed.publish('1.2.0', 'Kestrun-1.2.0.AppImage', noise('next', 500_000));
+  feed.cutAfter = feed.sent;
+  const state = await updates.check();
+  assert.deepEqual([state.state, 'version' in state && state.version], ['ready', '1.1.0']);
+  assert.equal(await updates.install(), true);
+  assert.ok(readFileSync(join(feed.root, 'apps/Kestrun-1.1.0.AppImage')).equals(NEW));
+});
