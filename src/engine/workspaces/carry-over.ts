@@ -4,6 +4,7 @@
 import { boardFollows } from '../../shared/board-apply.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
+import { keepSinglePlaces } from '../../shared/single-places.ts';
 import { pruneTabs } from '../../shared/tabs.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 
@@ -67,6 +68,7 @@ export function carryOver(now: Workspace, from: Workspace, to: Workspace): Works
   dropGroupNames(draft);
   pruneFolders(draft);
   pruneTabs(draft);
+  keepSinglePlaces(draft, now.nodes);
   boardFollows(draft, null);
   return draft;
 }
