@@ -1,4 +1,4 @@
-// What happens over the page and belongs to the window around it: zooming the canvas, dropped files, and Ctrl+Z as long as
+// What happens over the page and belongs to the window around it: zooming the canvas, presses, dropped files, and Ctrl+Z as long as
 // the card has the keyboard only through its tab.
 import { hear, relayWheel, tell } from '../src/framed/window-link.ts';
 
@@ -48,5 +48,6 @@ function relayDrops(): void {
 export function relayToWindow(): void {
   relayUndo();
   relayWheel();
+  addEventListener('pointerdown', () => tell({ kestTouch: true }), true);
   relayDrops();
 }

@@ -56,7 +56,7 @@ import { EngineOverlay } from './window/engine-overlay.ts';
 import { routeEvents } from './window/engine-routes.ts';
 import { applyFeatures } from './window/features.ts';
 import { fillEmptyHint, followBarWidths, wireFixedButtons } from './window/fixed-buttons.ts';
-import { goToCard } from './window/go-to-card.ts';
+import { goToCard, showCards } from './window/go-to-card.ts';
 import { KeyActions } from './window/key-actions.ts';
 import { keyHandlers } from './window/key-handlers.ts';
 import { installCards } from './window/known-cards.ts';
@@ -179,7 +179,7 @@ export class App {
     api,
     toast: this.toasts.show,
     ready: () => this.engine.ready,
-    visible: (board) => visibleRect(board.cam, this.canvas.area),
+    visible: (board) => visibleRect(board.cam, this.canvas.areas.area),
     select: (board, ids) => this.canvas.current === board && this.canvas.select(ids),
   });
   readonly cardsToast = new CardsToast(byId('canvas-foot'));
@@ -190,7 +190,7 @@ export class App {
     workspaces: this.workspaces,
     unsaved: this.unsaved,
     ready: () => this.engine.ready,
-    open: (workspace) => void this.switching.open(workspace).catch(report),
+    show: (workspace, cards) => void showCards(this, workspace, cards).catch(report),
   });
   readonly uploads = new Uploads({
     api,
@@ -207,9 +207,9 @@ export class App {
   readonly navigator = new CardNavigator(this.canvas);
   readonly organizer = new Organizer({
     board: () => this.canvas.current,
-    canvasArea: () => this.canvas.canvasArea,
+    canvasArea: () => this.canvas.areas.canvasArea,
     moveNodes: (board, moves) => this.intents.send(board, { kind: 'moveNodes', moves }),
-    animateCamera: (camera) => this.canvas.animateCamera(camera),
+    animateCamera: (camera) => this.canvas.view.animate(camera),
   });
   readonly undo = new UndoController({
     board: () => this.canvas.current,

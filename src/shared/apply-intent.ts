@@ -25,7 +25,7 @@ import { applyMaestroIntent } from './maestro.ts';
 import { PROVISIONAL } from './provisional.ts';
 import { rounded } from './rects.ts';
 import { removeNodes } from './remove-nodes.ts';
-import { setDock, setPinned } from './single-places.ts';
+import { keepSinglePlaces, setDock, setPinned } from './single-places.ts';
 import {
   activateTab,
   dropOnTabs,
@@ -52,7 +52,9 @@ const provisionalFolder = (...ids: readonly string[]) => `${PROVISIONAL}f:${ids.
  */
 export function applyIntent(workspace: Workspace, intent: Intent, result?: IntentResult): Workspace {
   const draft = draftOf(workspace);
-  return apply(draft, intent, result) === UNKNOWN ? workspace : draft;
+  if (apply(draft, intent, result) === UNKNOWN) return workspace;
+  keepSinglePlaces(draft, workspace.nodes);
+  return draft;
 }
 
 const UNKNOWN = Symbol('only the engine knows the outcome');

@@ -14,5 +14,5 @@ stage.board.attention = {
   group: (group) => ({ asking: group === 'g0' ? 1 : 0, done: group === 'g1' ? 2 : 0, working: group === 'g0' }),
 };
 stage.board.applySignals();
-stage.board.select(['n0']);
+stage.board.chosen.select(['n0']);
 Object.assign(window, { stage });

@@ -5,7 +5,17 @@ type Press = Partial<typeof KEYS> & { button?: number };
 
 export function point(type: string, x: number, y: number, more: Press = {}): void {
   const target = document.elementFromPoint(x, y) ?? document.body;
-  const event = { clientX: x, clientY: y, bubbles: true, cancelable: true, composed: true, pointerId: 1, ...more };
+  const buttons = type === 'pointerup' ? 0 : 1;
+  const event = {
+    clientX: x,
+    clientY: y,
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+    pointerId: 1,
+    buttons,
+    ...more,
+  };
   target.dispatchEvent(new PointerEvent(type, event));
 }
 

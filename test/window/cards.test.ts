@@ -55,6 +55,7 @@ test('a card moves to another workspace with its session, and comes back by Ctrl
 
   await app.cardMenu('Login', 'Mover para workspace', 'Infra');
   await app.page.getByRole('button', { name: 'Ir para Infra' }).click();
+  await app.until(`__kest.current().selection.join() === '${id}'`);
   await app.until(`__kest.cards().length === 1 && __kest.terminal('${id}')?.state === 'live'`);
   await app.type(id, 'echo "$X em $PWD"');
   await app.until(`__kest.terminal('${id}').lines.includes('lembro em /usr')`);

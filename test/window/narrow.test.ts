@@ -25,6 +25,19 @@ const COVERED = `[...document.querySelectorAll('#toolbar button, #actionbar butt
   })
   .map((button) => button.ariaLabel || button.textContent)`;
 
+test.each([720, 940, 1440])('no bar lies on the tab of a lifted card at a width of %i', async (width) => {
+  await app.page.setViewportSize({ width, height: 640 });
+  const tab = `document.querySelector('.card.lifted > .tab')`;
+  await app.run(`__kest.select([__kest.cards()[0].id])`);
+  await app.page.keyboard.press('Control+Shift+Enter');
+  await app.until(`${tab}?.parentElement.getAnimations().length === 0`); // it has landed
+  const covered = `(({ x, y, width, height }) => [...Array(Math.floor(width)).keys()].some((step) =>
+    document.elementFromPoint(x + step, y + height / 2)?.closest('.bar')))(${tab}.getBoundingClientRect())`;
+  expect(await app.run(covered)).toBe(false);
+  await app.page.keyboard.press('Control+Shift+Enter');
+  await app.until(`!${tab}`);
+});
+
 test.each([720, 860, 1000, 1100, 1280])('every button of the bars can be clicked at a width of %i', async (width) => {
   await app.page.setViewportSize({ width, height: 640 });
   for (const button of ['Esconder a barra lateral', 'Mostrar a barra lateral']) {

@@ -2,8 +2,8 @@
 
 import type { Draft } from '../../shared/draft.ts';
 import { folderOf, nodeOf, setFolders } from '../../shared/folders.ts';
-import { offset, unionAll } from '../../shared/rects.ts';
-import { withFreePlaces, withoutPlaces } from '../../shared/single-places.ts';
+import { offset, sameFrame, unionAll } from '../../shared/rects.ts';
+import { keepSinglePlaces, withoutPlaces } from '../../shared/single-places.ts';
 import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { topmost } from '../workspaces/new-nodes.ts';
 import { roomFor } from '../workspaces/room.ts';
@@ -28,12 +28,14 @@ export function closedCard(workspace: Workspace, node: Node): ClosedCard {
 
 /** Everything to its old place, as far as that is still free for it. */
 export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
+  const before = [...draft.nodes];
   for (const { node, groupName } of cards) {
-    draft.nodes.push(withFreePlaces(node, draft.nodes));
+    draft.nodes.push(node);
     if (node.group !== null && groupName !== null && draft.groups[node.group] === undefined) {
       draft.groups = { ...draft.groups, [node.group]: groupName };
     }
   }
+  keepSinglePlaces(draft, before);
   const back = new Set(cards.map(({ node }) => node.id));
   for (const card of cards) joinFolder(draft, card, back);
   connect(draft, cards);
@@ -83,6 +85,3 @@ function joinFolder(draft: Draft, { node: { id }, folder: was }: ClosedCard, bac
   const active = folder.active === id ? id : (present?.active ?? mates[0]!);
   setFolders(draft, { ...draft.folders, [key]: { ...(present ?? folder), order, active } });
 }
-
-const sameFrame = (one: Frame, other: Frame): boolean =>
-  one.x === other.x && one.y === other.y && one.w === other.w && one.h === other.h;

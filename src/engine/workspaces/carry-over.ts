@@ -4,7 +4,7 @@
 import { boardFollows } from '../../shared/board-apply.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
-import { withFreePlaces } from '../../shared/single-places.ts';
+import { keepSinglePlaces } from '../../shared/single-places.ts';
 import { pruneTabs } from '../../shared/tabs.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 
@@ -40,8 +40,7 @@ function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): v
     if (old === next || !old) return node;
     return next ? carriedNode(node, old, next) : [];
   });
-  for (const node of to)
-    if (!before.has(node.id) && !present.has(node.id)) draft.nodes.push(withFreePlaces(node, draft.nodes));
+  for (const node of to) if (!before.has(node.id) && !present.has(node.id)) draft.nodes.push(node);
 }
 
 export function carryOver(now: Workspace, from: Workspace, to: Workspace): Workspace {
@@ -69,6 +68,7 @@ export function carryOver(now: Workspace, from: Workspace, to: Workspace): Works
   dropGroupNames(draft);
   pruneFolders(draft);
   pruneTabs(draft);
+  keepSinglePlaces(draft, now.nodes);
   boardFollows(draft, null);
   return draft;
 }

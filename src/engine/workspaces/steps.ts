@@ -1,8 +1,9 @@
 // What can be undone in a workspace: the states before and after each step. States share whatever did not change, so a
 // step costs little. The history lives as long as the engine.
 
-import { shownFrame } from '../../shared/folders.ts';
+import { nodeOf, shownFrame } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
+import { sameFrame } from '../../shared/rects.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 
 export type StepName =
@@ -35,11 +36,20 @@ type Direction = 'undo' | 'redo';
 const MOST_STEPS = 100;
 const TYPING_PAUSE_MS = 5000;
 
-/** A text without words cannot be seen, so the first ones belong to the step that made it. */
-function isFirstText(intent: Intent | null, { name, before, after }: Step): boolean {
-  if (intent?.kind !== 'setText' || name !== 'create') return false;
-  const made = after.nodes.find(({ id }) => id === intent.node);
-  return made?.text?.text === '' && !before.nodes.some(({ id }) => id === intent.node);
+/**
+ * What makes something new visible belongs to the step that made it: the first words of a text, and the first move of copies,
+ * which lie exactly on their originals until then.
+ */
+function showsNew(intent: Intent | null, { name, before, after }: Step): boolean {
+  if (name !== 'create') return false;
+  const made = (id: string) => (nodeOf(before, id) ? undefined : nodeOf(after, id));
+  if (intent?.kind === 'setText') return made(intent.node)?.text?.text === '';
+  if (intent?.kind !== 'moveNodes') return false;
+  const taken = before.nodes.map(({ id }) => shownFrame(before, id)!);
+  return intent.moves.every(({ node }) => {
+    const frame = made(node)?.frame;
+    return frame !== undefined && taken.some((other) => sameFrame(other, frame));
+  });
 }
 
 export class Steps {
@@ -60,7 +70,7 @@ export class Steps {
     const last = this.done.at(-1);
     const at = Date.now();
     const goesOn = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS;
-    const joins = last && !this.undone.length && (goesOn || isFirstText(intent, last));
+    const joins = last && !this.undone.length && (goesOn || showsNew(intent, last));
     if (joins) this.done.pop();
     this.done.push({ name: joins ? last.name : name, before: joins ? last.before : before, after, typing, at });
     this.undone.length = 0;

@@ -85,6 +85,38 @@ test('a text is taken back with its first words, which alone can be seen', () =>
   expect(nodes()[0]!.text!.text).toBe('Olá');
 });
 
+test('copies are taken back with their first move, without which they would hide their originals', () => {
+  const a = note('a');
+  const copies = send({ kind: 'duplicateNodes', nodes: [a] }).nodes!;
+  const move = (x: number) => send({ kind: 'moveNodes', moves: [{ node: copies[0]!, frame: { ...frame, x } }] });
+  move(300);
+  move(600);
+  send({ kind: 'undo' });
+  expect(nodes().map((node) => node.frame.x)).toEqual([0, 300]);
+  send({ kind: 'undo' });
+  expect(nodes().map((node) => node.id)).toEqual([a]);
+});
+
+test('a card that comes back by undo finds its edge and its pin taken, and does without', () => {
+  const terminal = { kind: 'createTerminal', frame, target, title: 'T', agent: null } as const;
+  const [a, b] = [send(terminal).node!, send(terminal).node!];
+  send({ kind: 'groupNodes', nodes: [a, b], name: 'G' });
+  const choose = (node: string) => {
+    send({ kind: 'setDock', node, dock: { side: 'left', width: 300 } });
+    send({ kind: 'setPinned', node, pinned: true });
+  };
+  choose(a);
+  send({ kind: 'deleteNodes', nodes: [a] });
+  workspaces.change(id, (draft) => {
+    draft.nodes = draft.nodes.map((node) => ({ ...node, dock: { side: 'left', width: 300 }, pinned: true }));
+  });
+  send({ kind: 'undo' });
+  expect(nodes().map((node) => [node.id, node.dock?.side, node.pinned])).toEqual([
+    [b, 'left', true],
+    [a, undefined, undefined],
+  ]);
+});
+
 test('dragging a folder that has another size than its open card had is a move', () => {
   const [a, b] = [note('a'), note('b', 200)];
   send({ kind: 'fold', nodes: [a, b], active: a });

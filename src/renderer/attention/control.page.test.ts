@@ -72,5 +72,5 @@ test('while the sidebar is hidden, the panel of the workspaces leads to the card
     one.textContent!.startsWith('Precisam de você1'),
   )!;
   row.click();
-  await vi.waitFor(() => expect([...app.canvas.current!.selection]).toEqual(['a']));
+  await vi.waitFor(() => expect([...app.canvas.current!.chosen.selection]).toEqual(['a']));
 });

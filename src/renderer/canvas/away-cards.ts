@@ -24,28 +24,47 @@ class PlaceMark {
   }
 }
 
+/** What lifted and docked cards need of their board. */
+export interface CardPile {
+  readonly cards: ReadonlyMap<string, CardView>;
+  /** Gives every card its depth. */
+  restack(): void;
+}
+
 /**
  * The cards of a board that show elsewhere than in their place on the canvas: one lifted over it, with a veil over the
  * rest, and one docked at each edge of the window. This keeps who they are and marks their places.
  */
-export abstract class AwayCards {
-  abstract readonly cards: ReadonlyMap<string, CardView>;
+export class AwayCards {
+  /** Marks the lifted card's place. */
+  readonly mark = new PlaceMark(t('Elevado'));
+  private readonly board: CardPile;
 
   liftedId: string | null = null;
   /** The lifted card is flying back to its place. */
   landing = false;
   readonly veil = h('div', 'lift-veil');
   readonly docked = new Map<DockSide, string>();
-  protected readonly placeholder = new PlaceMark(t('Elevado'));
   private readonly dockMarks = new Map<string, PlaceMark>();
 
-  constructor() {
-    this.veil.hidden = this.placeholder.el.hidden = true;
+  constructor(board: CardPile) {
+    this.board = board;
+    this.veil.hidden = this.mark.el.hidden = true;
     this.veil.style.zIndex = String(Z_VEIL);
   }
 
-  /** Gives every card its depth. */
-  abstract restack(): void;
+  /** Brings the marks in line with the cards. */
+  update(): void {
+    this.markLifted();
+    this.markDocks();
+  }
+
+  /** The card is gone. */
+  forget(id: string): void {
+    if (this.liftedId === id) this.clearLift();
+    const side = this.dockSide(id);
+    if (side) this.clearDocked(side);
+  }
 
   isAway(id: string): boolean {
     return id === this.liftedId || this.dockSide(id) !== null;
@@ -61,33 +80,33 @@ export abstract class AwayCards {
     const other = this.dockSide(id);
     if (other && other !== side) this.clearDocked(other);
     this.docked.set(side, id);
-    const card = this.cards.get(id);
+    const card = this.board.cards.get(id);
     card?.el.classList.remove('docked-left', 'docked-right');
     card?.el.classList.add(`docked-${side}`);
     this.markDocks();
-    this.restack();
+    this.board.restack();
   }
 
   clearDocked(side: DockSide): void {
     const id = this.docked.get(side);
     if (id === undefined) return;
     this.docked.delete(side);
-    this.cards.get(id)?.el.classList.remove('docked-left', 'docked-right');
+    this.board.cards.get(id)?.el.classList.remove('docked-left', 'docked-right');
     this.dockMarks.get(id)?.el.remove();
     this.dockMarks.delete(id);
-    this.restack();
+    this.board.restack();
   }
 
-  protected markDocks(): void {
+  private markDocks(): void {
     for (const id of this.docked.values()) {
-      const card = this.cards.get(id);
+      const card = this.board.cards.get(id);
       if (!card) continue;
       let mark = this.dockMarks.get(id);
       if (!mark) {
         mark = new PlaceMark(t('Acoplado'), 'dock-mark');
         mark.el.dataset.id = id;
         this.dockMarks.set(id, mark);
-        this.placeholder.el.after(mark.el);
+        this.mark.el.after(mark.el);
       }
       mark.show(card);
     }
@@ -96,12 +115,12 @@ export abstract class AwayCards {
   setLifted(id: string): void {
     this.liftedId = id;
     this.landing = false;
-    this.markPlaceholder();
-    this.placeholder.el.hidden = this.veil.hidden = false;
+    this.markLifted();
+    this.mark.el.hidden = this.veil.hidden = false;
     requestAnimationFrame(() => {
       if (this.liftedId === id) this.veil.classList.add('shown'); // from the next frame on, so that it fades in
     });
-    this.restack();
+    this.board.restack();
   }
 
   /** The card is going back; its place stays marked until it lands. */
@@ -113,13 +132,13 @@ export abstract class AwayCards {
     this.liftedId = null;
     this.landing = false;
     this.fadeVeil();
-    this.placeholder.el.hidden = this.veil.hidden = true;
-    this.restack();
+    this.mark.el.hidden = this.veil.hidden = true;
+    this.board.restack();
   }
 
-  protected markPlaceholder(): void {
-    const card = this.cards.get(this.liftedId ?? '');
-    if (card) this.placeholder.show(card);
+  private markLifted(): void {
+    const card = this.board.cards.get(this.liftedId ?? '');
+    if (card) this.mark.show(card);
   }
 
   /** Covers exactly the view, at screen size whatever the zoom, so that its blur has the same radius everywhere. */

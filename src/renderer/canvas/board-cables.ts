@@ -5,7 +5,7 @@ import type { CableSpec } from './cables.ts';
 const PREVIEW = '~preview';
 
 /** A closed tab's cable ends at its folder's open card, and two cards have one cable at most. */
-export function cableSpecs({ store: { view }, cards, selection, selectedCable }: Board): CableSpec[] {
+export function cableSpecs({ store: { view }, cards, chosen }: Board): CableSpec[] {
   const pairs = new Set<string>();
   return view.connections.flatMap(({ id, from, to }) => {
     const [a, b] = view.folders ? [shownCard(view, from), shownCard(view, to)] : [from, to];
@@ -13,8 +13,8 @@ export function cableSpecs({ store: { view }, cards, selection, selectedCable }:
     const [one, other] = [cards.get(a), cards.get(b)];
     if (a === b || pairs.has(pair) || !one || !other) return [];
     pairs.add(pair);
-    const selected = id === selectedCable;
-    const active = selected || selection.has(a) || selection.has(b);
+    const selected = id === chosen.selectedCable;
+    const active = selected || chosen.selection.has(a) || chosen.selection.has(b);
     return [{ id, from: one.cableRect, to: other.cableRect, active, selected }];
   });
 }

@@ -13,7 +13,7 @@ import { readingOrder } from '../geometry/reading-order.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { h } from '../ui/element.ts';
 import type { WorkspaceStore } from '../workspaces/store.ts';
-import { Z_LIFTED } from './away-cards.ts';
+import { AwayCards, Z_LIFTED } from './away-cards.ts';
 import { followArrows } from './board-arrows.ts';
 import { cableSpecs, previewCable } from './board-cables.ts';
 import { CableLayer, type CableSpec } from './cables.ts';
@@ -22,7 +22,7 @@ import { ChosenCards } from './chosen-cards.ts';
 import { groupMembers } from './gestures/links.ts';
 import { Islands } from './islands.ts';
 import { NearView } from './near-view.ts';
-import type { StandardEntry } from './reading/standard-entries.ts';
+import { StandardEntries } from './reading/standard-entries.ts';
 import { folderInfo, shownNodes } from './shown-nodes.ts';
 
 // The world of one open workspace: a card for every node that the canvas shows, rebuilt from the store on every change,
@@ -31,7 +31,7 @@ import { folderInfo, shownNodes } from './shown-nodes.ts';
 //
 // Depth inside the world, lowest first:
 //   0 islands and cables · 5 marks of absent cards · 10 + rank cards · 50,000 group names · 100,000 + rank selected
-//   cards · 2,000,000 the veil of focus mode · 3,000,000 − 1 docked cards · 3,000,000 the lifted card
+//   cards · 2,000,000 the veil of focus mode · below 3,000,000 docked cards · 3,000,000 the lifted card
 
 const Z_CARD = 10;
 const Z_SELECTED = 100_000;
@@ -54,19 +54,20 @@ export interface Attention {
   waiting(cards: readonly string[]): string[];
 }
 
-export class Board extends ChosenCards {
+export class Board {
   readonly store: WorkspaceStore;
   readonly el = h('div', 'world');
   readonly cables = new CableLayer();
   readonly islands = new Islands();
   readonly cards = new Map<string, CardView>();
+  readonly chosen = new ChosenCards(this);
+  readonly away = new AwayCards(this);
   readonly near = new NearView(this.cards, (card) => this.align(card));
 
   linkPreview: LinkPreview | null = null;
   /** When the person last touched each card, in milliseconds of the page's clock. */
   readonly usedAt = new Map<string, number>();
-  /** The standard modes under way, by the card in the large place. */
-  readonly standard = new Map<string, StandardEntry>();
+  readonly standard: StandardEntries;
   /** Closed tabs of folders that tabs mode shows as panes. */
   readonly paneExtras = new Set<string>();
 
@@ -91,11 +92,11 @@ export class Board extends ChosenCards {
   private shownCables: CableSpec[] = [];
 
   constructor(store: WorkspaceStore, cam: Camera) {
-    super();
     this.store = store;
     this.cam = cam;
+    this.standard = new StandardEntries(this);
     this.el.dataset.ws = store.id;
-    this.el.append(this.islands.layer, this.cables.svg, this.placeholder.el, this.islands.badges, this.veil);
+    this.el.append(this.islands.layer, this.cables.svg, this.away.mark.el, this.islands.badges, this.away.veil);
     this.render();
   }
 
@@ -119,10 +120,9 @@ export class Board extends ChosenCards {
       card.setFolder(view.folders ? this.folderInfo(node.id) : null);
     }
     for (const [id, card] of this.cards) if (!this.ranks.has(id)) this.forget(id, card);
-    const group = this.selectedGroup;
-    if (group !== null && !view.nodes.some((node) => node.group === group)) this.selectedGroup = null;
-    this.markPlaceholder();
-    this.markDocks();
+    const group = this.chosen.selectedGroup;
+    if (group !== null && !view.nodes.some((node) => node.group === group)) this.chosen.selectedGroup = null;
+    this.away.update();
     this.showSignals();
     this.near.update();
     this.restack();
@@ -152,19 +152,17 @@ export class Board extends ChosenCards {
     this.cards.set(node.id, card);
     this.el.append(card.el);
     if (this.el.isConnected) card.mounted();
-    card.setSelected(this.selection.has(node.id));
+    card.setSelected(this.chosen.selection.has(node.id));
     return card;
   }
 
   private forget(id: string, card: CardView): void {
     card.dispose();
     this.cards.delete(id);
-    this.unchoose(id);
+    this.chosen.forget(id);
+    this.away.forget(id);
     this.held.delete(id);
     this.usedAt.delete(id);
-    if (this.liftedId === id) this.clearLift();
-    const side = this.dockSide(id);
-    if (side) this.clearDocked(side);
   }
 
   /** The world entered the page. Cards made later are told when they are made. */
@@ -252,9 +250,10 @@ export class Board extends ChosenCards {
   }
 
   private depth(id: string, rank: number): string {
-    if (id === this.liftedId) return String(Z_LIFTED);
-    if (this.dockSide(id)) return String(Z_LIFTED - 1);
-    return String((this.selection.has(id) ? Z_SELECTED : Z_CARD) + rank);
+    if (id === this.away.liftedId) return String(Z_LIFTED);
+    const selected = this.chosen.selection.has(id);
+    if (this.away.dockSide(id)) return String(Z_LIFTED - (selected ? 1 : 2)); // in a narrow window columns overlap
+    return String((selected ? Z_SELECTED : Z_CARD) + rank);
   }
 
   // Gestures
@@ -290,7 +289,7 @@ export class Board extends ChosenCards {
 
   /** The members that are chosen by the group's name and move with it. */
   groupOnCanvas(group: string): string[] {
-    return this.members(group).filter((id) => this.cards.has(id) && !this.isAway(id));
+    return this.members(group).filter((id) => this.cards.has(id) && !this.away.isAway(id));
   }
 
   allMembers(group: string): string[] {
@@ -335,7 +334,7 @@ export class Board extends ChosenCards {
   drawCables(): void {
     this.shownCables = cableSpecs(this);
     // a cable that no longer shows must not stay selected: Delete would remove something unseen
-    if (!this.shownCables.some((cable) => cable.selected)) this.selectedCable = null;
+    if (!this.shownCables.some((cable) => cable.selected)) this.chosen.selectedCable = null;
     this.cables.show([...this.shownCables, ...previewCable(this)]);
   }
 }

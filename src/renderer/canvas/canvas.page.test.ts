@@ -44,17 +44,17 @@ test('a card dragged by its tab lands on the grid of 10 and is sent once', () =>
   expect(stage.board.cards.get('a')!.frame).toMatchObject({ x: 163, y: 141 });
   hand.release();
   expect(stage.sent.map(frames)).toEqual([[['a', 160, 140, 300, 200]]]);
-  expect([...stage.board.selection]).toEqual(['a']);
+  expect([...stage.board.chosen.selection]).toEqual(['a']);
 });
 
 test('a drag follows the zoom, also when it changes meanwhile, and the dropped card has the lines of the new one', () => {
   open([known('a', 100, 100)]);
-  stage.canvas.setCamera({ x: 0, y: 0, zoom: 0.5 }, true);
+  stage.canvas.view.set({ x: 0, y: 0, zoom: 0.5 }, true);
   stage.canvas.view.settle();
   const card = stage.board.cards.get('a')!;
   const hand = press(60, 55).to(110, 55);
   expect(card.frame.x).toBe(200);
-  stage.canvas.setCamera({ x: 0, y: 0, zoom: 2 }, true);
+  stage.canvas.view.set({ x: 0, y: 0, zoom: 2 }, true);
   stage.canvas.view.settle();
   expect(card.grid.zoom).toBe(0.5);
   hand.release();
@@ -102,11 +102,11 @@ test('a resize keeps the opposite edge and the smallest size, and ends on the gr
 test('a rectangle chooses the cards that it overlaps, with Shift in addition', () => {
   open([known('a', 100, 100), known('b', 500, 100), known('c', 100, 400)]);
   press(50, 60).to(300, 200).release();
-  expect([...stage.board.selection]).toEqual(['a']);
+  expect([...stage.board.chosen.selection]).toEqual(['a']);
   press(900, 60, { shiftKey: true }).to(700, 200).release();
-  expect([...stage.board.selection]).toEqual(['a', 'b']);
+  expect([...stage.board.chosen.selection]).toEqual(['a', 'b']);
   press(50, 60).release();
-  expect([...stage.board.selection]).toEqual([]);
+  expect([...stage.board.chosen.selection]).toEqual([]);
 });
 
 test('a group is chosen and moved by its name', () => {
@@ -117,7 +117,7 @@ test('a group is chosen and moved by its name', () => {
   press(badge.x + 5, badge.y + 5)
     .to(badge.x + 25, badge.y + 35)
     .release();
-  expect(stage.board.selectedGroup).toBe('g');
+  expect(stage.board.chosen.selectedGroup).toBe('g');
   expect(stage.sent.map(frames)).toEqual([
     [
       ['a', 120, 180, 300, 200],
@@ -143,6 +143,26 @@ test('a closed folder tab opens with a click, and leaves the folder when it is d
   expect(stage.sent.at(-1)).toMatchObject({ kind: 'takeOutOfFolder', node: 'a', frame: { w: 400, h: 200 } });
 });
 
+test('the right button on a closed folder tab means the card of that tab', () => {
+  const cardMenu = vi.fn();
+  open([known('a', 0, 0), known('b', 0, 0)], { folders: folder(['a', 'b'], 'a') }, { cardMenu });
+  const { x, y } = stage.board.el.querySelector<HTMLElement>('.ftab')!.getBoundingClientRect();
+  const menu = new MouseEvent('contextmenu', { clientX: x + 8, clientY: y + 8, bubbles: true });
+  document.elementFromPoint(x + 8, y + 8)!.dispatchEvent(menu);
+  expect(cardMenu).toHaveBeenCalledWith(stage.board.cards.get('b'), { x: x + 8, y: y + 8 }, true);
+  expect([...stage.board.chosen.selection]).toEqual(['b']);
+});
+
+test('with Shift a click on a covered content adds its card to the selection', () => {
+  cardKinds.set('terminal', { shows: () => true, create: (made) => new CardView(made, true) });
+  open([known('a', 100, 100), known('b', 500, 100, { kind: 'file' })]);
+  cardKinds.set('file', { shows: () => true, create: (made) => new CardView(made, true) });
+  stage.board.render();
+  stage.canvas.select(['a']);
+  press(650, 250, { shiftKey: true }).release({ shiftKey: true });
+  expect([...stage.board.chosen.selection]).toEqual(['a', 'b']);
+});
+
 test('a click selects the cable on screen, also one that ends in a closed folder tab, and Delete cuts that one', () => {
   const cable = (id: string, from: string, to: string) => ({ id, from, to, kind: 'context' });
   open([known('a', 0, 0), known('b', 0, 0), known('c', 800, 100)], {
@@ -150,7 +170,7 @@ test('a click selects the cable on screen, also one that ends in a closed folder
     connections: [cable('hidden', 'b', 'c'), cable('second', 'a', 'c')],
   });
   press(650, 217).release();
-  expect(stage.board.selectedCable).toBe('hidden');
+  expect(stage.board.chosen.selectedCable).toBe('hidden');
   key('Delete');
   expect(stage.sent).toEqual([{ kind: 'disconnect', connections: ['hidden'] }]);
 });
@@ -216,14 +236,14 @@ test('the wheel zooms about the pointer; at rest the world stands on whole devic
   const wheel = new WheelEvent('wheel', { clientX: 301, clientY: 203, deltaY: -120, bubbles: true, cancelable: true });
   stage.canvas.viewport.dispatchEvent(wheel);
   expect(wheel.defaultPrevented).toBe(true);
-  const { x, y, zoom } = stage.canvas.cam;
+  const { x, y, zoom } = stage.canvas.view.cam;
   expect(zoom).toBeCloseTo(1.12);
   expect([(301 - x) / zoom, (203 - y) / zoom]).toEqual([expect.closeTo(301), expect.closeTo(203)]);
-  const settled = stage.canvas.settles;
-  await vi.waitFor(() => expect(stage.canvas.settles).toBe(settled + 1));
+  const settled = stage.canvas.view.settles;
+  await vi.waitFor(() => expect(stage.canvas.view.settles).toBe(settled + 1));
   const shown = new DOMMatrix(stage.board.el.style.transform);
   expect((shown.e * devicePixelRatio) % 1).toBeCloseTo(0);
-  expect(stage.canvas.cam.x).toBe(x); // on screen only
+  expect(stage.canvas.view.cam.x).toBe(x); // on screen only
 });
 
 test('a tab is drawn as wide as its content asks', async () => {
@@ -243,6 +263,6 @@ test('cards far from the view are invisible until it comes near, but for the one
   expect(visible()).toEqual([true, false, false]);
   stage.canvas.focusCard(stage.board.cards.get('c')!);
   expect(visible()).toEqual([true, false, true]);
-  stage.canvas.setCamera({ x: -4900, y: 0, zoom: 1 }, true);
+  stage.canvas.view.set({ x: -4900, y: 0, zoom: 1 }, true);
   expect(visible()).toEqual([false, true, true]);
 });

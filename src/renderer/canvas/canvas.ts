@@ -6,23 +6,27 @@ import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { fontsLoaded } from '../cards/text-width.ts';
 import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
-import { listen } from '../ui/element.ts';
-import { modalOpen } from '../ui/undo-owner.ts';
+import { byId, listen } from '../ui/element.ts';
+import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
 import type { Board } from './board.ts';
-import { CanvasView } from './canvas-view.ts';
 import type { BoardTools } from './gestures/board-tools.ts';
 import { type Tool, CardDraw, isCardTool } from './gestures/card-tools.ts';
 import { Gestures } from './gestures/gestures.ts';
 import { Linking } from './gestures/linking.ts';
+import { CanvasWheel } from './gestures/wheel.ts';
 import { wheelOnCanvas } from './gestures/wheel-input.ts';
+import { DotGrid } from './grid.ts';
 import type { CanvasHost, DeletionResult } from './host.ts';
 import { CanvasKeys } from './keys.ts';
 import { CanvasMenus } from './menus.ts';
 import { arrive } from './motion.ts';
 import { FocusMode } from './reading/focus-mode.ts';
 import { StandardMode } from './reading/standard-mode.ts';
+import { CanvasAreas } from './areas.ts';
 import { SwitchingPill } from './switching-pill.ts';
 import { planTerminals } from './terminal-plan.ts';
+import { ViewCamera } from './view-camera.ts';
+import { ViewMoves } from './view-moves.ts';
 
 // The infinite plane. It keeps a board for every workspace that the window opened and shows one at a time. Each concern
 // has an object or a file of its own:
@@ -30,11 +34,18 @@ import { planTerminals } from './terminal-plan.ts';
 //   view-camera   the camera on the world      view-moves   taking the view to cards     wheel          wheel, touchpad
 //   gestures      presses, by what they hit    linking      cables pulled by hand        keys           the canvas's keys
 //   menus         right button, double clicks  card-tools   cards drawn with a tool      terminal-plan  who gets the GPU
+//   areas         where it lies in the window
 
 const REFIT_MS = 50;
 
-export class Canvas extends CanvasView {
+export class Canvas {
   readonly hooks: CanvasHost;
+  readonly viewport = byId('viewport');
+  readonly worlds = byId('worlds');
+  readonly marquee = byId('marquee');
+  current: Board | null = null;
+  /** The workspace on screen shows tabs: the world is not zoomed, and the canvas's own gestures and keys stop. */
+  tabsMode = false;
   /** Of every workspace that the window opened; hidden ones keep their cards, cameras and terminals. */
   readonly boards = new Map<string, Board>();
   /** Boards that left the screen and still hold GPU-drawn terminals. */
@@ -45,6 +56,11 @@ export class Canvas extends CanvasView {
   /** The card whose keyboard came through its tab, with nothing typed or clicked in it since. */
   keyboardByTab: CardView | null = null;
 
+  readonly areas = new CanvasAreas(this);
+  readonly view = new ViewCamera(this);
+  readonly moves = new ViewMoves(this);
+  readonly wheel = new CanvasWheel();
+  private readonly grid = new DotGrid(byId<HTMLCanvasElement>('grid'));
   readonly focus = new FocusMode(this);
   readonly standard = new StandardMode(this);
   readonly linking = new Linking(this);
@@ -57,7 +73,6 @@ export class Canvas extends CanvasView {
   private refitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(hooks: CanvasHost) {
-    super();
     this.hooks = hooks;
     this.cardDraw = new CardDraw({
       current: () => this.current,
@@ -92,7 +107,8 @@ export class Canvas extends CanvasView {
     listen(window, 'keyup', (event) => keys.keyUp(event));
     listen(window, 'blur', () => keys.setSpace(false));
     listen(window, 'resize', () => {
-      this.sizeChanged();
+      this.areas.measure();
+      this.view.apply();
       this.areaChanged();
     });
   }
@@ -101,7 +117,7 @@ export class Canvas extends CanvasView {
   private watchPixelRatio(): void {
     const query = matchMedia(`(resolution: ${window.devicePixelRatio || 1}dppx)`);
     const changed = () => {
-      this.apply(true);
+      this.view.apply(true);
       this.watchPixelRatio();
     };
     query.addEventListener('change', changed, { once: true });
@@ -123,10 +139,11 @@ export class Canvas extends CanvasView {
     const board = this.boards.get(id);
     if (!board) return;
     if (this.current === board) {
-      this.stopCamera();
+      this.view.stop();
       this.current = null;
     }
     board.dispose();
+    board.standard.clear();
     this.boards.delete(id);
   }
 
@@ -135,19 +152,19 @@ export class Canvas extends CanvasView {
     const old = this.current;
     if (old && old !== board) {
       this.focus.putBack(false);
-      this.stopCamera();
+      this.view.stop();
       old.setVisible(false);
       this.changeRenderersLater(old);
     }
     this.current = board;
     board?.setVisible(true);
     if (board) this.focus.reconcile(board);
-    this.apply(true);
+    this.view.apply(true);
     for (const terminal of board?.terminals ?? []) terminal.channel.shown();
   }
 
   showSwitching(text: string): void {
-    this.pill.show(text, this.unobscured);
+    this.pill.show(text, this.areas.unobscured);
   }
 
   hideSwitching(): void {
@@ -192,27 +209,84 @@ export class Canvas extends CanvasView {
     }, REFIT_MS);
   }
 
+  // The dots behind the cards
+
+  drawGrid(): void {
+    this.grid.draw(this.current?.cam ?? null, this.areas.size);
+  }
+
+  themeChanged(): void {
+    const color = getComputedStyle(document.documentElement).getPropertyValue('--grid').trim();
+    if (color) this.grid.color = color;
+    this.drawGrid();
+  }
+
   // Cards
 
+  /** Whether this very card is on the board that is shown. */
+  holds(card: CardView): boolean {
+    return this.current?.cards.get(card.id) === card;
+  }
+
   select(ids: Iterable<string>, primary: string | null = null): void {
-    this.current?.select(ids, null, primary);
+    this.current?.chosen.select(ids, null, primary);
     this.selectionChanged();
+  }
+
+  /** The person uses the content of a card: it becomes the selected one, and its content has the mouse. */
+  use(board: Board, id: string): void {
+    const { chosen, cards } = board;
+    if (board !== this.current || !cards.has(id)) return;
+    if (chosen.activeId !== id || !chosen.selection.has(id)) {
+      this.select([id]);
+      chosen.activate(id);
+      this.selectionChanged();
+    }
+    board.onTouch?.(id);
   }
 
   /** The whole group, without moving the view. */
   selectGroup(group: string): void {
-    this.current?.select(this.current.groupOnCanvas(group), group);
+    this.current?.chosen.select(this.current.groupOnCanvas(group), group);
     this.selectionChanged();
   }
 
   selectCable(id: string): void {
-    this.current?.selectCable(id);
+    this.current?.chosen.selectCable(id);
     this.selectionChanged();
   }
 
   private selectionChanged(): void {
     this.planTerminals();
     this.hooks.changed();
+  }
+
+  /** Selects the card alone and gives its content the keyboard; the camera stays. */
+  focusCard(card: CardView): void {
+    const board = this.current;
+    if (!board) return;
+    if (this.tabsMode) {
+      this.hooks.showTab?.(card.id, true);
+      return;
+    }
+    if (board.away.liftedId !== null && board.away.liftedId !== card.id) this.focus.putBack(false);
+    board.chosen.select([card.id]);
+    board.chosen.activate(card.id);
+    this.planTerminals();
+    this.markKeyboardByTab(null);
+    card.focusContent();
+    board.onTouch?.(card.id);
+    this.hooks.changed();
+  }
+
+  /** In a workspace that comes back, the person goes on in the card where they were, unless they write elsewhere. */
+  resume(): void {
+    const board = this.current;
+    const card = board?.cards.get(board.chosen.activeId ?? '');
+    if (!board || !card || this.tabsMode || modalOpen()) return;
+    const focused = document.activeElement;
+    const isLeft = this.viewport.contains(focused) && !board.el.contains(focused); // in the workspace before
+    if (isLeft || !isTextTarget(undoTarget(focused))) card.focusContent();
   }
 
   raise(board: Board, card: CardView): void {
@@ -287,7 +361,8 @@ export class Canvas extends CanvasView {
     if (tool !== 'select' && this.cardDraw.drawing) this.cardDraw.cancel();
     this.tool = tool;
     document.body.classList.toggle('hand-tool', tool === 'hand');
-    document.body.classList.toggle('shape-tool', tool !== 'select' && tool !== 'hand');
+    document.body.classList.toggle('text-tool', tool === 'text');
+    document.body.classList.toggle('shape-tool', tool !== 'select' && tool !== 'hand' && tool !== 'text');
     this.hooks.changed();
   }
 

@@ -20,7 +20,8 @@ export interface CanvasHost {
   changed(): void;
   deleted(result: DeletionResult): void;
   notice(text: string): void;
-  cardMenu?(card: CardView, at: Point): void;
+  /** `tab`: the card was pointed at by its tab in a folder, so what is deleted is it alone. */
+  cardMenu?(card: CardView, at: Point, tab: boolean): void;
   groupMenu?(group: string, at: Point): void;
   newTabMenu?(card: CardView, anchor: DOMRect): void;
   emptyMenu?(at: Point): void;

@@ -84,7 +84,7 @@ export class Intents {
     const card = board.cards.get(outcome.created[0] ?? '');
     if (!card || canvas.current !== board) return;
     const drawn = this.drawn.has(intent);
-    if (!drawn) canvas.reveal(card);
+    if (!drawn) canvas.moves.reveal(card);
     if (drawn && intent.kind === 'createTerminal') canvas.select([card.id]);
     else canvas.focusCard(card);
   }

@@ -35,11 +35,11 @@ export class Islands {
     const drawn = new Set<string>();
     for (const [group, ids] of members) {
       const cards = ids.flatMap((id) => board.cards.get(id) ?? []);
-      const frame = islandRect(cards.filter((card) => !board.isAway(card.id)).map((card) => card.frame));
+      const frame = islandRect(cards.filter((card) => !board.away.isAway(card.id)).map((card) => card.frame));
       if (!frame) continue;
       drawn.add(group);
       const island = this.shown.get(group) ?? this.create(group);
-      const selected = board.selectedGroup === group;
+      const selected = board.chosen.selectedGroup === group;
       const name = view.groups[group] || t('Grupo');
       const signals = board.attention?.group(group, ids) ?? QUIET;
       const { asking, done, working } = signals;

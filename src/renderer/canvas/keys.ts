@@ -63,6 +63,7 @@ export class CanvasKeys {
     }
     if (target && (isTextTarget(undoTarget(target)) || target.closest('input, textarea, select'))) return;
     if (target && target !== document.body && !canvas.viewport.contains(target)) return;
+    if (event.code === 'Space' && target?.matches('button:focus-visible')) return; // the key presses it
     if (modalOpen()) return; // a click on a sheet's text leaves the keyboard to the page
     if (this.answer(event)) event.preventDefault();
   }
@@ -95,10 +96,10 @@ export class CanvasKeys {
     const board = canvas.current;
     if (!board) return false;
     const { hooks } = canvas;
-    const chosen = board.selection.size > 0;
+    const chosen = board.chosen.selection.size > 0;
     if (control && !altKey && !shiftKey) {
       if (code === 'KeyC' && chosen && hooks.copyNodes && has('copyNodes')) {
-        hooks.copyNodes(board, [...board.selection]);
+        hooks.copyNodes(board, [...board.chosen.selection]);
         return true;
       }
       if (code === 'KeyV' && hooks.paste) {
@@ -111,7 +112,7 @@ export class CanvasKeys {
       canvas.setTool('select');
       return true;
     }
-    if ((key === 'Delete' || key === 'Backspace') && (chosen || board.selectedCable !== null)) {
+    if ((key === 'Delete' || key === 'Backspace') && (chosen || board.chosen.selectedCable !== null)) {
       hooks.deleted(this.deleteSelection());
       return true;
     }
@@ -134,7 +135,7 @@ export class CanvasKeys {
     const board = this.canvas.current;
     this.spaceTap = null;
     const tapped = this.spaceDown && tap && !tap.panned && performance.now() - tap.at < TAP_MS;
-    if (tapped && board?.selection.size) this.canvas.hooks.quickLook?.(board, [...board.selection]);
+    if (tapped && board?.chosen.selection.size) this.canvas.hooks.quickLook?.(board, [...board.chosen.selection]);
     this.setSpace(false);
   }
 
@@ -153,11 +154,11 @@ export class CanvasKeys {
     const { canvas } = this;
     const board = canvas.current;
     if (!board) return { deleted: 0, kept: 0 };
-    if (board.selectedCable !== null) {
-      canvas.linking.disconnect(board.selectedCable);
+    if (board.chosen.selectedCable !== null) {
+      canvas.linking.disconnect(board.chosen.selectedCable);
       return { deleted: 1, kept: 0 };
     }
-    const ids = [...board.selection];
+    const ids = [...board.chosen.selection];
     const known = ids.filter((id) => !(board.cards.get(id) instanceof PlaceholderCard));
     const kept = ids.length - known.length;
     const { view } = board.store;

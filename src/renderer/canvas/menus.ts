@@ -9,6 +9,7 @@ import { isTextTarget, undoTarget } from '../ui/undo-owner.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import { isOn, pointOf } from './gestures/pointer.ts';
+import { openTab } from './gestures/tab-drag.ts';
 
 const WITHOUT_MENU = '.card, .group-badge, .panel, .glass, button, input, textarea';
 
@@ -30,16 +31,17 @@ export class CanvasMenus {
     if (!board || canvas.tabsMode) return;
     const at = pointOf(event);
     const group = has('groups') && target.closest<HTMLElement>('.group-badge')?.dataset.group;
-    const card = canvas.cardOf(target);
+    const tab = has('folders') ? target.closest<HTMLElement>('.ftab')?.dataset.tab : undefined;
+    const card = tab ? openTab(canvas, board, tab) : canvas.cardOf(target);
     const cable = has('cables') && !card && canvas.linking.cableAt(at.x, at.y);
     if (group) {
       canvas.selectGroup(group);
       canvas.hooks.groupMenu?.(group, at);
     } else if (card) {
       if (this.keepsRightButton(board, card, event)) return;
-      if (board.selection.has(card.id)) board.primary = card.id;
+      if (board.chosen.selection.has(card.id)) board.chosen.primary = card.id;
       else canvas.select([card.id]);
-      canvas.hooks.cardMenu?.(card, at);
+      canvas.hooks.cardMenu?.(card, at, tab !== undefined);
     } else if (cable) {
       canvas.selectCable(cable);
       const disconnect = { label: t('Desligar'), danger: true, run: () => canvas.linking.disconnect(cable) };

@@ -11,7 +11,7 @@ let looked = false;
 
 /** Gives the terminals nearest to the middle of the view the GPU, and the lifted one always. */
 export function planTerminals(canvas: Canvas): void {
-  const { current: board, tabsMode, size, cam } = canvas;
+  const { current: board, tabsMode, areas, view } = canvas;
   if (!board) return;
   if (!looked) {
     looked = true;
@@ -26,17 +26,22 @@ export function planTerminals(canvas: Canvas): void {
     return;
   }
   const screens = terminals.filter((card) => !card.showsChat);
-  const frames = screens.map((card) => card.lift?.screen ?? screenFrame(cam, card.frame));
-  const chosen = nearestVisible(frames, { x: 0, y: 0, ...size }, MAX_WEBGL);
-  const lifted = screens.findIndex((card) => card.id === board.liftedId);
+  const frames = screens.map((card) => card.lift?.screen ?? screenFrame(view.cam, card.frame));
+  const chosen = nearestVisible(frames, { x: 0, y: 0, ...areas.size }, MAX_WEBGL);
+  const lifted = screens.findIndex((card) => card.id === board.away.liftedId);
   if (lifted >= 0 && !chosen.includes(lifted)) {
     if (chosen.length === MAX_WEBGL) chosen.pop(); // the farthest
     chosen.push(lifted);
   }
   const fast = new Set(chosen.map((index) => screens[index]));
   for (const card of terminals) {
-    const isLifted = card.id === board.liftedId;
+    const isAway = board.away.isAway(card.id); // shown at the size of the screen
     if (card.showsChat) card.plan('dom', false, 1);
-    else card.plan(fast.has(card) ? 'webgl' : 'dom', isLifted || card.id === board.activeId, isLifted ? 1 : cam.zoom);
+    else
+      card.plan(
+        fast.has(card) ? 'webgl' : 'dom',
+        isAway || card.id === board.chosen.activeId,
+        isAway ? 1 : view.cam.zoom,
+      );
   }
 }

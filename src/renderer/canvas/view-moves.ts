@@ -3,8 +3,7 @@ import type { CardView } from '../cards/card.ts';
 import { centred, clampZoom, focusCamera, screenFrame, visibleRect, type ViewArea } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, midX, midY, unionAll } from '../geometry/rects.ts';
-import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
-import type { CanvasView } from './canvas-view.ts';
+import type { Canvas } from './canvas.ts';
 import { onDevicePixels } from './view-camera.ts';
 
 /** The zoom at which a box fits an area, never above 100 %. */
@@ -18,9 +17,9 @@ const frameOf = ({ left, top, w, h }: ViewArea): Frame => ({ x: left, y: top, w,
 
 /** Takes the view to cards. In tabs mode the card's tab opens instead. */
 export class ViewMoves {
-  private readonly canvas: CanvasView;
+  private readonly canvas: Canvas;
 
-  constructor(canvas: CanvasView) {
+  constructor(canvas: Canvas) {
     this.canvas = canvas;
   }
 
@@ -34,13 +33,18 @@ export class ViewMoves {
     const union = unionAll(cards.map((card) => card.frame));
     if (!union) return;
     const box = inset(union, -60, -60);
-    const free = canvas.canvasArea;
-    canvas.animateCamera(centred(box, free, fit(box, free)));
+    const free = canvas.areas.canvasArea;
+    canvas.view.animate(centred(box, free, fit(box, free)));
   }
 
   centerOnPoint(x: number, y: number): void {
-    const { canvasArea, cam } = this.canvas;
-    this.canvas.animateCamera(centred({ x, y, w: 0, h: 0 }, canvasArea, cam.zoom));
+    const { areas, view } = this.canvas;
+    view.animate(centred({ x, y, w: 0, h: 0 }, areas.canvasArea, view.cam.zoom));
+  }
+
+  /** Lifted and docked cards are in view wherever the view is. */
+  private isInReach(card: CardView): boolean {
+    return this.canvas.current?.away.isAway(card.id) === true;
   }
 
   /** Shows the card whole and gives it the keyboard. */
@@ -51,38 +55,8 @@ export class ViewMoves {
       canvas.hooks.showTab?.(card.id, true);
       return;
     }
-    if (canvas.current?.liftedId !== card.id) canvas.animateCamera(focusCamera(card.frame, canvas.canvasArea));
-    this.focusCard(card);
-  }
-
-  /** Selects the card alone and gives its content the keyboard; the camera stays. */
-  focusCard(card: CardView): void {
-    const { canvas } = this;
-    const board = canvas.current;
-    if (!board) return;
-    if (canvas.tabsMode) {
-      canvas.hooks.showTab?.(card.id, true);
-      return;
-    }
-    if (board.liftedId !== null && board.liftedId !== card.id) canvas.focus.putBack(false);
-    board.select([card.id]);
-    board.activate(card.id);
-    canvas.planTerminals();
-    canvas.markKeyboardByTab(null);
-    card.focusContent();
-    board.onTouch?.(card.id);
-    canvas.hooks.changed();
-  }
-
-  /** In a workspace that comes back, the person goes on in the card where they were, unless they write elsewhere. */
-  resume(): void {
-    const { canvas } = this;
-    const board = canvas.current;
-    const card = board?.cards.get(board.activeId ?? '');
-    if (!board || !card || canvas.tabsMode || modalOpen()) return;
-    const focused = document.activeElement;
-    const isLeft = canvas.viewport.contains(focused) && !board.el.contains(focused); // in the workspace before
-    if (isLeft || !isTextTarget(undoTarget(focused))) card.focusContent();
+    if (!this.isInReach(card)) canvas.view.animate(focusCamera(card.frame, canvas.areas.canvasArea));
+    canvas.focusCard(card);
   }
 
   /** Keeps the zoom where the card fits and can be read at it. */
@@ -92,28 +66,29 @@ export class ViewMoves {
       canvas.hooks.showTab?.(card.id, false);
       return;
     }
-    const area = frameOf(canvas.area);
+    if (this.isInReach(card)) return;
+    const area = frameOf(canvas.areas.area);
     const { w, h } = card.frame;
     const whole = clampZoom(Math.min(1, (area.w - 80) / Math.max(1, w), (area.h - 80) / Math.max(1, h)));
-    const zoom = Math.min(whole, Math.max(canvas.cam.zoom, Math.min(0.6, whole)));
-    canvas.setCamera(centred(card.frame, area, zoom), true);
+    const zoom = Math.min(whole, Math.max(canvas.view.cam.zoom, Math.min(0.6, whole)));
+    canvas.view.set(centred(card.frame, area, zoom), true);
   }
 
   /** Shows a group's cards, or loose ones, to be read; the group is selected whole, loose cards are not. */
   frameCards(ids: readonly string[], group: string | null): void {
     const { canvas } = this;
     const board = canvas.current;
-    const cards = board ? ids.flatMap((id) => (board.isAway(id) ? [] : (board.cards.get(id) ?? []))) : [];
+    const cards = board ? ids.flatMap((id) => (board.away.isAway(id) ? [] : (board.cards.get(id) ?? []))) : [];
     const union = unionAll(cards.map((card) => card.frame));
     if (!board || !union) return;
     const box = inset(union, -12, -12);
-    const reading = readingArea(canvas.canvasArea);
+    const reading = readingArea(canvas.areas.canvasArea);
     const area = { x: reading.x + 28, y: reading.y + 12, w: reading.w - 56, h: reading.h - 12 };
     const { x, y, zoom } = centred(box, area, fit(box, area));
-    canvas.animateCamera({ x: onDevicePixels(x), y: onDevicePixels(y), zoom });
-    if (group === null) board.select([]);
+    canvas.view.animate({ x: onDevicePixels(x), y: onDevicePixels(y), zoom });
+    if (group === null) board.chosen.select([]);
     else
-      board.select(
+      board.chosen.select(
         cards.map((card) => card.id),
         group,
       );
@@ -127,16 +102,16 @@ export class ViewMoves {
    */
   bringIn(frame: Frame): () => void {
     const { canvas } = this;
-    const from = canvas.cameraGoal;
-    const area = readingArea(canvas.canvasArea);
+    const from = canvas.view.goal;
+    const area = readingArea(canvas.areas.canvasArea);
     const { x, y, w, h } = screenFrame(from, frame);
     const right = into(x, w, area.x, area.w);
     const down = h > area.h ? 0 : into(y, h, area.y, area.h);
     const to = { x: from.x + right, y: from.y + down, zoom: from.zoom };
-    canvas.animateCamera(to);
+    canvas.view.animate(to);
     return () => {
-      const now = canvas.cameraGoal;
-      if (now.x === to.x && now.y === to.y && now.zoom === to.zoom) canvas.animateCamera(from);
+      const now = canvas.view.goal;
+      if (now.x === to.x && now.y === to.y && now.zoom === to.zoom) canvas.view.animate(from);
     };
   }
 
@@ -147,16 +122,17 @@ export class ViewMoves {
       canvas.hooks.showTab?.(card.id, false);
       return;
     }
+    if (this.isInReach(card)) return;
     const { frame } = card;
-    const view = visibleRect(canvas.cam, canvas.area);
+    const view = visibleRect(canvas.view.cam, canvas.areas.area);
     if (encloses(view, frame)) return;
     const both = owner && unionAll([owner.frame, frame]);
-    const area = readingArea(canvas.canvasArea);
-    if (both && both.w * canvas.cam.zoom <= area.w && both.h * canvas.cam.zoom <= area.h) {
+    const area = readingArea(canvas.areas.canvasArea);
+    if (both && both.w * canvas.view.cam.zoom <= area.w && both.h * canvas.view.cam.zoom <= area.h) {
       this.bringIn(both);
       return;
     }
     const middle = { x: midX(frame), y: midY(frame), w: 0, h: 0 };
-    canvas.setCamera(centred(middle, frameOf(canvas.area), canvas.cam.zoom), true);
+    canvas.view.set(centred(middle, frameOf(canvas.areas.area), canvas.view.cam.zoom), true);
   }
 }

@@ -25,7 +25,8 @@ function clipboardIn({ focused, terminal }: Scene) {
     copySelection: () => 'do terminal',
     input: { paste: (text: string) => void (card.pasted = text) },
   };
-  const board = { activeId: terminal ? 'one' : null, terminals: [card], selection: new Set(['one', 'two']) };
+  const chosen = { activeId: terminal ? 'one' : null, selection: new Set(['one', 'two']) };
+  const board = { chosen, terminals: [card] };
   const viewport = document.getElementById('viewport');
   const canvas = { viewport, current: board, cardOf: () => null } as unknown as Canvas;
   const writeClipboard = (text: string) => void (clipboard.copied = text);

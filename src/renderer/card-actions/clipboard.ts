@@ -63,19 +63,21 @@ export class Clipboard {
     const board = this.canvas.current;
     const terminals = board?.terminals.filter((card) => !card.showsChat) ?? [];
     return (
-      terminals.find((card) => card.keyboardInside) ?? terminals.find((card) => card.id === board?.activeId) ?? null
+      terminals.find((card) => card.keyboardInside) ??
+      terminals.find((card) => card.id === board?.chosen.activeId) ??
+      null
     );
   }
 
-  /** The card that answers for its files, if the keyboard is among them. */
-  private filesTake(take: (card: CardView) => boolean): boolean {
+  /** The card that has the keyboard may take it: it knows files, or what is chosen in a page. */
+  private cardTakes(take: (card: CardView) => boolean): boolean {
     const card = this.canvas.cardOf(document.activeElement);
     return card !== null && take(card);
   }
 
   /** `items`: files are copied themselves, not their paths. */
   async copy(items = false): Promise<void> {
-    if (this.filesTake((card) => card.copyFiles(items))) return;
+    if (this.cardTakes((card) => card.copyChosen(items))) return;
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('copy');
     const field = focusedField();
     if (field?.type === 'password') return; // a masked secret does not go to the clipboard in the clear
@@ -84,8 +86,8 @@ export class Clipboard {
     const text = chosen || this.terminal?.copySelection() || String(getSelection() ?? '');
     if (text) return native().writeClipboard(text);
     const board = this.canvas.current;
-    if (board && board.selection.size > 0 && this.canvasHasKeyboard)
-      await this.copies.copy(board, [...board.selection]);
+    if (board && board.chosen.selection.size > 0 && this.canvasHasKeyboard)
+      await this.copies.copy(board, [...board.chosen.selection]);
   }
 
   async paste(): Promise<void> {
@@ -94,7 +96,7 @@ export class Clipboard {
       if (note.editable) note.editor.insert(await native().readClipboard());
       return;
     }
-    if (this.filesTake((card) => card.pasteFiles())) return;
+    if (this.cardTakes((card) => card.pasteHere())) return;
     const field = focusedField();
     if (field) return insertText(field, await native().readClipboard());
     if (currentSheet()) return;

@@ -40,7 +40,7 @@ const maestro = unpinned.map((node) =>
 );
 const signals = (kinds: Record<string, 'asking' | 'working' | 'done'>) =>
   ({ signal: (id: string) => (kinds[id] ? { kind: kinds[id] } : null) }) as unknown as Attention;
-const nothing = { usedAt: new Map<string, number>(), attention: null, primary: null };
+const nothing = { usedAt: new Map<string, number>(), attention: null, chosen: { primary: null } };
 
 const opened: [what: string, nodes: typeof cards, board: Partial<typeof nothing> | object, open: string | undefined][] =
   [
@@ -58,9 +58,9 @@ const opened: [what: string, nodes: typeof cards, board: Partial<typeof nothing>
     ['the leftmost pinned, the upper one of two', cards, { attention: signals({ right: 'asking' }) }, 'high'],
     ['what asks, before what works', unpinned, { attention: signals({ high: 'working', right: 'asking' }) }, 'right'],
     ['what works, before the Maestro', maestro, { attention: signals({ low: 'working', high: 'done' }) }, 'low'],
-    ['the Maestro', maestro, { primary: 'low' }, 'right'],
-    ['the card chosen last', unpinned, { primary: 'low' }, 'low'],
-    ['none: the engine decides', unpinned, { primary: 'elsewhere' }, undefined],
+    ['the Maestro', maestro, { chosen: { primary: 'low' } }, 'right'],
+    ['the card chosen last', unpinned, { chosen: { primary: 'low' } }, 'low'],
+    ['none: the engine decides', unpinned, { chosen: { primary: 'elsewhere' } }, undefined],
   ];
 
 for (const [what, nodes, board, open] of opened) {

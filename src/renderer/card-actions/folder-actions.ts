@@ -7,6 +7,7 @@ import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { cardKinds } from '../canvas/card-kinds.ts';
+import type { ChosenCards } from '../canvas/chosen-cards.ts';
 import type { Intents } from '../canvas/intents.ts';
 import type { CardView } from '../cards/card.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
@@ -34,7 +35,7 @@ export function folderAction(view: Workspace, ids: Iterable<string>): FolderActi
 /** The card that a new folder shows: what the person was last at, else what needs the person. */
 export function cardToOpen(
   cards: readonly Node[],
-  { usedAt, attention, primary }: Pick<Board, 'usedAt' | 'attention' | 'primary'>,
+  { usedAt, attention, chosen }: Pick<Board, 'usedAt' | 'attention'> & { chosen: Pick<ChosenCards, 'primary'> },
 ): string | undefined {
   const used = cards.filter(({ id }) => usedAt.has(id));
   if (used.length > 0) return used.reduce((a, b) => (usedAt.get(b.id)! > usedAt.get(a.id)! ? b : a)).id;
@@ -45,7 +46,7 @@ export function cardToOpen(
     fromLeft.find(signals('asking')) ??
     fromLeft.find(signals('working')) ??
     fromLeft.find((node) => node.terminal?.maestro) ??
-    cards.find((node) => node.id === primary);
+    cards.find((node) => node.id === chosen.primary);
   return found?.id;
 }
 
@@ -60,14 +61,14 @@ export class FolderActions {
 
   toggle(): void {
     const board = this.canvas.current;
-    const action = board && has('folders') && folderAction(board.store.view, board.selection);
+    const action = board && has('folders') && folderAction(board.store.view, board.chosen.selection);
     if (action === 'fold') this.foldSelection();
     else if (action === 'spread') this.spreadSelection();
   }
 
   foldSelection(): void {
     const board = this.canvas.current;
-    if (board) this.fold(board, [...board.selection]);
+    if (board) this.fold(board, [...board.chosen.selection]);
   }
 
   fold(board: Board, ids: readonly string[]): void {
@@ -81,7 +82,7 @@ export class FolderActions {
   /** The folder of the selection, when there is exactly one. */
   spreadSelection(): void {
     const board = this.canvas.current;
-    const shown = [...(board?.selection ?? [])].flatMap((id) => folderShownBy(board!.store.view, id) ?? []);
+    const shown = [...(board?.chosen.selection ?? [])].flatMap((id) => folderShownBy(board!.store.view, id) ?? []);
     if (board && shown.length === 1) this.spread(board, shown[0]!);
   }
 

@@ -1,13 +1,14 @@
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
-import { decideLink, LINKABLE } from '../canvas/gestures/links.ts';
+import { decideLink } from '../canvas/gestures/links.ts';
 import type { Intents } from '../canvas/intents.ts';
+import { cardTraits } from '../cards/kinds.ts';
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry, MenuItem } from '../ui/menu.ts';
 
 /** Cards that this menu links to. (A file tree has cables too, but only of its own making.) */
-const isOffered = ({ kind }: Node): boolean => LINKABLE.has(kind) && kind !== 'fileTree';
+const isOffered = ({ kind }: Node): boolean => cardTraits(kind).cables === true && kind !== 'fileTree';
 
 const titleOf = (node: Node | undefined) => node?.title || t('Sem título');
 
@@ -40,7 +41,7 @@ export function cardLinks(board: Board, node: Node, intents: Intents): CardLinks
 
 /** Linking a card to another one without pulling a cable, and taking its cables off. */
 export function linkEntries(board: Board, node: Node, intents: Intents): MenuEntry[] {
-  if (!LINKABLE.has(node.kind)) return [];
+  if (!cardTraits(node.kind).cables) return [];
   const { connect, disconnect, disconnectAll } = cardLinks(board, node, intents);
   const linkTo: MenuEntry = {
     label: t('Ligar a'),

@@ -84,5 +84,5 @@ test('copied cards go through the clipboard and come into the middle of the view
   expect(await app.copies.paste(board())).toBe(true);
   const [{ visible, ...intent } = {}] = engine.intents as { visible?: { w: number } }[];
   expect(intent).toEqual({ kind: 'pasteNodes', clip: 'c1' });
-  expect(visible!.w).toBeCloseTo(app.canvas.area.w / board().cam.zoom);
+  expect(visible!.w).toBeCloseTo(app.canvas.areas.area.w / board().cam.zoom);
 });

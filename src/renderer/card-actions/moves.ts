@@ -24,7 +24,8 @@ export interface CardMovesHost {
   readonly workspaces: WorkspaceList;
   readonly unsaved: UnsavedWork;
   ready(): boolean;
-  open(workspace: string): void;
+  /** Opens the workspace, with the cards chosen and in view. */
+  show(workspace: string, cards: readonly string[]): void;
 }
 
 /** These say by themselves what went wrong. Any other refusal means that the cards have changed. */
@@ -39,7 +40,7 @@ export class CardMoves {
 
   /** For the selection, below the action bar's button. */
   menu(board: Board | null, anchor: DOMRect): void {
-    if (board && has('move')) showMenu(this.entries(board, [...board.selection]), { at: anchor, name: 'move' });
+    if (board && has('move')) showMenu(this.entries(board, [...board.chosen.selection]), { at: anchor, name: 'move' });
   }
 
   /** A folder moves whole. */
@@ -77,18 +78,18 @@ export class CardMoves {
     const reply = await api.request('workspace.move', { from: board.id, to, nodes });
     if ('err' in reply) return toast(t('O motor recusou a mudança: %@', reply.err.msg), 'error');
     try {
-      this.tell(board, parseMoveResult(reply.ok), to);
+      this.tell(board, parseMoveResult(reply.ok), to, nodes);
     } catch (error) {
       if (!(error instanceof ProtocolError)) throw error;
       toast(error.message, 'error');
     }
   }
 
-  private tell(board: Board, result: MoveResult, to: string): void {
-    const { api, cardsToast, open } = this.host;
+  private tell(board: Board, result: MoveResult, to: string, nodes: readonly string[]): void {
+    const { api, cardsToast, show } = this.host;
     cardsToast.show({
       text: moveText(result),
-      goTo: { name: result.workspace, run: () => open(to) },
+      goTo: { name: result.workspace, run: () => show(to, nodes) },
       undo: () => void this.undo(result.move).catch(report),
       finished: () => void api.request('workspace.move.finish', { move: result.move }),
       moveFrom: board.id,

@@ -55,7 +55,7 @@ export class TerminalCommands {
   /** The only selected card, else the active one, when it is a terminal. */
   private chosen(id?: string): { board: Board; card: TerminalCard } | undefined {
     const board = this.host.canvas.current;
-    const [only] = board?.selection.size === 1 ? board.selection : [board?.activeId];
+    const [only] = board?.chosen.selection.size === 1 ? board.chosen.selection : [board?.chosen.activeId];
     const card = board?.cards.get(id ?? only ?? '');
     return board && card instanceof TerminalCard ? { board, card } : undefined;
   }
@@ -75,7 +75,7 @@ export class TerminalCommands {
     const { node, target } = card;
     const agent = has('agents') ? codingAgent(node.terminal?.agent) : null;
     const account = accounts.enabled && accountAgent(agent) && (accounts.byId(node.terminal?.account)?.id ?? PRINCIPAL);
-    const size = aloneSize('terminal', readingArea(canvas.canvasArea));
+    const size = aloneSize('terminal', readingArea(canvas.areas.canvasArea));
     const others = [...board.cards.values()].map(({ frame }) => frame);
     const created = await this.make(board, {
       kind: 'createTerminal',
@@ -93,7 +93,7 @@ export class TerminalCommands {
     }
     const copy = board.cards.get(created);
     if (!copy || canvas.current !== board) return;
-    canvas.reveal(copy);
+    canvas.moves.reveal(copy);
     canvas.focusCard(copy);
   }
 
@@ -127,7 +127,7 @@ export class TerminalCommands {
   private placeBeside(board: Board, card: TerminalCard): Frame {
     const { view } = board.store;
     const resting = view.nodes.find(({ id }) => id === card.id)?.frame ?? card.frame;
-    const others = [...board.cards.values()].filter((other) => other !== card && other.id !== board.liftedId);
+    const others = [...board.cards.values()].filter((other) => other !== card && other.id !== board.away.liftedId);
     const zones = [...groupMembers(view)].flatMap(([group, members]) => {
       const frames = members.flatMap((id) => board.cards.get(id)?.frame ?? []);
       return (group !== card.node.group && islandRect(frames)) || [];
@@ -144,11 +144,11 @@ export class TerminalCommands {
   /** Moves the view, at the same zoom, unless the new card is wholly in it. */
   private showBoth(card: Frame, made: Frame): void {
     const { canvas } = this.host;
-    if (encloses(visibleRect(canvas.cam, canvas.area), made)) return;
+    if (encloses(visibleRect(canvas.view.cam, canvas.areas.area), made)) return;
     const both = union(card, made);
-    const { left, top, w, h } = canvas.area;
+    const { left, top, w, h } = canvas.areas.area;
     const middle = { x: midX(both), y: midY(both), w: 0, h: 0 };
-    canvas.animateCamera(centred(middle, { x: left, y: top, w, h }, canvas.cam.zoom));
+    canvas.view.animate(centred(middle, { x: left, y: top, w, h }, canvas.view.cam.zoom));
   }
 
   private async make(board: Board, intent: Intent): Promise<string | undefined> {

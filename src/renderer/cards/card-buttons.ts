@@ -45,8 +45,13 @@ const unseen = (button: HTMLButtonElement) => {
 
 /** The canvas sees the press on this one: it selects the card. */
 export function closeButton(card: CardView): HTMLButtonElement {
-  const isNote = card.node.kind === 'note';
-  const title = isNote ? t('Excluir a nota') : t('Remover do canvas (a sessão continua no servidor)');
+  const { kind } = card.node;
+  const title =
+    kind === 'terminal'
+      ? t('Fechar o terminal (dá para trazer de volta)')
+      : kind === 'note'
+        ? t('Excluir a nota')
+        : t('Excluir…');
   return cardButton('card-close', XMARK, title, t('Fechar'), () => cardHooks.close?.(card));
 }
 

@@ -149,13 +149,16 @@ export class CardView extends CardFace {
   /** Opens the search in the content. */
   showFind(): void {}
 
-  /** Copies what is chosen in the card: the files themselves, or their paths. False: it has no files, or not the keyboard. */
-  copyFiles(_items: boolean): boolean {
+  /**
+   * Copies what is chosen in the card; of files with `_items` the files themselves, else their paths. False: it leaves that to
+   * others, or has not the keyboard.
+   */
+  copyChosen(_items: boolean): boolean {
     return false;
   }
 
   /** Puts what was copied where the keyboard is in the card. False: as above. */
-  pasteFiles(): boolean {
+  pasteHere(): boolean {
     return false;
   }
 

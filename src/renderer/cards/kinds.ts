@@ -12,6 +12,9 @@ export interface CardTraits {
   readonly tabIcon?: string;
   /** Its place when cards are arranged; one without it is a main card. */
   readonly arranged?: 'companion' | 'attachment' | 'note';
+  readonly cables?: true;
+  /** Why its cables lead to terminals only. */
+  readonly terminalsOnly?: () => string;
   /** In the list of a saved group, when that is not the glyph. */
   readonly symbol?: string;
   /** What opening a saved group brings back of it. */
@@ -39,6 +42,7 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
   terminal: {
     name: () => t('Terminal'),
     glyph: glyph('<rect x="1.5" y="2.5" width="13" height="11" rx="2.5"/><path d="m4.5 6 2 2-2 2M8.5 10.2h3"/>'),
+    cables: true,
   },
   note: {
     name: () => t('Nota'),
@@ -47,6 +51,7 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
     ),
     tabIcon: icon('scroll', 17.5, LINE),
     arranged: 'note',
+    cables: true,
     symbol: 'note',
     comesBack: () => t('o texto vai junto'),
     newTab: { make: 'note', icon: 'scroll', title: () => t('Nota') },
@@ -57,6 +62,7 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
       '<path d="M9.5 2h-5A1.5 1.5 0 0 0 3 3.5v9A1.5 1.5 0 0 0 4.5 14h7a1.5 1.5 0 0 0 1.5-1.5v-7zM9.5 2v3.5H13"/>',
     ),
     arranged: 'attachment',
+    cables: true,
     symbol: 'doc',
     comesBack: () => t('o arquivo vai junto'),
     newTab: {
@@ -73,6 +79,8 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
     ),
     tabIcon: icon('folder', 16.5, LINE),
     arranged: 'companion',
+    cables: true,
+    terminalsOnly: () => t('Uma árvore de arquivos só se liga a um terminal.'),
     symbol: 'folder',
     comesBack: () => t('abre a pasta'),
     newTab: { make: 'tree', icon: 'folder', title: () => t('Árvore de arquivos…'), feature: 'files' },
@@ -82,6 +90,8 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
     glyph: glyph('<circle cx="8" cy="8" r="6"/><path d="M2 8h12M8 2c2.3 2.1 2.3 9.9 0 12M8 2c-2.3 2.1-2.3 9.9 0 12"/>'),
     tabIcon: icon('globe', 15.5, LINE),
     arranged: 'companion',
+    cables: true,
+    terminalsOnly: () => t('Um portal só se liga a um terminal.'),
     symbol: 'globe',
     comesBack: () => t('abre o endereço'),
     newTab: { make: 'portal', icon: 'globe', title: () => t('Portal'), feature: 'portals' },
@@ -96,6 +106,8 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
     name: () => t('Nuvem'),
     glyph: glyph('<path d="M4.7 12.5a2.9 2.9 0 0 1-.3-5.8 3.8 3.8 0 0 1 7.3.7 2.6 2.6 0 0 1-.2 5.1z"/>'),
     arranged: 'companion',
+    cables: true,
+    terminalsOnly: () => t('Uma conta na nuvem só se liga a um terminal.'),
     symbol: 'cloud',
     comesBack: () => t('a conta volta logada'),
     newTab: { make: 'cloud', icon: 'cloud', title: () => t('Conta na nuvem…'), feature: 'cloud', key: 'U' },

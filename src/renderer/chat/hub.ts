@@ -18,6 +18,8 @@ export interface ChatHooks {
   local(view: ChatView, type: string, message: Readonly<Record<string, unknown>>): void;
   /** Ctrl and the wheel over the page, at this point of the window. */
   zoom(view: ChatView, deltaY: number, deltaMode: number, x: number, y: number): void;
+  /** The person pressed somewhere in the page. */
+  touched(view: ChatView): void;
   drop(view: ChatView, files: readonly File[]): void;
   undo(view: ChatView, redo: boolean): void;
   /** The engine did not take a message of the person. */

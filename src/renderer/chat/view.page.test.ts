@@ -37,7 +37,7 @@ beforeEach(() => {
 test('messages of the page go to the engine, or to the window when it answers them itself', () => {
   const local = vi.fn();
   const touched = (view.onTouched = vi.fn());
-  chatHub.hooks = { local, zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), unsent: vi.fn() };
+  chatHub.hooks = { local, zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), unsent: vi.fn() };
   say({ kestChat: { type: 'needReset' } });
   expect(touched).not.toHaveBeenCalled();
   say({ kestChat: { type: 'send', text: 'oi' } });
@@ -55,7 +55,7 @@ test('messages of the page go to the engine, or to the window when it answers th
 
 test('the wheel over a page drawn at half its size zooms about the point of the window', () => {
   const zoom = vi.fn();
-  chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), unsent: vi.fn() };
+  chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), unsent: vi.fn() };
   Object.assign(view.el.parentElement!.style, { position: 'absolute', left: '30px', top: '50px', scale: '0.5' });
   view.el.parentElement!.style.transformOrigin = '0 0';
   const { left, top } = view.frame.getBoundingClientRect();
@@ -122,7 +122,7 @@ test.each([
   ['failed', 1],
 ])('a message refused with %s goes back into the box', async (code, told) => {
   const unsent = vi.fn();
-  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), unsent };
+  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), unsent };
   answer = () => ({ err: { code, msg: 'não' } });
   say({ kestChat: { type: 'send', text: 'oi', images: [{}] } });
   say({ kestChat: { type: 'draft', text: '' } });

@@ -121,9 +121,10 @@ export class ChatView {
   /** One envelope. The canvas draws the frame at its own zoom, so points of the page are scaled to the window's. */
   receive(data: unknown): void {
     if (!isRecord(data)) return;
-    const { kestWheel: wheel, kestDrop: drop } = data;
+    const { kestTouch: touch, kestWheel: wheel, kestDrop: drop } = data;
     const { hooks } = chatHub;
-    if (isRecord(wheel)) {
+    if (touch === true) hooks?.touched(this);
+    else if (isRecord(wheel)) {
       this.stats.wheel++;
       const { x, y } = this.windowRect({ x: number(wheel.clientX), y: number(wheel.clientY), w: 0, h: 0 });
       hooks?.zoom(this, number(wheel.deltaY), number(wheel.deltaMode), x, y);

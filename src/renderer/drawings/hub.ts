@@ -67,23 +67,16 @@ export class DrawHub {
       toast,
       theme,
       intent: (wish) => intent(board, wish),
-      wheelZooms: () => canvas.wheelZooms,
-      touched(id) {
-        if (!onScreen(id)) return;
-        if (board.activeId !== id || board.selection.size !== 1 || !board.selection.has(id)) {
-          canvas.select([id]);
-          board.activate(id);
-        }
-        board.onTouch?.(id);
-      },
+      wheelZooms: () => canvas.wheel.mouseWheelZooms,
+      touched: (id) => canvas.use(board, id),
       released(id) {
         if (!onScreen(id) || canvas.tabsMode) return;
-        board.activate(null);
+        board.chosen.activate(null);
         canvas.viewport.focus({ preventScroll: true });
       },
       zoom(id, ...wheel) {
         const card = onScreen(id);
-        if (card) canvas.wheelZoom(card, ...wheel);
+        if (card) canvas.view.wheelZoom(card, ...wheel);
       },
     };
   }

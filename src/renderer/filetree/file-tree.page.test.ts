@@ -50,7 +50,7 @@ beforeEach(async () => {
   engine.ready(['files', 'files.watch', 'cables']);
   await vi.waitFor(() => expect(rows()).toEqual(['src', 'Émile.txt', 'leia.md']), 10_000);
   treeCard = app.extras.now!.trees.card('t')!;
-  app.canvas.setCamera({ x: 300, y: 60, zoom: 1 }, true);
+  app.canvas.view.set({ x: 300, y: 60, zoom: 1 }, true);
 }, 60_000); // the first window loads every module by itself
 
 afterEach(() => {
@@ -248,7 +248,7 @@ test('the watch follows what the tree shows, and takes only its own events', asy
   await vi.waitFor(() => expect(treeCard.watch.isLive).toBe(false));
   treeCard.watch.sync();
   expect(asked()).toHaveLength(3);
-  app.canvas.setCamera({ x: -4000, y: 0, zoom: 1 }, true);
+  app.canvas.view.set({ x: -4000, y: 0, zoom: 1 }, true);
   const lists = engine.of('files.list').length;
   treeCard.poll.round();
   expect(engine.of('files.list')).toHaveLength(lists);

@@ -82,7 +82,7 @@ export class TreeHub {
     });
     if (!chosen) return;
     const taken = [...board.cards.values()].map((card) => card.frame);
-    const place = frame ?? freeSpot(board.cam, canvas.area, CLICK_TREE, taken);
+    const place = frame ?? freeSpot(board.cam, canvas.areas.area, CLICK_TREE, taken);
     await this.create(board, place, chosen.target, chosen.path, !frame);
   }
 
@@ -94,7 +94,7 @@ export class TreeHub {
     const card = board.cards.get(id ?? '');
     const { canvas } = this.host;
     if (reveal && card && canvas.current === board) {
-      canvas.reveal(card);
+      canvas.moves.reveal(card);
       canvas.select([card.id]);
     }
     return id;
@@ -114,12 +114,12 @@ export class TreeHub {
     if (has('cables')) intent(board, { kind: 'connectNodes', from: id, to: tree, connectionKind: 'context' });
     if (canvas.tabsMode && splitBeside?.(board, tree, id)) return;
     const card = board.cards.get(tree);
-    if (card && canvas.current === board) canvas.reveal(card, terminal);
+    if (card && canvas.current === board) canvas.moves.reveal(card, terminal);
   }
 
   private placeBeside(board: Board, terminal: TerminalCard) {
     const others = [...board.cards.values()].filter((card) => card !== terminal);
-    const visible = visibleRect(board.cam, this.host.canvas.area);
+    const visible = visibleRect(board.cam, this.host.canvas.areas.area);
     return placeBeside(
       terminal.frame,
       others.map(({ frame }) => frame),

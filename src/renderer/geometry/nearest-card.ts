@@ -1,7 +1,6 @@
+import type { Direction } from '../../shared/keymap.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import { maxX, maxY, midX, midY } from './rects.ts';
-
-export type Direction = 'left' | 'right' | 'up' | 'down';
 
 /** The free space between two extents; 0 where they touch or overlap. */
 const between = (from1: number, to1: number, from2: number, to2: number): number =>

@@ -108,6 +108,9 @@ export class GroupBar {
   private moreShown = false;
   private readonly untilClosed: Disposer[] = [];
   private key = '';
+  /** A button is being pressed: drawn anew, it would never hear of its click. */
+  private pressed = false;
+  private late = false;
 
   constructor(parent: HTMLElement, host: GroupBarHost) {
     this.host = host;
@@ -119,6 +122,10 @@ export class GroupBar {
     leavesKeyboard(this.el);
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });
+    }
+    listen(this.capsule, 'pointerdown', () => (this.pressed = true), true);
+    for (const type of ['pointerup', 'pointercancel'] as const) {
+      listen(window, type, () => this.pressed && setTimeout(() => this.released()), true);
     }
   }
 
@@ -180,7 +187,14 @@ export class GroupBar {
     const key = JSON.stringify([state, this.fit, inView, this.moreShown]);
     if (key === this.key) return;
     this.key = key;
-    if (this.items.length > 0) this.render();
+    if (this.pressed) this.late = true;
+    else if (this.items.length > 0) this.render();
+  }
+
+  private released(): void {
+    this.pressed = false;
+    if (this.late) this.render();
+    this.late = false;
   }
 
   private get shown(): readonly Item[] {

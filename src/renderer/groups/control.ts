@@ -121,14 +121,14 @@ export class GroupControl {
     this.bar.closeMore();
     const members = board ? this.members(board, id) : [];
     if (!board || members.length === 0) return;
-    const served = runSoFar(this.served, board.selection, members);
+    const served = runSoFar(this.served, board.chosen.selection, members);
     const click = barClick(groupCards(board, id, members), served);
     this.lastClick = click;
     this.served = 'card' in click ? [...served, click.card] : [];
     if ('card' in click) return this.goToCard(board.id, click.card);
     const { standard } = this.canvas;
     if (!isLooseId(id) && members.every((member) => standard.isInStandardMode(member))) return;
-    this.canvas.frameCards(isLooseId(id) ? members : board.groupOnCanvas(id), null);
+    this.canvas.moves.frameCards(isLooseId(id) ? members : board.groupOnCanvas(id), null);
   }
 
   /** The first click of a double click has run. What it opened for the person stays. */
@@ -170,25 +170,25 @@ export class GroupControl {
 
   private inView(groups: readonly BarGroup[]): string | null {
     const board = this.canvas.current;
-    return board && groupInView(groups, visibleRect(board.cam, this.canvas.area));
+    return board && groupInView(groups, visibleRect(board.cam, this.canvas.areas.area));
   }
 
   /** A person who moves the view on to another group lets go of the cards chosen before. */
   private light(group: string | null): void {
     const { canvas } = this;
-    const byHand = canvas.personMoves !== this.movesSeen;
-    this.movesSeen = canvas.personMoves;
+    const byHand = canvas.view.personMoves !== this.movesSeen;
+    this.movesSeen = canvas.view.personMoves;
     if (group === this.lit) return;
     this.lit = group;
     const board = canvas.current;
-    if (!byHand || group === null || !board || board.selection.size === 0) return;
+    if (!byHand || group === null || !board || board.chosen.selection.size === 0) return;
     const inside = (node: Node) => (isLooseId(group) ? !node.group : node.group === group);
-    if (board.store.view.nodes.some((node) => board.selection.has(node.id) && !inside(node))) canvas.select([]);
+    if (board.store.view.nodes.some((node) => board.chosen.selection.has(node.id) && !inside(node))) canvas.select([]);
   }
 
   private space(): BarSpace {
     this.zoomRoom ||= measureZoomBar();
-    const { area, canvasArea } = this.canvas;
+    const { area, canvasArea } = this.canvas.areas;
     const left = canvasArea.x; // a column docked on the left reaches down to the bar, one on the right does not
     const width = area.left + area.w - left;
     return { left, width, leftCorner: this.leftCorner, right: ZOOM_BAR_EDGE + this.zoomRoom + CORNER_GAP };

@@ -30,7 +30,7 @@ export class Grouping {
 
   get action(): GroupAction | null {
     const board = this.board;
-    return board && groupAction(board.store.view.nodes, board.selection);
+    return board && groupAction(board.store.view.nodes, board.chosen.selection);
   }
 
   toggle(): void {
@@ -40,14 +40,14 @@ export class Grouping {
 
   group(): void {
     const board = this.board;
-    const wanted = board && groupingFor(board.selection, board.store.view);
+    const wanted = board && groupingFor(board.chosen.selection, board.store.view);
     if (board && wanted) this.intents.send(board, { kind: 'groupNodes', nodes: wanted.nodes, name: wanted.name });
   }
 
   ungroup(): void {
     const board = this.board;
     if (!board) return;
-    const { selection, selectedGroup: group } = board;
+    const { selection, selectedGroup: group } = board.chosen;
     const nodes = board.store.view.nodes;
     const members = group ? nodes.filter((node) => node.group === group) : [];
     if (group && members.length === selection.size && members.every((node) => selection.has(node.id))) {

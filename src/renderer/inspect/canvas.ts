@@ -41,7 +41,7 @@ export function canvasReaders({ canvas, groups, tools, undo }: WindowParts) {
           id: board.id,
           rev: board.store.rev,
           cam: { ...board.cam },
-          selection: [...board.selection],
+          selection: [...board.chosen.selection],
           nodes: board.store.view.nodes,
         }
       );
@@ -49,14 +49,14 @@ export function canvasReaders({ canvas, groups, tools, undo }: WindowParts) {
     view: () => canvas.current?.store.view ?? null,
     cards: () => {
       const board = canvas.current;
-      return board ? [...board.cards.values()].map((card) => described(card, board.selection.has(card.id))) : [];
+      return board ? [...board.cards.values()].map((card) => described(card, board.chosen.selection.has(card.id))) : [];
     },
     board: () => {
       const board = canvas.current;
       return (
         board && {
-          selectedGroup: board.selectedGroup,
-          selectedCable: board.selectedCable,
+          selectedGroup: board.chosen.selectedGroup,
+          selectedCable: board.chosen.selectedCable,
           linking: canvas.isLinking,
         }
       );
@@ -74,13 +74,13 @@ export function canvasReaders({ canvas, groups, tools, undo }: WindowParts) {
       frames: [...tools.drawn],
       marquee: marqueeShown(canvas.marquee),
     }),
-    settles: () => canvas.settles,
+    settles: () => canvas.view.settles,
     lifted: () => canvas.focus.liftedId,
     standardIds: () => canvas.standard.ids().toSorted(),
     readingArea: () => canvas.standard.area,
-    canvasArea: () => canvas.canvasArea,
-    cameraGoal: () => canvas.cameraGoal,
-    wheel: () => ({ source: canvas.wheelRouter.lastSource, mouseZooms: canvas.wheelZooms }),
+    canvasArea: () => canvas.areas.canvasArea,
+    cameraGoal: () => canvas.view.goal,
+    wheel: () => ({ source: canvas.wheel.lastSource, mouseZooms: canvas.wheel.mouseWheelZooms }),
     webgl: () => canUseWebgl(),
     groupBar: () => ({
       shown: groups.shown.shownIds,

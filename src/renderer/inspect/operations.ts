@@ -31,11 +31,11 @@ export function operations({ canvas, keys, outside, switching, toasts }: WindowP
     convert: onCard((card) => void outside.confirm(canvas.current!.id, card.id, card.node.title)),
 
     setTool: (tool: Tool) => canvas.setTool(tool),
-    zoomTo: (zoom: number) => canvas.zoomTo(zoom),
-    setCam: (camera: Camera) => canvas.setCamera(camera, true),
+    zoomTo: (zoom: number) => canvas.view.zoomTo(zoom),
+    setCam: (camera: Camera) => canvas.view.set(camera, true),
     centerOn: (x: number, y: number, zoom: number) => {
-      const { left, top, w, h } = canvas.area;
-      canvas.setCamera({ x: left + w / 2 - x * zoom, y: top + h / 2 - y * zoom, zoom }, true);
+      const { left, top, w, h } = canvas.areas.area;
+      canvas.view.set({ x: left + w / 2 - x * zoom, y: top + h / 2 - y * zoom, zoom }, true);
     },
     select: (ids: readonly string[]) => canvas.select(ids),
     selectGroup: (group: string) => canvas.selectGroup(group),

@@ -37,7 +37,7 @@ export function terminalReaders({ canvas }: WindowParts) {
   return {
     terminal: (id: string) => {
       const card = terminal(id);
-      return card && described(card, canvas.current?.activeId === id);
+      return card && described(card, canvas.current?.chosen.activeId === id);
     },
     historyColor: (id: string, text: string) => terminal(id)?.history.color(text) ?? null,
   };

@@ -12,8 +12,7 @@ function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x50
   const drawn = new Set<Intent>();
   const canvas = {
     current: { cam: { x: 0, y: 0, zoom: 1 }, cards: new Map() },
-    area: { left: 0, top: 0, w: 1600, h: 1000 },
-    canvasArea: { x: 0, y: 0, w: 1600, h: 1000 },
+    areas: { area: { left: 0, top: 0, w: 1600, h: 1000 }, canvasArea: { x: 0, y: 0, w: 1600, h: 1000 } },
   };
   const intents = { drawn, send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent) };
   const host = { canvas, intents, general: () => ({ terminalSize }) } as unknown as TerminalsHost;

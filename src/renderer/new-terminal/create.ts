@@ -123,7 +123,7 @@ export class Terminals {
 
   /** The size of a new terminal card. */
   get size(): Size {
-    return newTerminalSize(this.host.general(), readingArea(this.host.canvas.canvasArea));
+    return newTerminalSize(this.host.general(), readingArea(this.host.canvas.areas.canvasArea));
   }
 
   /** Asks what to open on a machine; `frame` is a rectangle that the person drew for it. */
@@ -194,7 +194,7 @@ export class Terminals {
     const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
     const { canvas } = this.host;
     if (card && show && canvas.current === board) {
-      canvas.reveal(card);
+      canvas.moves.reveal(card);
       canvas.focusCard(card);
     }
     return card;
@@ -206,7 +206,7 @@ export class Terminals {
     const rows = Math.ceil(count / columns);
     const block = { w: columns * (w + GAP) - GAP, h: rows * (h + GAP) - GAP };
     const taken = [...board.cards.values()].map(({ frame }) => frame);
-    const { x, y } = nextSpot(board.cam, this.host.canvas.area, block, taken);
+    const { x, y } = nextSpot(board.cam, this.host.canvas.areas.area, block, taken);
     return { x, y, w, h };
   }
 }

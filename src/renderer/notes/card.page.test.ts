@@ -117,7 +117,7 @@ test('finding counts the hits, goes round, and selects them', async () => {
 test.each([0.5, 1, 2])('at zoom %s a click lands at the letter under the pointer', async (zoom) => {
   const text = '# Título\n\numa **palavra** e outras coisas que vão até a outra linha';
   const editor = await open(text);
-  stage.canvas.setCamera({ x: 80, y: 60, zoom }, true);
+  stage.canvas.view.set({ x: 80, y: 60, zoom }, true);
   const { left, top, height } = lettersAt('coisas');
   const origin = document.body.getBoundingClientRect();
   const position = { x: left - origin.x, y: top + height / 2 - origin.y };

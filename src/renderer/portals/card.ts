@@ -219,6 +219,21 @@ export class PortalCard extends CardView {
     if (this.url) this.find.show();
   }
 
+  override copyChosen(): boolean {
+    return this.edit('copy');
+  }
+
+  override pasteHere(): boolean {
+    return this.edit('paste');
+  }
+
+  /** Only when the page itself has the keyboard, not a field around it. */
+  private edit(command: 'copy' | 'paste'): boolean {
+    if (!this.view.el.contains(document.activeElement)) return false;
+    void this.view.edit(command).catch(report);
+    return true;
+  }
+
   override didResize(): void {
     this.look();
   }

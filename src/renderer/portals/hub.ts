@@ -99,7 +99,7 @@ export class PortalHub {
   /** The view or the selection changed. Runs on every frame of a camera move. */
   selectionChanged(board: Board | null): void {
     if (board) {
-      const alone = board.selection.size <= 1;
+      const alone = board.chosen.selection.size <= 1;
       for (const card of board.cards.values()) if (card instanceof PortalCard) card.setAlone(alone);
     }
     if (this.lookSoon !== null) return;

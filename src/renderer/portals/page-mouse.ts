@@ -51,8 +51,8 @@ export class PageMouse {
     followPointer(event, {
       move: (next) => this.move(next),
       end: (released) => {
-        this.held = false;
         this.flush();
+        this.held = false;
         this.tell('release', released, button);
       },
     });
@@ -69,7 +69,7 @@ export class PageMouse {
   }
 
   private flush(): void {
-    if (this.moved) this.tell('move', this.moved);
+    if (this.moved) this.tell('move', this.moved, this.held ? this.last.button : undefined); // the held one selects text
     this.moved = null;
   }
 

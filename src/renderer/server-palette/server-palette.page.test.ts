@@ -105,7 +105,7 @@ test('a search finds the terminals of all workspaces, and Enter goes to one', as
   await vi.waitFor(() => expect(rows()).toEqual([['Rodando agora', 'Publicação · Web']]));
   expect(state().footer).toEqual(['Ir para o cartão', 'Fechar']);
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect([...app.canvas.current!.selection]).toEqual(['deploy']));
+  await vi.waitFor(() => expect([...app.canvas.current!.chosen.selection]).toEqual(['deploy']));
   await app.switching.open('a');
 });
 

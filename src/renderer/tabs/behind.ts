@@ -24,7 +24,7 @@ export class BehindTabs {
   enter(board: Board): void {
     this.resting.delete(board);
     this.canvas.focus.putBack(false);
-    board.select([]);
+    board.chosen.select([]);
     this.switchMode(board, true);
   }
 
@@ -48,7 +48,7 @@ export class BehindTabs {
     this.canvas.tabsMode = on;
     board.el.classList.toggle('tabs-mode', on);
     document.body.classList.toggle('tabs-mode', on);
-    this.canvas.apply(true);
+    this.canvas.view.apply(true);
   }
 
   /**
@@ -69,8 +69,8 @@ export class BehindTabs {
   /** The canvas's selection follows the person through the tabs. */
   select(board: Board, card: string | null): void {
     if (card === null || !board.cards.has(card)) return;
-    if (board.selection.size !== 1 || !board.selection.has(card)) board.select([card]);
-    board.activate(card);
+    if (board.chosen.selection.size !== 1 || !board.chosen.selection.has(card)) board.chosen.select([card]);
+    board.chosen.activate(card);
   }
 
   /** Changing a terminal's renderer is slow: the panes show first. */

@@ -112,6 +112,5 @@ export class Dividers {
     };
     this.drag = { divider, end };
     divider.el.classList.add('dragging');
-    divider.el.setPointerCapture(event.pointerId); // pages inside the cards would take the pointer
   }
 }

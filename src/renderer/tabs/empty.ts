@@ -20,7 +20,7 @@ export class EmptyTabs {
     this.el.hidden = !on;
     if (!on) return;
     if (!this.el.firstChild) this.el.append(this.notice());
-    const { w, h: height } = this.host.canvas.size;
+    const { w, h: height } = this.host.canvas.areas.size;
     const x = this.host.leftInset();
     placeAt(this.el, { x, y: TITLE_HEIGHT, w: Math.max(1, w - x), h: Math.max(1, height - TITLE_HEIGHT) });
   }

@@ -64,8 +64,8 @@ export class PaneArea {
   layout(board: Board): void {
     const { canvas, leftInset } = this.screen.host;
     const left = leftInset();
-    this.followWindow(canvas.size);
-    const { w, h: height } = canvas.size;
+    this.followWindow(canvas.areas.size);
+    const { w, h: height } = canvas.areas.size;
     this.area = {
       x: left + PANE_MARGIN,
       y: TITLE_HEIGHT,

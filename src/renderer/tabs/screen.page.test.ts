@@ -117,7 +117,7 @@ test('the open tab fills the window, its closed neighbours keep their size, and 
   const sizes = view('a').sizes;
   screen.activate('a');
   expect(view('a').sizes).toBe(sizes);
-  expect([...stage.board.selection]).toEqual(['a']);
+  expect([...stage.board.chosen.selection]).toEqual(['a']);
 
   void stage.board.store.intent({ kind: 'tabsSetView', view: 'canvas' });
   expect(screen.active).toBe(false);

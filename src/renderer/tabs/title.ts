@@ -84,7 +84,7 @@ export class TabsTitle {
     cancelAnimationFrame(this.frame);
     this.frame = requestAnimationFrame(() => {
       const { add, corner, host, strip } = this;
-      const { w } = host.canvas.size;
+      const { w } = host.canvas.areas.size;
       if (w !== this.fixedIn) this.fixed = 0; // in a narrow window the corner has no words
       this.fixedIn = w;
       this.fixed ||= corner.el.offsetWidth + add.offsetWidth;

@@ -47,6 +47,8 @@ export class TerminalMouse {
     });
     this.owned.add(listen(this.el, 'mousedown', (event) => this.pressed(event), true));
     this.owned.add(listen(window, 'mouseup', (event) => this.released(event)));
+    // A page inside a card would keep a release over it to itself, and the selection would follow the free mouse.
+    this.owned.add(listen(this.el, 'pointerdown', (event) => screenOf(event)?.setPointerCapture(event.pointerId)));
   }
 
   isRelayed(event: Event): boolean {

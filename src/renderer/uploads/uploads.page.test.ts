@@ -86,7 +86,7 @@ test('files dropped on the canvas become cards there; one without a path is kept
     ['a.txt', 'b.txt'].map((name) => new File(['oi'], name)),
   );
   await vi.waitFor(() => expect(added()).toHaveLength(1));
-  const { x, y } = toWorld(app.canvas.cam, 0, 0);
+  const { x, y } = toWorld(app.canvas.view.cam, 0, 0);
   const at = { x: Math.round(x), y: Math.round(y) };
   expect(added()[0]).toMatchObject({ paths: ['/casa/a.txt', '/guardado/b.txt'], at });
   expect(keep).toHaveBeenCalledExactlyOnceWith('b.txt', btoa('oi'));

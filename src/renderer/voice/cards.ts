@@ -72,7 +72,7 @@ export class VoiceCards {
   chosen(): string | null {
     const board = this.canvas.current;
     if (!board) return null;
-    const [selected] = board.selection.size === 1 ? board.selection : [];
+    const [selected] = board.chosen.selection.size === 1 ? board.chosen.selection : [];
     if (selected !== undefined && this.resolve(selected)) return selected;
     return [...board.cards.values()].find(hasKeyboard)?.id ?? null;
   }

@@ -137,7 +137,7 @@ export class VoiceHub {
     const card = cards.shownCard(target);
     cards.note(target)?.editor?.dictation.begin();
     if (card) {
-      canvas.reveal(card);
+      canvas.moves.reveal(card);
       canvas.focusCard(card);
     }
     if (target.kind === 'chat') return new ChatSink(() => cards.chat(target));

@@ -53,7 +53,7 @@ export class Chrome {
     actionBar.update(actionBarState(board, canConvert));
     tools.refresh();
     this.showGroupButton();
-    this.standardButton.hidden = !board || board.selection.size === 0;
+    this.standardButton.hidden = !board || board.chosen.selection.size === 0;
     groups.update();
   }
 
@@ -73,9 +73,9 @@ export class Chrome {
 
 /** What the action bar offers for the selection. */
 export function actionBarState(board: Board | null, canConvert: (card: string) => boolean): ActionBarState {
-  const ids = board ? [...board.selection].filter((id) => board.cards.has(id)) : [];
+  const ids = board ? [...board.chosen.selection].filter((id) => board.cards.has(id)) : [];
   const view = board?.store.view;
-  const chosen = board?.selectedGroup ?? null;
+  const chosen = board?.chosen.selectedGroup ?? null;
   const one = ids.length === 1 && !chosen ? board?.cards.get(ids[0]!) : undefined;
   const terminal = one instanceof TerminalCard;
   const tree = one?.node.fileTree;
@@ -87,7 +87,7 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
   return {
     ids: note || loose ? [] : ids,
     group: chosen === null ? null : { id: chosen, name: view?.groups[chosen] || t('Grupo') },
-    lifted: board?.liftedId ?? null,
+    lifted: board?.away.liftedId ?? null,
     cables: has('cables'),
     links:
       view && ids.length === 1 ? view.connections.filter(({ from, to }) => from === ids[0] || to === ids[0]).length : 0,

@@ -118,7 +118,7 @@ function fixed(
     {
       id: 'blur',
       label: t('Desfocar / Remover desfoque'),
-      run: () => canvas.current && cardActions.toggleBlur(canvas.current, canvas.current.selection),
+      run: () => canvas.current && cardActions.toggleBlur(canvas.current, canvas.current.chosen.selection),
       feature: 'blur',
     },
     { id: 'connect', label: t('Iniciar conexão'), keys: 'Ctrl⇧L', run: { kind: 'connect' }, feature: 'cables' },

@@ -84,11 +84,11 @@ export function wireFixedButtons(host: FixedButtonsHost): void {
       tip: 'standard',
       click: () => modes.format(),
     },
-    'zoom-fit': { icon: icon('expand', 16), tip: 'fitAll', click: () => canvas.fitAll() },
-    'zoom-out': { icon: icon('minus', 14, { stroke: 2 }), tip: 'zoomOut', click: () => canvas.zoomStep(-0.1) },
-    'zoom-level': { click: () => canvas.zoomTo(1) },
+    'zoom-fit': { icon: icon('expand', 16), tip: 'fitAll', click: () => canvas.moves.zoomToFit() },
+    'zoom-out': { icon: icon('minus', 14, { stroke: 2 }), tip: 'zoomOut', click: () => canvas.view.zoomStep(-0.1) },
+    'zoom-level': { click: () => canvas.view.zoomTo(1) },
     'empty-new': { click: () => terminals.open() },
-    'zoom-in': { icon: icon('plus', 14, { stroke: 2 }), tip: 'zoomIn', click: () => canvas.zoomStep(0.1) },
+    'zoom-in': { icon: icon('plus', 14, { stroke: 2 }), tip: 'zoomIn', click: () => canvas.view.zoomStep(0.1) },
   };
   for (const [id, button] of Object.entries(buttons)) {
     const el = byId(id);

@@ -8,12 +8,12 @@ import type { Parts } from './parts.ts';
 export function goOn({ canvas, lastView }: Parts<'canvas' | 'lastView'>): void {
   const { current: board } = canvas;
   const { activeElement, body } = document;
-  if (!board || board.activeId !== null || activeElement !== body || currentSheet()) return;
+  if (!board || board.chosen.activeId !== null || activeElement !== body || currentSheet()) return;
   const { terminals } = board;
   const card = board.cards.get(lastView.card ?? '') ?? (terminals.length === 1 ? terminals[0] : undefined);
   if (!card) return;
   if (canvas.tabsMode) return canvas.focusCard(card);
   canvas.select([card.id]);
-  board.activate(card.id);
+  board.chosen.activate(card.id);
   canvas.resume();
 }

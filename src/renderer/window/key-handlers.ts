@@ -38,7 +38,7 @@ export function keyHandlers(app: WindowParts): KeyHandlers {
     zoomSelection: () => navigator.zoomSelection(),
     focusTerminal: ({ index }) => {
       const card = canvas.current?.terminalAt(index);
-      if (card) canvas.focusOn(card);
+      if (card) canvas.moves.focusOn(card);
     },
     goToGroup: ({ index }) => {
       const group = app.groups.groups[index - 1];
@@ -55,10 +55,10 @@ export function keyHandlers(app: WindowParts): KeyHandlers {
 
     // the view
     toggleSidebar: () => app.sidebar.toggle(),
-    zoomIn: () => canvas.zoomStep(0.1),
-    zoomOut: () => canvas.zoomStep(-0.1),
-    zoomFit: () => canvas.fitAll(),
-    zoomActual: () => canvas.zoomTo(1),
+    zoomIn: () => canvas.view.zoomStep(0.1),
+    zoomOut: () => canvas.view.zoomStep(-0.1),
+    zoomFit: () => canvas.moves.zoomToFit(),
+    zoomActual: () => canvas.view.zoomTo(1),
     palette: () => app.palette.toggle(commands(app)),
     serverPalette: () => app.serverPalette.toggle(),
     settings: () => app.settings.open(),

@@ -31,13 +31,13 @@ export interface SeenCanvas {
   resting: Readonly<Record<string, Frame>>;
 }
 
-export function seenCanvas({ current: board, area, standard }: Canvas): SeenCanvas {
+export function seenCanvas({ current: board, areas, standard }: Canvas): SeenCanvas {
   return {
     workspace: board?.id ?? null,
-    lifted: board?.liftedId ?? null,
+    lifted: board?.away.liftedId ?? null,
     standard: board ? standard.ids() : [],
-    selection: board?.selection ?? [],
-    visible: board && visibleRect(board.cam, area),
+    selection: board?.chosen.selection ?? [],
+    visible: board && visibleRect(board.cam, areas.area),
     area: standard.area,
     resting: board ? standard.resting() : {},
   };

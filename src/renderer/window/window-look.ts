@@ -7,7 +7,7 @@ import type { Parts } from './parts.ts';
 export function followSettings(app: Parts<'attention' | 'canvas' | 'preferences' | 'theme'>): void {
   const { attention, canvas, preferences, theme } = app;
   preferences.changed.on(({ before, now }) => {
-    canvas.wheelZooms = now.general.mouseWheel === 'zoom';
+    canvas.wheel.mouseWheelZooms = now.general.mouseWheel === 'zoom';
     setTerminalFont(now.general.fontSize);
     motionPrefs.lite = now.lite;
     document.body.classList.toggle('lite', now.lite);

@@ -7,7 +7,7 @@ const KEY = 'view';
 const QUIET_MS = 500;
 
 interface Shown {
-  readonly current: { readonly id: string; readonly activeId: string | null } | null;
+  readonly current: { readonly id: string; readonly chosen: { readonly activeId: string | null } } | null;
   readonly boards: ReadonlyMap<string, { readonly cam: Camera }>;
 }
 
@@ -52,6 +52,6 @@ export class LastView {
     if (!current) return;
     for (const [id, { cam }] of boards) this.cameras.set(id, cam);
     const cameras = Object.fromEntries(this.cameras);
-    remember(KEY, JSON.stringify({ workspace: current.id, card: current.activeId, cameras }));
+    remember(KEY, JSON.stringify({ workspace: current.id, card: current.chosen.activeId, cameras }));
   }
 }

@@ -10,8 +10,8 @@ import { DRAG_THRESHOLD, followPointer, pointOf, travelled } from './pointer.ts'
 export function chooseCards(canvas: Canvas, board: Board, event: PointerEvent): void {
   const press = pointOf(event);
   const start = toWorld(board.cam, press.x, press.y);
-  const base = event.shiftKey ? [...board.selection] : [];
-  const primary = event.shiftKey ? board.primary : null;
+  const base = event.shiftKey ? [...board.chosen.selection] : [];
+  const primary = event.shiftKey ? board.chosen.primary : null;
   let moved = false;
   followPointer(event, {
     move: (now) => {
@@ -19,7 +19,9 @@ export function chooseCards(canvas: Canvas, board: Board, event: PointerEvent): 
       moved = true;
       const end = toWorld(board.cam, now.clientX, now.clientY);
       const rect = dragRect(start, end);
-      const inside = [...board.cards.values()].filter((card) => !board.isAway(card.id) && intersects(card.frame, rect));
+      const inside = [...board.cards.values()].filter(
+        (card) => !board.away.isAway(card.id) && intersects(card.frame, rect),
+      );
       paintMarquee(canvas.marquee, board.cam, start, end);
       canvas.select([...base, ...inside.map((card) => card.id)], primary);
     },

@@ -29,7 +29,7 @@ export function tabsUnderGrab(board: Board, grabbed: CardView, dragged: readonly
   const probe = { x: frame.x + Math.min(openTab.x + openTab.w / 2, frame.w), y: frame.y + HEADER / 2 };
   const moved = new Set(dragged);
   for (const card of board.cards.values()) {
-    if (moved.has(card.id) || board.isAway(card.id) || !folds(card)) continue;
+    if (moved.has(card.id) || board.away.isAway(card.id) || !folds(card)) continue;
     const { x, y, w } = card.frame;
     const row = { x: x - 4, y: y - 6, w: Math.min(card.tabRow || w, w) + 8, h: HEADER + 12 };
     if (containsPoint(row, probe)) return card;
@@ -187,7 +187,7 @@ export class CardDrag {
     document.body.classList.remove('dragging');
     for (const id of ids) board.cards.get(id)?.el.classList.remove('magnet');
     if (!this.moved) {
-      const several = board.selection.size > 1;
+      const several = board.chosen.selection.size > 1;
       if (this.options.collapseOnClick && grabbed && several) canvas.select([grabbed.id]);
       return;
     }
@@ -219,6 +219,6 @@ export class CardDrag {
 /** The frames that tiles and edges stick to: every other card that stands on the canvas. */
 export function obstacles(board: Board, moving: { has(id: string): boolean }): Frame[] {
   return [...board.cards.values()]
-    .filter((card) => !moving.has(card.id) && !board.isAway(card.id) && isCard(card.node))
+    .filter((card) => !moving.has(card.id) && !board.away.isAway(card.id) && isCard(card.node))
     .map((card) => card.frame);
 }

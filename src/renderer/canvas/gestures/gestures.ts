@@ -3,6 +3,7 @@ import type { Direction } from '../../geometry/resize.ts';
 import { claim } from '../../ui/element.ts';
 import type { Board } from '../board.ts';
 import type { Canvas } from '../canvas.ts';
+import { awayPress } from './away-press.ts';
 import { chooseCards } from './choose-cards.ts';
 import { CardDrag } from './drag.ts';
 import { pan } from './pan.ts';
@@ -40,7 +41,7 @@ export class Gestures {
     }
     if (event.button === 0) canvas.markKeyboardByTab(null);
     if (event.button !== 0 || target.closest('input, .board-editor, .window-drag')) return;
-    this.pressSelection = { ids: [...board.selection], time: performance.now() };
+    this.pressSelection = { ids: [...board.chosen.selection], time: performance.now() };
     const badge = target.closest<HTMLElement>('.group-badge');
     if (target.closest('.lift-veil')) {
       claim(event);
@@ -64,7 +65,7 @@ export class Gestures {
   /** A still click with the middle button pastes into a terminal, where the platform knows that. */
   private middleDown(board: Board, event: PointerEvent): void {
     const card = this.canvas.cardOf(event.target);
-    if (card && board.isAway(card.id)) return;
+    if (card && board.away.isAway(card.id)) return;
     event.preventDefault();
     const terminal = card && board.asTerminal(card);
     const inScreen =
@@ -113,26 +114,17 @@ export class Gestures {
       this.selectUnlessSelected(board, card);
       return;
     }
-    const direction = target.closest<HTMLElement>('.rz')?.dataset.dir as Direction | undefined;
-    if (board.isAway(card.id)) {
-      if (board.kindOf(card) === 'draw' && this.wakeDrawing(board, card) && target.closest('.shield')) {
-        claim(event);
-        card.focusContent();
-        return;
-      }
-      const onTab = card.tab.contains(target) && !target.closest('input, button');
-      if (!direction && !onTab) return;
-      claim(event);
-      if (direction) canvas.focus.resizePanel(card, direction, event);
-      else canvas.focus.dragPanel(card, event);
+    if (board.away.isAway(card.id)) {
+      awayPress(canvas, board, card, event);
       return;
     }
     if (!event.shiftKey) canvas.raise(board, card);
     if (canvas.boardTools?.cardDown(card, target, event)) return;
     if (!event.shiftKey && card.ownsPointer(target)) {
-      if (board.activeId !== card.id || !board.selection.has(card.id)) this.activateAlone(board, card);
+      canvas.use(board, card.id);
       return;
     }
+    const direction = target.closest<HTMLElement>('.rz')?.dataset.dir as Direction | undefined;
     if (direction) {
       const writing = card.el.contains(document.activeElement) ? (document.activeElement as HTMLElement) : null;
       this.take(event);
@@ -153,12 +145,13 @@ export class Gestures {
       return;
     }
     const onFoot = terminal !== null && isOn(terminal.labels.foot, event);
-    if (target.closest('.shield') && board.kindOf(card) === 'draw') {
+    const onShield = !event.shiftKey && target.closest('.shield') !== null; // with Shift it is chosen, not used
+    if (onShield && board.kindOf(card) === 'draw') {
       this.take(event);
       this.drawingDown(board, card, event);
       return;
     }
-    if (target.closest('.shield') && !onFoot) {
+    if (onShield && !onFoot) {
       event.stopPropagation();
       if (!terminal || terminal.showsChat) event.preventDefault();
       canvas.focusCard(card);
@@ -166,17 +159,17 @@ export class Gestures {
       else if (!target.closest('.pt-shield')) clickOnRelease(canvas, card, event);
       return;
     }
-    const onTab = onFoot || card.tab.contains(target) || target.closest('.moves-card') !== null;
-    if (!onTab && board.activeId === card.id) return;
+    const onTab = onFoot || card.tab.contains(target) || target.closest('.moves-card, .shield') !== null;
+    if (!onTab && board.chosen.activeId === card.id) return;
     this.take(event);
-    const wasSelected = board.selection.has(card.id);
+    const wasSelected = board.chosen.selection.has(card.id);
     if (event.shiftKey && wasSelected) {
-      const rest = [...board.selection].filter((id) => id !== card.id);
-      canvas.select(rest, board.primary === card.id ? (rest[0] ?? null) : board.primary);
+      const rest = [...board.chosen.selection].filter((id) => id !== card.id);
+      canvas.select(rest, board.chosen.primary === card.id ? (rest[0] ?? null) : board.chosen.primary);
       return;
     }
-    if (event.shiftKey) canvas.select([...board.selection, card.id], card.id);
-    else if (wasSelected) board.primary = card.id;
+    if (event.shiftKey) canvas.select([...board.chosen.selection, card.id], card.id);
+    else if (wasSelected) board.chosen.primary = card.id;
     else canvas.select([card.id]);
     this.keyboardByTab(board, card, event);
     this.dragCards(board, card, event, !event.shiftKey && wasSelected);
@@ -185,7 +178,7 @@ export class Gestures {
   /** Some cards take the keyboard from a press on their tab; until something is typed, Ctrl+Z stays the canvas's. */
   private keyboardByTab(board: Board, card: CardView, { shiftKey, ctrlKey, metaKey }: PointerEvent): void {
     if (!card.keyboardOnTab) return;
-    board.activate(card.id);
+    board.chosen.activate(card.id);
     this.canvas.planTerminals();
     if (shiftKey || ctrlKey || metaKey) return;
     card.focusContent();
@@ -193,7 +186,7 @@ export class Gestures {
   }
 
   private dragCards(board: Board, card: CardView, event: PointerEvent, collapseOnClick: boolean): void {
-    const ids = board.selection.has(card.id) ? [...board.selection] : [card.id];
+    const ids = board.chosen.selection.has(card.id) ? [...board.chosen.selection] : [card.id];
     new CardDrag(this.canvas, board, ids, event, card, { collapseOnClick, intoFolders: true, copies: true });
   }
 
@@ -207,26 +200,13 @@ export class Gestures {
   /** The first press on a drawing selects or moves it; the next ones draw. */
   private drawingDown(board: Board, card: CardView, event: PointerEvent): void {
     this.canvas.focus.putBack(false);
-    this.wakeDrawing(board, card);
+    this.canvas.use(board, card.id);
     card.el.classList.add('shield-holding');
     followPointer(event, { end: () => card.el.classList.remove('shield-holding') });
     new CardDrag(this.canvas, board, [card.id], event, card, { intoFolders: true, copies: true });
   }
 
-  /** Answers false when the drawing takes the mouse already. */
-  private wakeDrawing(board: Board, card: CardView): boolean {
-    if (board.activeId === card.id && board.selection.size === 1) return false;
-    this.activateAlone(board, card);
-    return true;
-  }
-
-  private activateAlone(board: Board, card: CardView): void {
-    this.canvas.select([card.id]);
-    board.activate(card.id);
-    this.canvas.hooks.changed();
-  }
-
   private selectUnlessSelected(board: Board, card: CardView): void {
-    if (!board.selection.has(card.id)) this.canvas.select([card.id]);
+    if (!board.chosen.selection.has(card.id)) this.canvas.select([card.id]);
   }
 }

@@ -46,7 +46,7 @@ export class Linking {
   disconnect(id: string): void {
     const board = this.canvas.current;
     if (!board || !has('cables')) return;
-    board.selectedCable = null;
+    board.chosen.selectedCable = null;
     this.canvas.hooks.intent(board, { kind: 'disconnect', connections: [id] });
   }
 
@@ -55,7 +55,7 @@ export class Linking {
     const { canvas } = this;
     const board = canvas.current;
     if (!board || !has('cables')) return;
-    if (!board.selection.has(card.id)) canvas.select([card.id]);
+    if (!board.chosen.selection.has(card.id)) canvas.select([card.id]);
     const press = pointOf(event);
     let dragged = false;
     this.preview(card, press);
@@ -79,7 +79,7 @@ export class Linking {
     const { canvas } = this;
     const board = canvas.current;
     if (!board || !has('cables')) return;
-    const [only, ...more] = board.selection;
+    const [only, ...more] = board.chosen.selection;
     const card = given ?? (more.length === 0 ? board.cards.get(only ?? '') : undefined);
     if (!card) {
       canvas.hooks.notice(t('Escolha um cartão para ligar.'));

@@ -1,10 +1,9 @@
 import type { Connection, Frame, Node, Workspace } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
+import { cardTraits } from '../../cards/kinds.ts';
 import { unionAll } from '../../geometry/rects.ts';
 
 // Which cards may be linked, and which group a selection becomes.
-
-export const LINKABLE: ReadonlySet<string> = new Set(['terminal', 'note', 'file', 'fileTree', 'browser', 'cloud']);
 
 export type LinkDecision =
   | { ok: true; kind: 'agentLink' | 'context' }
@@ -12,21 +11,13 @@ export type LinkDecision =
   /** They are linked already: nothing to say. */
   | { ok: false; duplicate: true };
 
-/** Why this kind of card links to terminals only. */
-function terminalsOnly(kind: string): string | null {
-  if (kind === 'cloud') return t('Uma conta na nuvem só se liga a um terminal.');
-  if (kind === 'browser') return t('Um portal só se liga a um terminal.');
-  if (kind === 'fileTree') return t('Uma árvore de arquivos só se liga a um terminal.');
-  return null;
-}
-
 export function decideLink(a: Node, b: Node, connections: readonly Connection[]): LinkDecision {
   if (a.id === b.id) return { ok: false, reason: t('Um cartão não se liga a ele mesmo.') };
-  if (!LINKABLE.has(a.kind) || !LINKABLE.has(b.kind)) {
+  const [one, other] = [cardTraits(a.kind), cardTraits(b.kind)];
+  if (!one.cables || !other.cables) {
     return { ok: false, reason: t('Este tipo de cartão não recebe cabos.') };
   }
-  const reason =
-    (b.kind === 'terminal' ? null : terminalsOnly(a.kind)) ?? (a.kind === 'terminal' ? null : terminalsOnly(b.kind));
+  const reason = (b.kind !== 'terminal' && one.terminalsOnly?.()) || (a.kind !== 'terminal' && other.terminalsOnly?.());
   if (reason) return { ok: false, reason };
   const linked = connections.some(({ from, to }) => (from === a.id && to === b.id) || (from === b.id && to === a.id));
   if (linked) return { ok: false, duplicate: true };

@@ -12,7 +12,7 @@ export function pan(canvas: Canvas, event: PointerEvent, still?: () => void): vo
       if (!moved && travelled(press, now) < DRAG_THRESHOLD) return;
       moved = true;
       canvas.view.byHand();
-      canvas.panBy(now.clientX - last.x, now.clientY - last.y);
+      canvas.view.panBy(now.clientX - last.x, now.clientY - last.y);
       last = pointOf(now);
     },
     end: (released) => {

@@ -21,7 +21,7 @@ export interface PanelGestures {
   clamped(frame: Frame): Frame;
   showPanel(board: Board, card: CardView, screen: Frame): void;
   dock(card: CardView, side: DockSide): void;
-  putBack(animated: boolean): void;
+  putBackAtOnce(): void;
   notifyDock(card: CardView, dock: Dock | null): void;
   changed(): void;
 }
@@ -34,7 +34,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
   const board = mode.canvas.current!;
   const start = card.lift!.screen;
   const grab = { x: press.clientX - start.x, y: press.clientY - start.y };
-  const dockedAt = board.dockSide(card.id);
+  const dockedAt = board.away.dockSide(card.id);
   let dragging = false;
   let aim: DockSide | undefined;
   mode.gesture = card.id;
@@ -43,15 +43,15 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     if (!dragging) {
       if (Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= DRAG_START) return;
       dragging = true;
-      card.el.style.zIndex = String(Number(card.el.style.zIndex) + 2); // a dragged column passes over the panel
+      card.el.style.zIndex = String(Number(card.el.style.zIndex) + 3); // a dragged column passes over the panel
     }
     const { w, h } = card.lift!.screen;
     place(card, { x: Math.round(event.clientX - grab.x), y: Math.round(event.clientY - grab.y), w, h });
-    aim = dockSideAt(event.clientX, mode.canvas.unobscured, mode.canvas.size);
+    aim = dockSideAt(event.clientX, mode.canvas.areas.unobscured, mode.canvas.areas.size);
     card.el.classList.toggle('dock-target', aim !== undefined);
     mode.preview.hidden = aim === undefined;
     if (aim) placeAt(mode.preview, mode.dockFrame(aim));
-    if (!dockedAt) board.veil.hidden = aim !== undefined;
+    if (!dockedAt) board.away.veil.hidden = aim !== undefined;
   };
 
   const release = (): void => {
@@ -60,19 +60,20 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     card.el.classList.remove('dock-target');
     board.restack();
     if (!dragging) {
+      mode.canvas.use(board, card.id);
       card.focusContent();
       if (card.keyboardOnTab) mode.canvas.markKeyboardByTab(card);
       return;
     }
     if (aim) return mode.dock(card, aim);
     if (!dockedAt) {
-      board.veil.hidden = false;
+      board.away.veil.hidden = false;
       place(card, mode.clamped(card.lift!.screen));
       return mode.changed();
     }
     const dropped = card.lift!.screen;
-    if (board.liftedId) mode.putBack(false);
-    board.clearDocked(dockedAt);
+    mode.putBackAtOnce();
+    board.away.clearDocked(dockedAt);
     mode.notifyDock(card, null);
     const panel = mode.clamped(sizedUnderPointer(dropped, grab, mode.panelRect(card)));
     mode.showPanel(board, card, panel);
@@ -84,7 +85,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
 }
 
 export function resizePanel(mode: PanelGestures, card: CardView, direction: string, press: PointerEvent): void {
-  const side = mode.canvas.current!.dockSide(card.id);
+  const side = mode.canvas.current!.away.dockSide(card.id);
   const allowed = side === 'left' ? ['e'] : side === 'right' ? ['w'] : ['e', 's', 'se'];
   if (!allowed.includes(direction)) return;
   const start = card.lift!.screen;

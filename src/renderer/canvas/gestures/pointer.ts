@@ -22,18 +22,30 @@ export interface PointerFollower {
   end(event: PointerEvent): void;
 }
 
-/** Follows the pressing pointer over the whole window, ahead of all other listeners, until it is released or cancelled. */
-export function followPointer({ pointerId }: PointerEvent, { move, end }: PointerFollower): Disposer {
+type PointerEventName = 'pointermove' | 'pointerup' | 'pointercancel' | 'lostpointercapture';
+
+/**
+ * Follows the pressing pointer over the whole window, ahead of all other listeners, until it is released or cancelled. The
+ * pressed element captures it: a page inside a card would keep to itself what happens over it, the release too.
+ */
+export function followPointer({ pointerId, target }: PointerEvent, { move, end }: PointerFollower): Disposer {
   const owned = new Disposers();
-  const on = (type: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) => {
+  const on = (type: PointerEventName, run: (event: PointerEvent) => void) => {
     owned.add(listen(window, type, (event) => event.pointerId === pointerId && run(event), true));
   };
   const release = (event: PointerEvent) => {
     owned.dispose();
     end(event);
   };
-  on('pointermove', (event) => move?.(event));
+  on('pointermove', (event) => {
+    if (event.buttons === 0)
+      release(new PointerEvent('pointercancel', event)); // released where nobody saw it
+    else move?.(event);
+  });
   on('pointerup', release);
   on('pointercancel', release);
+  const { documentElement: page } = document;
+  on('lostpointercapture', () => page.setPointerCapture(pointerId)); // what was pressed has gone
+  (target instanceof Element && target.isConnected ? target : page).setPointerCapture(pointerId);
   return () => owned.dispose();
 }

@@ -49,7 +49,7 @@ export function resizeCard(
     ended?.();
     if (!changed) {
       board.release([card.id]);
-      if (board.selection.size > 1 || board.selectedGroup !== null) canvas.select([card.id]);
+      if (board.chosen.selection.size > 1 || board.chosen.selectedGroup !== null) canvas.select([card.id]);
       return;
     }
     const live = card.frame;

@@ -13,6 +13,7 @@ const CLICK_AFTER_MS = 50;
 /** Hands the press to the terminal's screen: a selection starts there, or the program that reads the mouse gets it. */
 export function pressThrough(card: CardView, event: PointerEvent): void {
   const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
+  followPointer(event, { end: () => {} }); // what begins here ends with the release, wherever that is
   const under = document.elementFromPoint(clientX, clientY);
   if (under && card.el.contains(under) && under.closest('.xterm')) {
     const buttons = event.buttons || 1;

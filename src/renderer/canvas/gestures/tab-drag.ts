@@ -9,6 +9,14 @@ const TAB_DRAG_PX = 4;
 /** A tab dropped this near to its card stays in the folder. */
 const STAY_PX = 16;
 
+/** Shows the card of a closed folder tab, and selects it. */
+export function openTab(canvas: Canvas, board: Board, id: string): CardView | null {
+  canvas.hooks.intent(board, { kind: 'openTab', node: id });
+  const card = board.cards.get(id) ?? null;
+  if (card) canvas.select([id]);
+  return card;
+}
+
 /** A press on a closed folder tab: a click opens it, dragging it away takes its card out of the folder. */
 export function dragTab(
   canvas: Canvas,
@@ -21,7 +29,7 @@ export function dragTab(
   const press = pointOf(event);
   let dragged = false;
   const follow = (moved: PointerEvent) => {
-    if (!dragged && (board.liftedId === card.id || travelled(press, moved) < TAB_DRAG_PX)) return;
+    if (!dragged && (board.away.liftedId === card.id || travelled(press, moved) < TAB_DRAG_PX)) return;
     dragged = true;
     const { zoom } = board.cam;
     tab.classList.add('dragging');
@@ -30,9 +38,9 @@ export function dragTab(
   const end = (released: PointerEvent) => {
     tab.classList.remove('dragging');
     tab.style.transform = '';
-    if (!dragged) canvas.hooks.intent(board, { kind: 'openTab', node: id });
-    else if (released.type === 'pointercancel' || isNear(card.el.getBoundingClientRect(), released)) return;
-    else canvas.hooks.intent(board, { kind: 'takeOutOfFolder', node: id, frame: droppedAt(board, card, released) });
+    if (!dragged) return void openTab(canvas, board, id);
+    if (released.type === 'pointercancel' || isNear(card.el.getBoundingClientRect(), released)) return;
+    canvas.hooks.intent(board, { kind: 'takeOutOfFolder', node: id, frame: droppedAt(board, card, released) });
     if (board.cards.has(id)) canvas.select([id]);
   };
   followPointer(event, { move: follow, end });

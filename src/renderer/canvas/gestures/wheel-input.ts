@@ -11,24 +11,24 @@ export function wheelOnCanvas(canvas: Canvas, event: WheelEvent): void {
   }
   const board = canvas.current;
   const card = canvas.cardOf(target);
-  const lifted = card !== null && card.id === board?.liftedId;
-  if (lifted || target.closest('.lift-veil')) {
-    const scrolls = lifted && !zooming && card.body.contains(target);
+  const away = card !== null && board?.away.isAway(card.id) === true;
+  if (away || target.closest('.lift-veil')) {
+    const scrolls = away && !zooming && card.body.contains(target);
     if (!scrolls) claim(event);
     return;
   }
-  const onlyOne = card !== null && board?.activeId === card.id && board.selection.size === 1;
+  const onlyOne = card !== null && board?.chosen.activeId === card.id && board.chosen.selection.size === 1;
   const overContent =
-    onlyOne && board.selection.has(card.id) && card.body.contains(target) && !target.closest('.shield');
+    onlyOne && board.chosen.selection.has(card.id) && card.body.contains(target) && !target.closest('.shield');
   const { deltaX, deltaY, deltaMode, timeStamp: time, clientX: x, clientY: y } = event;
   const { ctrlKey: ctrl, altKey: alt, metaKey: meta, shiftKey: shift } = event;
   const wheelDeltaY = (event as { wheelDeltaY?: number }).wheelDeltaY ?? 0;
   const dpr = window.devicePixelRatio || 1;
   const sample = { deltaX, deltaY, deltaMode, wheelDeltaY, time, dpr, x, y, ctrl, alt, meta, shift, overContent };
-  const action = canvas.wheelRouter.handle(sample, canvas.cam);
+  const action = canvas.wheel.handle(sample, canvas.view.cam);
   if (action.kind === 'content') return;
   claim(event);
   if (action.kind !== 'camera' || !board) return;
   canvas.view.byHand();
-  canvas.setCamera(action.camera);
+  canvas.view.set(action.camera);
 }

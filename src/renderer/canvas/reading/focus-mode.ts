@@ -32,7 +32,7 @@ export class FocusMode implements PanelGestures {
 
   get liftedId(): string | null {
     const board = this.canvas.current;
-    return board && !board.landing ? board.liftedId : null;
+    return board && !board.away.landing ? board.away.liftedId : null;
   }
 
   isLifted(id: string): boolean {
@@ -40,7 +40,7 @@ export class FocusMode implements PanelGestures {
   }
 
   dockSide(id: string): DockSide | null {
-    return this.canvas.current?.dockSide(id) ?? null;
+    return this.canvas.current?.away.dockSide(id) ?? null;
   }
 
   isAway(id: string): boolean {
@@ -59,18 +59,17 @@ export class FocusMode implements PanelGestures {
   lift(card: CardView): void {
     const board = this.boardOf(card);
     if (!board || !this.canLift(card) || this.isLifted(card.id)) return;
-    this.finishLanding?.();
-    if (board.liftedId) this.putBack(false);
-    const side = board.dockSide(card.id);
+    this.putBackAtOnce();
+    const side = board.away.dockSide(card.id);
     const from = (side && card.lift?.screen) || this.restingRect(card);
     if (side) {
-      board.clearDocked(side);
+      board.away.clearDocked(side);
       this.notifyDock(card, null);
     }
     this.showPanel(board, card, this.panelRect(card));
     arrive(card.el, from, card.lift!.screen, 1 / board.cam.zoom);
     this.canvas.select([card.id]);
-    board.activate(card.id);
+    board.chosen.activate(card.id);
     card.focusContent();
     board.onTouch?.(card.id);
     this.changed();
@@ -78,25 +77,25 @@ export class FocusMode implements PanelGestures {
 
   /** The card becomes the world's panel at a rectangle of the window. */
   showPanel(board: Board, card: CardView, screen: Frame): void {
-    board.setLifted(card.id);
-    board.layoutVeil(board.cam, this.canvas.size);
+    board.away.setLifted(card.id);
+    board.away.layoutVeil(board.cam, this.canvas.areas.size);
     card.setLift({ screen, cam: { ...board.cam } });
   }
 
   putBack(animated = true): void {
     const board = this.canvas.current;
-    const card = board?.liftedId ? board.cards.get(board.liftedId) : undefined;
-    if (!board || !card || board.landing) return;
-    if (!card.lift) return board.clearLift();
+    const card = board?.away.liftedId ? board.cards.get(board.away.liftedId) : undefined;
+    if (!board || !card || board.away.landing) return;
+    if (!card.lift) return board.away.clearLift();
     const hadKeyboard = card.el.contains(document.activeElement);
-    board.landing = true;
-    board.fadeVeil();
+    board.away.landing = true;
+    board.away.fadeVeil();
     const land = (): void => {
       if (!this.finishLanding) return;
       this.finishLanding = null;
-      if (board.liftedId !== card.id) return;
+      if (board.away.liftedId !== card.id) return;
       card.setLift(null);
-      board.clearLift();
+      board.away.clearLift();
       this.settled(card, hadKeyboard);
     };
     this.finishLanding = () => {
@@ -108,12 +107,18 @@ export class FocusMode implements PanelGestures {
     else land();
   }
 
+  /** Also a card that is still flying back. */
+  putBackAtOnce(): void {
+    this.finishLanding?.();
+    this.putBack(false);
+  }
+
   putBackCard(card: CardView, notify = true, animated = true): void {
     if (this.isLifted(card.id)) return this.putBack(animated);
     const board = this.canvas.current;
-    const side = board?.dockSide(card.id);
+    const side = board?.away.dockSide(card.id);
     if (!board || !side) return;
-    board.clearDocked(side);
+    board.away.clearDocked(side);
     if (notify) this.notifyDock(card, null);
     const hadKeyboard = card.el.contains(document.activeElement);
     const land = (): void => {
@@ -129,15 +134,15 @@ export class FocusMode implements PanelGestures {
   dock(card: CardView, side: DockSide, width?: number, notify = true): void {
     const board = this.boardOf(card);
     if (!board || !this.canLift(card)) return;
-    const other = board.cards.get(board.docked.get(side) ?? '');
+    const other = board.cards.get(board.away.docked.get(side) ?? '');
     if (other && other !== card) this.putBackCard(other, false); // the engine moves it off that edge by itself
     if (width !== undefined) this.dockWidths.set(side, width);
     const from = card.lift?.screen ?? this.restingRect(card);
-    if (board.liftedId === card.id) {
+    if (board.away.liftedId === card.id) {
       this.finishLanding = null;
-      board.clearLift();
+      board.away.clearLift();
     }
-    board.setDocked(side, card.id);
+    board.away.setDocked(side, card.id);
     const screen = this.dockFrame(side);
     card.setLift({ screen, cam: { ...board.cam } });
     arrive(card.el, from, screen, 1 / board.cam.zoom);
@@ -151,7 +156,7 @@ export class FocusMode implements PanelGestures {
     for (const card of [...board.cards.values()]) {
       if (card.id === this.gesture) continue;
       const dock = card.node.dock;
-      const side = board.dockSide(card.id);
+      const side = board.away.dockSide(card.id);
       if (!dock) {
         if (side) this.putBackCard(card, false);
       } else if (side !== dock.side) {
@@ -166,14 +171,14 @@ export class FocusMode implements PanelGestures {
   /** Panel and columns keep their places on screen when the camera or the window changes. */
   relayout(board: Board): void {
     const cam: Camera = { ...board.cam };
-    board.layoutVeil(cam, this.canvas.size);
-    const lifted = board.cards.get(board.liftedId ?? '');
+    board.away.layoutVeil(cam, this.canvas.areas.size);
+    const lifted = board.cards.get(board.away.liftedId ?? '');
     if (lifted?.lift && lifted.id !== this.gesture) {
       const { screen } = lifted.lift;
-      lifted.setLift({ screen: board.landing ? screen : clamped(screen, this.canvas.size), cam });
+      lifted.setLift({ screen: board.away.landing ? screen : clamped(screen, this.canvas.areas.size), cam });
     }
     for (const side of SIDES) {
-      const card = board.cards.get(board.docked.get(side) ?? '');
+      const card = board.cards.get(board.away.docked.get(side) ?? '');
       if (card && card.id !== this.gesture) card.setLift({ screen: this.dockFrame(side), cam });
     }
   }
@@ -187,11 +192,11 @@ export class FocusMode implements PanelGestures {
   }
 
   panelRect(card: CardView): Frame {
-    return panelRect(card.node.kind, this.canvas.canvasArea, this.canvas.size);
+    return panelRect(card.node.kind, this.canvas.areas.canvasArea, this.canvas.areas.size);
   }
 
   dockFrame(side: DockSide): Frame {
-    return dockFrame(side, this.dockWidths.get(side), this.canvas.unobscured, this.canvas.size);
+    return dockFrame(side, this.dockWidths.get(side), this.canvas.areas.unobscured, this.canvas.areas.size);
   }
 
   setDockWidth(side: DockSide, width: number): void {
@@ -199,11 +204,11 @@ export class FocusMode implements PanelGestures {
   }
 
   get defaultDockWidth(): number {
-    return defaultDockWidth(this.canvas.size);
+    return defaultDockWidth(this.canvas.areas.size);
   }
 
   clamped(frame: Frame): Frame {
-    return clamped(frame, this.canvas.size);
+    return clamped(frame, this.canvas.areas.size);
   }
 
   /** Without the engine's feature nothing is saved, and the next look at the workspace brings the card back. */
@@ -225,7 +230,7 @@ export class FocusMode implements PanelGestures {
 
   private flyingBack(card: CardView): boolean {
     const board = this.canvas.current;
-    return Boolean(board?.landing && board.liftedId === card.id);
+    return Boolean(board?.away.landing && board.away.liftedId === card.id);
   }
 
   private boardOf(card: CardView): Board | null {
@@ -234,6 +239,6 @@ export class FocusMode implements PanelGestures {
   }
 
   private restingRect(card: CardView): Frame {
-    return screenFrame(this.canvas.cam, card.frame);
+    return screenFrame(this.canvas.view.cam, card.frame);
   }
 }

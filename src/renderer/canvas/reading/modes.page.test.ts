@@ -14,7 +14,7 @@ import { motionPrefs } from '../motion.ts';
 // Cards away from their places: lifted over the canvas, docked at an edge, or laid out to be read. In a view of 1200 by 800.
 
 let stage: Stage;
-const open = (nodes: Node[], more: Partial<Workspace> = {}) => (stage = openStage(workspace(nodes, more)));
+const open = (nodes: readonly Node[], more: Partial<Workspace> = {}) => (stage = openStage(workspace(nodes, more)));
 
 const note = (id: string, x: number, y: number, more: Partial<Node> = {}) =>
   node(id, { x, y, w: 300, h: 200 }, { kind: 'note', ...more });
@@ -29,6 +29,7 @@ function onScreen(id: string): Frame {
 beforeAll(() => page.viewport(1200, 800));
 
 beforeEach(() => {
+  localStorage.clear();
   motionPrefs.lite = true;
   setFeatures(['groups', 'dock']);
   cardKinds.set('note', { shows: () => true, create: (made) => new CardView(made) });
@@ -36,13 +37,13 @@ beforeEach(() => {
 
 test('a lifted card floats over the canvas at screen size, whatever the zoom, and goes back to its place', () => {
   open([note('a', 100, 100), note('b', 500, 100)]);
-  stage.canvas.setCamera({ x: 10, y: 20, zoom: 0.5 }, true);
+  stage.canvas.view.set({ x: 10, y: 20, zoom: 0.5 }, true);
   const { focus } = stage.canvas;
   const panel = { x: 220, y: 108, w: 760, h: 628 };
   focus.lift(card('a'));
   focus.lift(card('b'));
   expect([onScreen('a'), onScreen('b')]).toEqual([{ x: 60, y: 70, w: 150, h: 100 }, panel]);
-  stage.canvas.setCamera({ x: 300, y: 20, zoom: 2 }, true);
+  stage.canvas.view.set({ x: 300, y: 20, zoom: 2 }, true);
   expect(onScreen('b')).toEqual(panel);
   key('Escape');
   expect([focus.liftedId, onScreen('b')]).toEqual([null, { x: 1300, y: 220, w: 600, h: 400 }]);
@@ -71,7 +72,7 @@ test('a docked column stays on whole pixels, however far the view goes from the 
   const { focus, view } = stage.canvas;
   focus.dock(card('a'), 'left');
   const column = onScreen('a');
-  stage.canvas.setCamera({ x: -9000.4, y: 0.3, zoom: 1 }, true);
+  stage.canvas.view.set({ x: -9000.4, y: 0.3, zoom: 1 }, true);
   view.settle();
   expect(onScreen('a')).toEqual(column);
 });
@@ -100,6 +101,19 @@ for (const [what, side, [x, y], [dx, dy], frame] of edges) {
   });
 }
 
+test('a column pulled out while the panel flies back leaves no panel behind', () => {
+  open([note('a', 100, 100), note('b', 500, 100)]);
+  const { focus } = stage.canvas;
+  focus.dock(card('b'), 'right');
+  focus.lift(card('a'));
+  const { x, y } = onScreen('b');
+  const hand = press(x + 20, y + 15).to(x - 200, y + 15);
+  motionPrefs.lite = false;
+  key('Escape');
+  hand.to(x - 300, y + 15).release();
+  expect([focus.liftedId, card('a').lift]).toEqual(['b', null]);
+});
+
 test('the docks that the workspace holds are followed without an answer', () => {
   open([note('a', 100, 100, { dock: { side: 'left', width: 500 } }), note('b', 500, 100)]);
   const dock = (id: string, width: number) => {
@@ -117,7 +131,7 @@ test('the docks that the workspace holds are followed without an answer', () => 
 // Laid out to be read
 
 const places = () => ({
-  camera: { ...stage.canvas.cameraGoal },
+  camera: { ...stage.canvas.view.goal },
   frames: [...stage.board.cards.values()].map(({ id, frame }) => [id, frame]),
 });
 
@@ -136,7 +150,7 @@ for (const [what, toggle, cards] of laidOut) {
     const nodes = [...four(), ...others].map((card, index) => ({ ...card, group: index < 2 ? 'g' : 'h' }));
     const folder = { active: 'd', order: ['d', 'closed'], frame: { x: 903, y: 351, w: 310, h: 220 } };
     open(nodes, { groups: { g: 'Grupo', h: 'Outro' }, folders: { folder } });
-    stage.canvas.setCamera({ x: 101.37, y: -13.91, zoom: 0.873 }, true);
+    stage.canvas.view.set({ x: 101.37, y: -13.91, zoom: 0.873 }, true);
     const before = places();
     toggle(stage);
     expect(stage.canvas.standard.ids().toSorted()).toEqual(cards);
@@ -151,7 +165,7 @@ test('a layout made while the view moves goes back to where the view was heading
   open(four());
   motionPrefs.lite = false;
   const { canvas } = stage;
-  canvas.frameCards(['a', 'b'], null);
+  canvas.moves.frameCards(['a', 'b'], null);
   const { camera } = places();
   canvas.standard.toggle('a');
   canvas.standard.toggle('a');
@@ -177,4 +191,60 @@ test('a card that was moved ends the layout: the next double click makes a new o
   expect(standard.ids()).toEqual([]);
   standard.toggle('b');
   expect(standard.ids().toSorted()).toEqual(['a', 'b']);
+});
+
+test('going to a docked card gives it the keyboard where it is', () => {
+  open(four());
+  const { canvas, board } = stage;
+  canvas.focus.dock(card('a'), 'right');
+  const view = { ...board.cam };
+  for (const go of [
+    () => canvas.standard.open('a'),
+    () => canvas.moves.focusOn(card('a')),
+    () => canvas.moves.reveal(card('a')),
+  ]) {
+    canvas.select(['b']);
+    go();
+    expect([board.away.dockSide('a'), board.cam]).toEqual(['right', view]);
+  }
+  canvas.moves.focusOn(card('a'));
+  expect(board.chosen.activeId).toBe('a');
+});
+
+test('the way back leads home for as long as the cards stand, wherever the view is', () => {
+  open(four());
+  const before = places();
+  const { canvas } = stage;
+  canvas.standard.toggle('a');
+  canvas.view.panBy(60, 20);
+  canvas.standard.toggle('a');
+  expect(places()).toEqual(before);
+});
+
+test('the way back outlives the page, and another open tab of a folder', () => {
+  const frame = { x: 100, y: 100, w: 300, h: 200 };
+  const folders = { f: { active: 'a', order: ['a', 'b'], frame } };
+  open([note('a', 100, 100), note('b', 500, 100)], { folders });
+  stage.canvas.standard.toggle('a');
+  const { view } = stage.board.store;
+  expect(view.folders!.f!.frame).not.toEqual(frame);
+
+  stage.canvas.boards.clear(); // as when the page goes
+  open(view.nodes, { folders: view.folders });
+  void stage.board.store.intent({ kind: 'openTab', node: 'b' });
+  stage.canvas.standard.toggle('b');
+  expect(stage.board.store.view.folders!.f!.frame).toEqual(frame);
+});
+
+test('without the engine the cards keep their way back', () => {
+  open(four());
+  const before = places();
+  const { canvas } = stage;
+  canvas.standard.toggle('a');
+  const { intent } = canvas.hooks;
+  canvas.hooks.intent = () => {};
+  canvas.standard.toggle('a');
+  canvas.hooks.intent = intent;
+  canvas.standard.toggle('a');
+  expect(places()).toEqual(before);
 });

@@ -12,8 +12,8 @@ export class ReadingModes {
   standard(): void {
     const board = this.canvas.current;
     if (!board) return;
-    if (board.selection.size > 0) this.canvas.standard.formatSelection();
-    else if (board.activeId !== null) this.canvas.standard.toggle(board.activeId);
+    if (board.chosen.selection.size > 0) this.canvas.standard.formatSelection();
+    else if (board.chosen.activeId !== null) this.canvas.standard.toggle(board.chosen.activeId);
   }
 
   /** The same for the cards of a bar's button, which must not keep the keyboard. */
@@ -28,8 +28,8 @@ export class ReadingModes {
     const board = this.canvas.current;
     if (!board) return;
     if (this.canvas.focus.liftedId !== null) return this.canvas.focus.putBack();
-    const [only] = board.selection;
-    const card = board.cards.get((board.selection.size === 1 ? only : board.activeId) ?? '');
+    const [only] = board.chosen.selection;
+    const card = board.cards.get((board.chosen.selection.size === 1 ? only : board.chosen.activeId) ?? '');
     if (card) this.canvas.focus.toggle(card);
   }
 }

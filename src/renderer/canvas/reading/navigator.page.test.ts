@@ -42,7 +42,7 @@ test.each(walks)('walking %s', (_what, from, steps, through) => {
   if (from) canvas.select([from]);
   const met = steps.map((step) => {
     step(navigator);
-    return [...board.selection].join();
+    return [...board.chosen.selection].join();
   });
   expect(met.join(' ')).toBe(through);
 });
@@ -54,5 +54,5 @@ test('the keyboard does not stay behind in the card that was left', () => {
   canvas.focusCard(board.cards.get('a')!);
   field.focus();
   new CardNavigator(canvas).adjacent(1);
-  expect([board.activeId, document.activeElement]).toEqual(['b', canvas.viewport]);
+  expect([board.chosen.activeId, document.activeElement]).toEqual(['b', canvas.viewport]);
 });

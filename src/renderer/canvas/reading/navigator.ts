@@ -1,8 +1,9 @@
 // Moves from card to card with the keyboard: in reading order, along the cables, or to the nearest card on one side.
 import { isCard } from '../../../shared/folders.ts';
+import type { Direction } from '../../../shared/keymap.ts';
 import type { CardView } from '../../cards/card.ts';
 import { toWorld } from '../../geometry/camera.ts';
-import { nearest, type Direction } from '../../geometry/nearest-card.ts';
+import { nearest } from '../../geometry/nearest-card.ts';
 import { readingOrder } from '../../geometry/reading-order.ts';
 import { midX, midY, unique } from '../../geometry/rects.ts';
 import type { Board } from '../board.ts';
@@ -10,7 +11,10 @@ import type { Canvas } from '../canvas.ts';
 
 /** The active card when it is chosen, else the one added last to the selection. */
 function principal(board: Board): CardView | undefined {
-  const id = board.activeId && board.selection.has(board.activeId) ? board.activeId : [...board.selection].at(-1);
+  const id =
+    board.chosen.activeId && board.chosen.selection.has(board.chosen.activeId)
+      ? board.chosen.activeId
+      : [...board.chosen.selection].at(-1);
   return id === undefined ? undefined : board.cards.get(id);
 }
 
@@ -54,7 +58,7 @@ export class CardNavigator {
     if (!board) return;
     const from = principal(board);
     const cards = [...board.cards.values()].filter(
-      (card) => isCard(card.node) && card !== from && card.id !== board.liftedId,
+      (card) => isCard(card.node) && card !== from && card.id !== board.away.liftedId,
     );
     const target = board.cards.get(nearest(from?.frame ?? this.viewCentre(), direction, cards) ?? '');
     if (!target) return;
@@ -64,27 +68,27 @@ export class CardNavigator {
 
   focusSelected(): void {
     const card = this.canvas.current && principal(this.canvas.current);
-    if (card) this.canvas.focusOn(card);
+    if (card) this.canvas.moves.focusOn(card);
   }
 
   zoomSelection(): void {
-    const selection = this.canvas.current?.selection;
-    if (selection?.size) this.canvas.zoomToFit([...selection]);
+    const selection = this.canvas.current?.chosen.selection;
+    if (selection?.size) this.canvas.moves.zoomToFit([...selection]);
   }
 
   private viewCentre() {
-    const area = this.canvas.canvasArea;
-    return { ...toWorld(this.canvas.cam, midX(area), midY(area)), w: 0, h: 0 };
+    const area = this.canvas.areas.canvasArea;
+    return { ...toWorld(this.canvas.view.cam, midX(area), midY(area)), w: 0, h: 0 };
   }
 
   private reveal(card: CardView | undefined): void {
     if (!card) return;
     if (this.canvas.tabsMode) return this.canvas.focusCard(card);
     const { current, viewport } = this.canvas;
-    if (current?.activeId) {
+    if (current?.chosen.activeId) {
       viewport.focus({ preventScroll: true }); // what is typed next must not reach the card that was left
       this.canvas.focusCard(card);
     } else this.canvas.select([card.id]);
-    this.canvas.centerOnPoint(midX(card.frame), midY(card.frame));
+    if (!current?.away.isAway(card.id)) this.canvas.moves.centerOnPoint(midX(card.frame), midY(card.frame));
   }
 }

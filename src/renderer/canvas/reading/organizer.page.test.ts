@@ -13,12 +13,12 @@ function open(nodes: Node[]): void {
   const { canvas, sent } = stage;
   organizer = new Organizer({
     board: () => canvas.current,
-    canvasArea: () => canvas.canvasArea,
+    canvasArea: () => canvas.areas.canvasArea,
     moveNodes: (board, moves) => {
       sent.push({ kind: 'moveNodes', moves });
       void board.store.intent({ kind: 'moveNodes', moves });
     },
-    animateCamera: (camera) => canvas.animateCamera(camera),
+    animateCamera: (camera) => canvas.view.animate(camera),
   });
 }
 
@@ -43,9 +43,9 @@ test('the same cards again are organized for reading, then in the grid again', (
     [0, 0, 380, 510],
     [400, 0, 380, 510],
   ]);
-  const shown = stage.canvas.cameraGoal;
+  const shown = stage.canvas.view.goal;
   organizer.organizeSelection();
-  expect(stage.canvas.cameraGoal).toEqual(shown); // the grid leaves the view alone
+  expect(stage.canvas.view.goal).toEqual(shown); // the grid leaves the view alone
 });
 
 test('a block that would touch another card goes right of all that is in its band', () => {
@@ -55,6 +55,15 @@ test('a block that would touch another card goes right of all that is in its ban
   expect([frame('other'), frame('far')]).toEqual([
     [315, 0, 300, 200],
     [900, 100, 300, 200],
+  ]);
+});
+
+test('a grid that would cover a card goes where there is room', () => {
+  open([card('a', 0, 0), card('b', 900, 0), card('other', 330, 40)]);
+  organizer.arrange(['a', 'b']);
+  expect([frame('a').slice(0, 2), frame('b').slice(0, 2)]).toEqual([
+    [720, 0],
+    [1040, 0],
   ]);
 });
 

@@ -3,11 +3,23 @@
 import { isCard } from '../../../shared/folders.ts';
 import type { Camera, Frame, Node } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
+import type { CardView } from '../../cards/card.ts';
 import { cardTraits } from '../../cards/kinds.ts';
 import { clampZoom } from '../../geometry/camera.ts';
 import { readingArea, readingRole } from '../../geometry/card-reading.ts';
 import { organize, type ArrangeItem, type ArrangePlan, type ArrangeSlot } from '../../geometry/organize.ts';
-import { inset, intersects, maxX, maxY, midX, midY, offset, rounded, sameFrame } from '../../geometry/rects.ts';
+import {
+  inset,
+  intersects,
+  maxX,
+  maxY,
+  midX,
+  midY,
+  offset,
+  rounded,
+  sameFrame,
+  unionAll,
+} from '../../geometry/rects.ts';
 import { align, ALIGNMENTS, grid, type Alignment } from '../../geometry/tile-arrange.ts';
 import type { MenuEntry } from '../../ui/menu.ts';
 import type { Board } from '../board.ts';
@@ -58,7 +70,7 @@ export class Organizer {
   organizeSelection(): void {
     const board = this.host.board();
     if (!board) return;
-    const key = [...board.selection].sort().join(',');
+    const key = [...board.chosen.selection].sort().join(',');
     const forReading = this.last?.key === key && !this.last.forReading;
     if (forReading) this.forReading();
     else this.arrange();
@@ -76,7 +88,7 @@ export class Organizer {
         frame: this.frameOf(board, node),
         stretches: isCard(node),
       }));
-      return this.apply(board, grid(items));
+      return this.apply(board, this.clearOfOthers(board, grid(items)));
     }
     const items = targets.map((node) => this.item(board, node, slots.get(node.id)));
     const plan = organize(items, readingArea(this.host.canvasArea()), (item) => item.frame);
@@ -92,7 +104,7 @@ export class Organizer {
     const chosen = new Set(targets.map((node) => node.id));
     const area = readingArea(this.host.canvasArea());
     const headings = [...board.cards.values()]
-      .filter((card) => card.node.kind === 'text' && !chosen.has(card.id) && card.id !== board.liftedId)
+      .filter((card) => card.node.kind === 'text' && !chosen.has(card.id) && card.id !== board.away.liftedId)
       .map((card) => ({ ...this.item(board, card.node), role: 'fixed' as const, selected: false }));
     const items = [...targets.map((node) => this.item(board, node, slots.get(node.id))), ...headings];
     const { frames, block } = this.placed(board, organize(items, area));
@@ -126,8 +138,8 @@ export class Organizer {
     });
   }
 
-  private targets(board: Board, ids: readonly string[] = [...board.selection]): Node[] {
-    return ids.flatMap((id) => (id === board.liftedId ? [] : (board.cards.get(id)?.node ?? [])));
+  private targets(board: Board, ids: readonly string[] = [...board.chosen.selection]): Node[] {
+    return ids.flatMap((id) => (id === board.away.liftedId ? [] : (board.cards.get(id)?.node ?? [])));
   }
 
   private frameOf(board: Board, node: Node): Frame {
@@ -166,6 +178,16 @@ export class Organizer {
     );
   }
 
+  /** The grid stays where it came out, unless it would cover a card that was not chosen. */
+  private clearOfOthers(board: Board, frames: ReadonlyMap<string, Frame>): ReadonlyMap<string, Frame> {
+    const block = unionAll(frames.values());
+    const covers = ({ id, frame, node }: CardView) =>
+      isCard(node) && !frames.has(id) && [...frames.values()].some((one) => intersects(one, frame));
+    if (!block || ![...board.cards.values()].some(covers)) return frames;
+    const inBlock = [...frames].map(([id, frame]) => [id, offset(frame, -block.x, -block.y)] as const);
+    return this.placed(board, { frames: new Map(inBlock), size: block }).frames;
+  }
+
   /** Puts a plan where its cards stood, or to the right of everything that is in its way. */
   private placed(board: Board, plan: ArrangePlan): { frames: Map<string, Frame>; block: Frame } {
     const moved = [...plan.frames.keys()].flatMap((id) => board.cards.get(id) ?? []);
@@ -177,7 +199,7 @@ export class Organizer {
       h: plan.size.h,
     };
     const others = [...board.cards.values()]
-      .filter((card) => !plan.frames.has(card.id) && card.id !== board.liftedId)
+      .filter((card) => !plan.frames.has(card.id) && card.id !== board.away.liftedId)
       .map((card) => card.frame);
     const room = inset(block, -GRID_STEP, -GRID_STEP);
     if (others.some((frame) => frame.w > 0 && frame.h > 0 && intersects(frame, room))) {

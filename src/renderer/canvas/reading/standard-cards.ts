@@ -31,7 +31,7 @@ export function screenItems(board: Board, frames: ReadonlyMap<string, Frame>): S
 export function otherFrames(board: Board, skip: ReadonlyMap<string, unknown>): Frame[] {
   const { view } = board.store;
   return view.nodes
-    .filter((node) => !skip.has(node.id) && node.id !== board.liftedId && !isFoldedAway(view, node.id))
+    .filter((node) => !skip.has(node.id) && node.id !== board.away.liftedId && !isFoldedAway(view, node.id))
     .map((node) => shownFrame(view, node.id) ?? node.frame);
 }
 
@@ -51,5 +51,5 @@ export function leadCard(board: Board, cards: readonly string[]): string | null 
     nodes.find((node) => node.terminal?.maestro) ??
     nodes.find((node) => node.terminal?.chat);
   if (lead) return lead.id;
-  return board.primary !== null && cards.includes(board.primary) ? board.primary : null;
+  return board.chosen.primary !== null && cards.includes(board.chosen.primary) ? board.chosen.primary : null;
 }

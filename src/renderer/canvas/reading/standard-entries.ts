@@ -1,64 +1,125 @@
-// The standard modes under way on a board, and the way back out of them.
-//
-// There is one only while the mode is still: every card exactly at the frame that the mode gave it, and the camera too.
+// The standard modes under way on a board, and the way back out of them. It holds for as long as every card stands exactly
+// where the mode put it, wherever the view is, also in a page that was opened again. The cards of a folder count as one.
 
-import type { Camera, Frame } from '../../../shared/workspace.ts';
+import { shownCard } from '../../../shared/folders.ts';
+import { report } from '../../../shared/report.ts';
+import { bool, obj, optStr } from '../../../shared/validate.ts';
+import { parseCamera, parseFrame, type Camera, type Frame, type Workspace } from '../../../shared/workspace.ts';
+import { forget, remember, remembered } from '../../base/remember.ts';
 import { sameFrame } from '../../geometry/rects.ts';
 import type { Board } from '../board.ts';
 import { frameOf } from './standard-cards.ts';
 
+type Frames = ReadonlyMap<string, Frame>;
+type StillEntries = readonly (readonly [key: string, entry: StandardEntry])[];
+
 export interface StandardEntry {
   /** Where each card stood before, in canvas units. */
-  before: Map<string, Frame>;
-  shown: Map<string, Frame>;
-  camera: Camera;
+  readonly before: Frames;
+  readonly shown: Frames;
+  readonly camera: Camera;
   /** The camera that the mode set. */
-  standard: Camera;
-  lead: string | null;
-  workbench: boolean;
+  readonly standard: Camera;
+  readonly lead: string | null;
+  readonly workbench: boolean;
 }
 
 export function sameCam(a: Camera, b: Camera): boolean {
   return Math.abs(a.x - b.x) <= 0.5 && Math.abs(a.y - b.y) <= 0.5 && Math.abs(a.zoom - b.zoom) <= 1e-4;
 }
 
-/** The still ones, by their keys. `camera` is where the view is heading. */
-export function stillEntries(board: Board, camera: Camera): [key: string, entry: StandardEntry][] {
-  return [...board.standard].filter(([, entry]) => isStill(board, entry, camera));
-}
-
-function isStill(board: Board, entry: StandardEntry, camera: Camera): boolean {
-  if (!sameCam(camera, entry.standard)) return false;
-  return [...entry.shown].every(([id, frame]) => {
+/** Whether the cards stand at exactly these frames. */
+export const standAt = (board: Board, frames: Frames): boolean =>
+  [...frames].every(([id, frame]) => {
     const now = frameOf(board, id);
     return now !== undefined && sameFrame(now, frame);
   });
+
+const parseFrames = (value: unknown, path: string): Frames =>
+  new Map(Object.entries(obj(value, path)).map(([id, frame]) => [id, parseFrame(frame, path)]));
+
+function parseEntry(value: unknown, path: string): StandardEntry {
+  const { before, shown, camera, standard, lead, workbench } = obj(value, path);
+  return {
+    before: parseFrames(before, `${path}.before`),
+    shown: parseFrames(shown, `${path}.shown`),
+    camera: parseCamera(camera, `${path}.camera`),
+    standard: parseCamera(standard, `${path}.standard`),
+    lead: optStr(lead, `${path}.lead`),
+    workbench: bool(workbench, `${path}.workbench`),
+  };
 }
 
-/** Ends the mode that the card is in, and answers it. With `members` only a mode of exactly these cards counts. */
-export function endEntry(
-  board: Board,
-  camera: Camera,
-  id: string,
-  members?: readonly string[],
-): StandardEntry | undefined {
-  for (const [key, entry] of board.standard) if (!isStill(board, entry, camera)) board.standard.delete(key);
-  for (const [key, entry] of board.standard) {
-    if (!entry.shown.has(id)) continue;
-    if (members && (members.length !== entry.shown.size || !members.every((member) => entry.shown.has(member)))) {
-      continue;
+export class StandardEntries {
+  private readonly board: Board;
+  private readonly key: string;
+  /** By the card in the large place. */
+  private readonly entries = new Map<string, StandardEntry>();
+  /** Asked on every frame, so it is found once for each state of the workspace. */
+  private found: { readonly view: Workspace; readonly still: StillEntries } | null = null;
+
+  constructor(board: Board) {
+    this.board = board;
+    this.key = `standard.${board.id}`;
+    try {
+      const kept = obj(JSON.parse(remembered(this.key) ?? '{}'), this.key);
+      for (const [key, entry] of Object.entries(kept)) this.entries.set(key, parseEntry(entry, key));
+    } catch (error) {
+      report(error);
     }
-    board.standard.delete(key);
-    return entry;
   }
-  return undefined;
-}
 
-/** Still modes whose cards all take part in the new one: going back from it leads to before them. */
-export function absorbable(
-  board: Board,
-  camera: Camera,
-  cards: ReadonlyMap<string, unknown>,
-): [key: string, entry: StandardEntry][] {
-  return stillEntries(board, camera).filter(([, entry]) => [...entry.shown.keys()].every((id) => cards.has(id)));
+  /** Those with a way back, each card under the name of the open card of its folder. */
+  get still(): StillEntries {
+    const { view } = this.board.store;
+    if (this.found?.view !== view) this.found = { view, still: this.find(view) };
+    return this.found.still;
+  }
+
+  private find(view: Workspace): StillEntries {
+    const { board } = this;
+    const open = (frames: Frames): Frames => new Map([...frames].map(([id, frame]) => [shownCard(view, id), frame]));
+    const found = [...this.entries].filter(([, entry]) => standAt(board, entry.shown));
+    if (!view.folders) return found;
+    return found.map(
+      ([key, entry]) => [key, { ...entry, before: open(entry.before), shown: open(entry.shown) }] as const,
+    );
+  }
+
+  /** The mode that shows the card; with `members` only one of exactly these cards. */
+  of(id: string, members?: readonly string[]): StillEntries[number] | undefined {
+    return this.still.find(([, { shown }]) => {
+      const isWhole = !members || (members.length === shown.size && members.every((member) => shown.has(member)));
+      return shown.has(id) && isWhole;
+    });
+  }
+
+  /** Those whose cards all take part in a new one: going back from it leads to before them. */
+  within(cards: ReadonlyMap<string, unknown>): StillEntries {
+    return this.still.filter(([, { shown }]) => [...shown.keys()].every((id) => cards.has(id)));
+  }
+
+  set(key: string, entry: StandardEntry): void {
+    this.entries.set(key, entry);
+    this.keep();
+  }
+
+  delete(key: string): void {
+    this.entries.delete(key);
+    this.keep();
+  }
+
+  /** The workspace is gone. */
+  clear(): void {
+    this.entries.clear();
+    this.keep();
+  }
+
+  private keep(): void {
+    this.found = null;
+    for (const [key, { shown }] of this.entries) if (!standAt(this.board, shown)) this.entries.delete(key);
+    const plain = (_: string, value: unknown) => (value instanceof Map ? Object.fromEntries(value) : value);
+    if (this.entries.size > 0) remember(this.key, JSON.stringify(this.entries, plain));
+    else forget(this.key);
+  }
 }

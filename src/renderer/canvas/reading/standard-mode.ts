@@ -15,7 +15,7 @@ import type { Canvas } from '../canvas.ts';
 import { arrive } from '../motion.ts';
 import { onDevicePixels } from '../view-camera.ts';
 import { frameOf, leadCard, nodeOn, otherFrames, screenItems, wholeGroup } from './standard-cards.ts';
-import { absorbable, endEntry, sameCam, stillEntries, type StandardEntry } from './standard-entries.ts';
+import { sameCam, standAt, type StandardEntry } from './standard-entries.ts';
 import { wantsWorkbench, workbenchOf } from './standard-workbench.ts';
 
 /** The first click of a double click has changed the selection: the one from before it counts for this long. */
@@ -37,7 +37,7 @@ export class StandardMode {
   }
 
   get area(): Frame {
-    return readingArea(this.canvas.canvasArea);
+    return readingArea(this.canvas.areas.canvasArea);
   }
 
   get companionSize() {
@@ -72,7 +72,7 @@ export class StandardMode {
   formatSelection(ids?: readonly string[], lead: string | null = null): void {
     const board = this.canvas.current;
     if (!board) return;
-    const cards = this.onCanvas(board, ids ?? [...board.selection]);
+    const cards = this.onCanvas(board, ids ?? [...board.chosen.selection]);
     const [first] = cards;
     if (first === undefined) return;
     if (cards.length === 1) return this.toggle(first);
@@ -89,8 +89,8 @@ export class StandardMode {
     const members = board?.members(group) ?? [];
     const [first] = members;
     if (!board || first === undefined) return;
-    if (select && board.selectedGroup !== group) {
-      board.select(board.groupOnCanvas(group), group);
+    if (select && board.chosen.selectedGroup !== group) {
+      board.chosen.select(board.groupOnCanvas(group), group);
       this.canvas.planTerminals();
       this.canvas.hooks.changed();
     }
@@ -99,7 +99,7 @@ export class StandardMode {
     else this.toggle(pinned !== null && members.includes(pinned) ? pinned : first);
   }
 
-  /** The card alone, to be read, with the keyboard. */
+  /** The card alone, to be read, with the keyboard. Lifted or docked it is read where it is. */
   open(id: string): void {
     const board = this.canvas.current;
     const card = board?.cards.get(id);
@@ -108,7 +108,9 @@ export class StandardMode {
     if (focus.liftedId && focus.liftedId !== id) focus.putBack(false);
     this.canvas.select([id]);
     this.clickSelection = null;
-    if (!focus.isLifted(id) && !this.isInStandardMode(id)) this.toggle(id);
+    const [, shown] = board.standard.of(id) ?? [];
+    if (shown) this.canvas.view.animate(shown.standard);
+    else if (!focus.isAway(id)) this.toggle(id);
     this.canvas.focusCard(card);
   }
 
@@ -116,13 +118,14 @@ export class StandardMode {
   refit(): void {
     const board = this.canvas.current;
     if (!board) return;
-    const found = stillEntries(board, this.canvas.cameraGoal).find(([, entry]) => !entry.workbench);
+    const inView = ({ standard, workbench }: StandardEntry) => !workbench && sameCam(this.canvas.view.goal, standard);
+    const found = board.standard.still.find(([, entry]) => inView(entry));
     if (!found) return;
     const [key, entry] = found;
     const { shown, zoom } = this.tiles(board, entry.before, entry.lead);
     this.apply(board, shown);
     const standard = this.cameraFor(shown, zoom);
-    this.canvas.animateCamera(standard);
+    this.canvas.view.animate(standard);
     board.standard.set(key, { ...entry, shown, standard });
     this.canvas.hooks.changed();
   }
@@ -151,17 +154,17 @@ export class StandardMode {
     const nodes = members.flatMap((id) => nodeOn(board, id) ?? []);
     if (nodes.length === 0) return;
     const before = new Map(nodes.map((node) => [node.id, { ...(frameOf(board, node.id) ?? node.frame) }]));
-    const older = absorbable(board, this.canvas.cameraGoal, before);
+    const older = board.standard.within(before);
     for (const [, entry] of older) {
       for (const [id, frame] of entry.before) if (before.has(id)) before.set(id, frame);
     }
     const table = workbenchOf(board, nodes, before, lead, this.area);
     if (!table) return;
-    const camera = older.at(-1)?.[1].camera ?? { ...this.canvas.cameraGoal };
+    const camera = older.at(-1)?.[1].camera ?? { ...this.canvas.view.goal };
     for (const [key] of older) board.standard.delete(key);
     const group = wholeGroup(board, members);
     if (group !== null) {
-      board.select(members, group, table.principal);
+      board.chosen.select(members, group, table.principal);
       this.canvas.planTerminals();
     }
     const shown = roundedFrames(table.shown);
@@ -171,24 +174,28 @@ export class StandardMode {
 
   private go(board: Board, key: string, entry: StandardEntry): void {
     const moved = this.apply(board, entry.shown);
-    this.canvas.animateCamera(entry.standard);
+    this.canvas.view.animate(entry.standard);
     if (moved || !sameCam(entry.standard, entry.camera)) board.standard.set(key, entry);
     this.canvas.hooks.changed();
   }
 
   private restore(board: Board, id: string, members?: readonly string[]): boolean {
-    const entry = endEntry(board, this.canvas.cameraGoal, id, members);
-    if (!entry) return false;
+    const [key, entry] = board.standard.of(id, members) ?? [];
+    if (!key || !entry) return false;
+    const movedAway = standAt(board, entry.before) && !sameCam(this.canvas.view.goal, entry.standard);
     this.apply(board, entry.before);
-    this.canvas.animateCamera(entry.camera);
+    if (!standAt(board, entry.before)) return true; // the change was refused, so the way back stays
+    board.standard.delete(key);
+    if (movedAway) return false; // the mode had moved only the view, and the person has moved it since
+    this.canvas.view.animate(entry.camera);
     this.canvas.hooks.changed();
     return true;
   }
 
   /** Answers the camera to go back to: where the view is heading, since the first click may have sent it to the group. */
   private absorb(board: Board, before: Map<string, Frame>): Camera {
-    let camera: Camera = { ...this.canvas.cameraGoal };
-    for (const [key, entry] of absorbable(board, camera, before)) {
+    let camera: Camera = { ...this.canvas.view.goal };
+    for (const [key, entry] of board.standard.within(before)) {
       for (const [id, frame] of entry.before) before.set(id, frame);
       camera = entry.camera;
       board.standard.delete(key);
@@ -218,13 +225,13 @@ export class StandardMode {
 
   private still(): StandardEntry[] {
     const board = this.canvas.current;
-    return board ? stillEntries(board, this.canvas.cameraGoal).map(([, entry]) => entry) : [];
+    return board ? board.standard.still.map(([, entry]) => entry) : [];
   }
 
   private members(board: Board, id: string): readonly string[] {
     const clicked = this.clickSelection;
     const recent = clicked && performance.now() - clicked.time < DOUBLE_CLICK_MS ? clicked.ids : [];
-    for (const ids of [recent, [...board.selection]]) {
+    for (const ids of [recent, [...board.chosen.selection]]) {
       const cards = this.onCanvas(board, ids);
       if (cards.length > 1 && cards.includes(id)) return cards;
     }
@@ -233,7 +240,11 @@ export class StandardMode {
 
   private selectMembers(board: Board, members: readonly string[], lead: string | null): void {
     const group = wholeGroup(board, members);
-    board.select(members, group !== null && group === board.selectedGroup ? group : null, lead ?? board.primary);
+    board.chosen.select(
+      members,
+      group !== null && group === board.chosen.selectedGroup ? group : null,
+      lead ?? board.chosen.primary,
+    );
     this.canvas.planTerminals();
   }
 

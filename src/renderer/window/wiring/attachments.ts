@@ -75,7 +75,7 @@ export class Attachments {
   }
 
   private middle(board: Board): Point {
-    const { left, top, w, h: height } = this.app.canvas.area;
+    const { left, top, w, h: height } = this.app.canvas.areas.area;
     return toWorld(board.cam, left + w / 2, top + height / 2);
   }
 

@@ -47,8 +47,8 @@ export class BoardItems {
 
   private get chosen(): readonly Node[] {
     const board = this.app.canvas.current;
-    if (!board || board.selectedGroup !== null) return [];
-    return [...board.selection].flatMap((id) => board.cards.get(id)?.node ?? []);
+    if (!board || board.chosen.selectedGroup !== null) return [];
+    return [...board.chosen.selection].flatMap((id) => board.cards.get(id)?.node ?? []);
   }
 
   /** What the bar shows. */

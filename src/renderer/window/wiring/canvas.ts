@@ -13,7 +13,7 @@ export function canvasHost(app: WindowParts): CanvasHost {
     changed: () => app.canvasChanged(),
     deleted: (result) => app.deleted(result),
     notice: (text) => app.toasts.show(text),
-    cardMenu: (card, at) => void cardMenu(app, card, at).catch(report),
+    cardMenu: (card, at, tab) => void cardMenu(app, card, at, tab).catch(report),
     groupMenu: (group, at) => groupMenu(app, group, at),
     newTabMenu: (card, anchor) => app.folders.newTabMenu(card, anchor),
     emptyMenu: (at) => void emptyMenu(app, at).catch(report),

@@ -198,7 +198,7 @@ test('the menu of a group, from its name and from the group bar', async () => {
   choose('Cartão fixado');
   expect(menu('pinned')).toEqual(['Nenhum', 'Login', '✓Chefe']);
   choose('Juntar em pasta');
-  expect([...app.canvas.current!.selection]).toEqual(['maestro']);
+  expect([...app.canvas.current!.chosen.selection]).toEqual(['maestro']);
 
   rightClick(document.querySelector('#groupbar [data-group=g]')!);
   expect(menu('group')).toEqual([...entries, 'Espalhar', '—', 'Desagrupar']);

@@ -39,25 +39,26 @@ const submenu = (icon: keyof typeof CardIcon, label: string, name: string, entri
 });
 
 /** The menu waits for the engine, so the person may have gone on to other cards meanwhile: then it does not show. */
-export async function cardMenu(app: WindowParts, card: CardView, at: Point): Promise<void> {
+export async function cardMenu(app: WindowParts, card: CardView, at: Point, tab = false): Promise<void> {
   const { canvas } = app;
   const board = canvas.current;
   if (!board) return;
-  const ids = board.selection.size > 1 && board.selection.has(card.id) ? [...board.selection] : [card.id];
+  const ids =
+    board.chosen.selection.size > 1 && board.chosen.selection.has(card.id) ? [...board.chosen.selection] : [card.id];
   const shared = await cardItems(app, board, card, ids, await sessionFor(app, card, ids));
-  const { selection } = board;
+  const { selection } = board.chosen;
   const stillChosen = selection.size === ids.length && ids.every((id) => selection.has(id));
   if (canvas.current !== board || !stillChosen) return;
   const remove = ids.length === 1 ? t('Excluir…') : t('Excluir %lld terminais…', ids.length);
   const entries: MenuEntry[] = [
-    item('focusOn', t('Focar'), () => canvas.focusOn(card)),
+    item('focusOn', t('Focar'), () => canvas.moves.focusOn(card)),
     ...(ids.length === 1
       ? viewEntries(app, board, card)
       : [item('standard', t('Modo padrão'), () => canvas.standard.formatSelection())]),
     'separator',
     ...organizerEntries(app, ids),
     ...shared,
-    item('delete', remove, app.deleteSelection, { danger: true }),
+    item('delete', remove, tab ? () => canvas.closeCard(card) : app.deleteSelection, { danger: true }),
   ];
   showMenu(entries, { at, name: 'card' });
 }
@@ -75,7 +76,7 @@ export async function sessionFor(
 function viewEntries({ canvas, folders }: Parts<'canvas' | 'folders'>, board: Board, card: CardView): MenuEntry[] {
   if (!isCard(card.node)) return [];
   const { focus, standard } = canvas;
-  if (board.isAway(card.id)) return [item('putBack', t('Devolver ao canvas'), () => focus.putBackCard(card))];
+  if (board.away.isAway(card.id)) return [item('putBack', t('Devolver ao canvas'), () => focus.putBackCard(card))];
   const entries: MenuEntry[] = [
     item('focus', t('Modo foco'), () => focus.lift(card)),
     item('standard', t('Modo padrão'), () => {
@@ -169,7 +170,7 @@ function terminalItems(
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
   if (has('chatNaming') && spec && namesByAI(spec)) {
-    const title = t('O agente das tarefas (Ajustes › Agentes) dá um nome curto ao cartão pelo que você escreveu nele.');
+    const title = t('Dá um nome curto ao cartão pelo que você escreveu nele.');
     const more = { name: 'name-ai', disabled: card.naming, title };
     entries.push(item('nameByAI', t('Renomear com IA'), () => cardActions.nameByAI(card), more));
   }

@@ -33,7 +33,11 @@ export class ChatHost {
       local: (view, type, message) => void this.local(view, type, message).catch(report),
       zoom: (view, deltaY, deltaMode, x, y) => {
         const card = onScreen(view);
-        if (card) canvas.wheelZoom(card, deltaY, deltaMode, x, y);
+        if (card) canvas.view.wheelZoom(card, deltaY, deltaMode, x, y);
+      },
+      touched: (view) => {
+        const place = this.cardOf(view);
+        if (place) canvas.use(place.board, place.card.id);
       },
       drop: (view, files) => {
         const card = this.cardOf(view)?.card;
@@ -110,7 +114,7 @@ export class ChatHost {
     const board = this.app.canvas.current;
     if (!board) return;
     const withKeyboard = board.terminals.find((card) => card.hasFocus || card.chat?.hasFocus);
-    const ids = [withKeyboard?.id, ...board.selection, board.activeId];
+    const ids = [withKeyboard?.id, ...board.chosen.selection, board.chosen.activeId];
     const card = ids.map((id) => board.cards.get(id ?? '')).find((one) => one instanceof TerminalCard && one.canChat);
     if (card) this.setMode(board, card as TerminalCard, !(card as TerminalCard).showsChat);
     else this.app.toasts.show(withKeys(noChatHere()));

@@ -28,13 +28,13 @@ export function cloudAccounts(
     current: () => canvas.current,
     freeFrame(board, size) {
       const taken = [...board.cards.values()].map((card) => card.frame);
-      return freeSpot(board.cam, canvas.area, size, taken);
+      return freeSpot(board.cam, canvas.areas.area, size, taken);
     },
     show(board, id) {
       const card = board.cards.get(id);
       if (canvas.current !== board || !card) return;
       if (canvas.tabsMode) return canvas.hooks.showTab?.(id, true);
-      canvas.centerOn(card);
+      canvas.moves.centerOn(card);
       canvas.select([id]);
     },
     remove: (board, card) => intents.send(board, { kind: 'deleteNodes', nodes: [card] }, true),

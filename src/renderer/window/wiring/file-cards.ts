@@ -35,15 +35,10 @@ export class FileCards {
       toast: toasts.show,
       touched: (card: FileCard) => {
         const board = onScreen(card);
-        if (!board) return;
-        if (board.activeId !== card.id || !board.selection.has(card.id)) {
-          canvas.select([card.id]);
-          board.activate(card.id);
-        }
-        board.onTouch?.(card.id);
+        if (board) canvas.use(board, card.id);
       },
       zoom: (card: FileCard, deltaY: number, deltaMode: number, x: number, y: number) => {
-        if (onScreen(card)) canvas.wheelZoom(card, deltaY, deltaMode, x, y);
+        if (onScreen(card)) canvas.view.wheelZoom(card, deltaY, deltaMode, x, y);
       },
       quickLook: (card: FileCard) => {
         const board = onScreen(card);

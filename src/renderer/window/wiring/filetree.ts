@@ -6,7 +6,7 @@ import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import type { Board } from '../../canvas/board.ts';
 import { cardKinds } from '../../canvas/card-kinds.ts';
-import { cardTouched, isOnScreen } from '../../card-actions/card-on-screen.ts';
+import { isOnScreen } from '../../card-actions/card-on-screen.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { CanvasDrops } from '../../filetree/canvas-drops.ts';
 import { FileTreeCard } from '../../filetree/card.ts';
@@ -93,15 +93,15 @@ function treeHost(
     bringIn(id) {
       const card = board.cards.get(id);
       if (!card || canvas.current !== board || card.lift || this.inStandardMode(id)) return () => {};
-      const goBack = canvas.bringIn(card.frame);
+      const goBack = canvas.moves.bringIn(card.frame);
       return () => {
         if (canvas.current === board) goBack();
       };
     },
-    touched: (id) => cardTouched(canvas, board, id),
+    touched: (id) => canvas.use(board, id),
     zoom(id, ...wheel) {
       const card = board.cards.get(id);
-      if (card && canvas.current === board) canvas.wheelZoom(card, ...wheel);
+      if (card && canvas.current === board) canvas.view.wheelZoom(card, ...wheel);
     },
     quickLook: (files) => void itemsOf(files).then((items) => quickLook.show(items), report),
     refreshTrees: (folders, target) => trees.refreshTrees(folders, target),

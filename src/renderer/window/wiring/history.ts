@@ -31,17 +31,17 @@ export function historyHost(app: WindowParts): HistoryHost {
       if (isFoldedAway(board.store.view, id)) intents.send(board, { kind: 'openTab', node: id });
       const card = board.cards.get(id);
       if (!card) return;
-      canvas.reveal(card);
+      canvas.moves.reveal(card);
       canvas.focusCard(card);
     },
     intent(board, intent) {
       intents.send(board, intent, true);
       return intents.ready;
     },
-    visible: (board) => visibleRect(board.cam, canvas.area),
+    visible: (board) => visibleRect(board.cam, canvas.areas.area),
     freeFrame(board, size) {
       const taken = [...board.cards.values()].map((card) => card.frame);
-      return freeSpot(board.cam, canvas.area, size, taken);
+      return freeSpot(board.cam, canvas.areas.area, size, taken);
     },
     placeName: (target) => cardHooks.placeName(target),
     online(target) {

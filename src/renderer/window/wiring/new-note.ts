@@ -27,7 +27,7 @@ async function create(
   const outcome = await board.store.intent({ kind: 'createNote', frame, text: '' });
   const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
   if (card instanceof NoteCard && canvas.current === board) {
-    if (!drawn) canvas.reveal(card);
+    if (!drawn) canvas.moves.reveal(card);
     canvas.focusCard(card);
     card.insert(ahead.value);
   }
@@ -40,7 +40,7 @@ export function newNote(app: Parts<'canvas' | 'engine' | 'preferences' | 'toasts
   const board = canvas.current;
   if (!board) return;
   const taken = [...board.cards.values()].map(({ frame }) => frame);
-  create(app, freeSpot(board.cam, canvas.area, noteSize(app), taken), false).catch(report);
+  create(app, freeSpot(board.cam, canvas.areas.area, noteSize(app), taken), false).catch(report);
 }
 
 /** What the note tool makes. */

@@ -27,7 +27,7 @@ export const treeBeside = (app: Parts<'canvas' | 'extras'>, terminal: TerminalCa
 /** The same for the first terminal that is selected, else for the active one. */
 export function treeForTerminal(app: Parts<'canvas' | 'extras'>): void {
   const board = app.canvas.current;
-  const chosen = [...(board?.selection ?? []), board?.activeId ?? ''];
+  const chosen = [...(board?.chosen.selection ?? []), board?.chosen.activeId ?? ''];
   const terminal = chosen.map((id) => board?.cards.get(id)).find((card) => card instanceof TerminalCard);
   if (terminal) treeBeside(app, terminal);
 }

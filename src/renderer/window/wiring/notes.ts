@@ -35,7 +35,8 @@ export class Notes {
   /** The selection may be another one, or the note looks different. Runs on every frame of a camera move. */
   update(): void {
     const board = this.app.canvas.current;
-    const [id] = board?.selection.size === 1 && board.selectedGroup === null ? board.selection : [];
+    const [id] =
+      board?.chosen.selection.size === 1 && board.chosen.selectedGroup === null ? board.chosen.selection : [];
     this.bar.update(this.state(this.note(id)));
   }
 
@@ -61,7 +62,7 @@ export class Notes {
       id: note?.id ?? null,
       color: note?.color ?? 'yellow',
       fontSize: note?.fontSize ?? NOTE_FONT,
-      lifted: note !== null && this.app.canvas.current?.liftedId === note.id,
+      lifted: note !== null && this.app.canvas.current?.away.liftedId === note.id,
       raw: note?.editor?.raw ?? false,
       editable: note?.editable ?? false,
       style: has('notes.style'),

@@ -24,7 +24,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
 
   // What shows tabs loads after the start; a workspace that was left as tabs must not show its canvas meanwhile.
   const tabs = has('tabs') && showsTabs(store.view) ? app.extras.load().catch(report) : null;
-  const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.leftInset));
+  const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.areas.leftInset));
   store.onChange = () => board.render();
   store.prepare = (intent, base) => app.extras.now?.tabs.place(intent, base) ?? intent;
   store.onError = ({ code, msg }) => {

@@ -4,7 +4,7 @@ import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import type { Board } from '../../canvas/board.ts';
 import { cardKinds } from '../../canvas/card-kinds.ts';
-import { cardTouched, isOnScreen } from '../../card-actions/card-on-screen.ts';
+import { isOnScreen } from '../../card-actions/card-on-screen.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { machineChoices } from '../../machines/choices.ts';
 import { PortalCard } from '../../portals/card.ts';
@@ -75,7 +75,7 @@ function portalHost(
     },
     machineName: (target) => cardHooks.placeName(target),
     machines: () => machineChoices(servers),
-    touched: (id) => cardTouched(canvas, board, id),
+    touched: (id) => canvas.use(board, id),
     isShown: (id) => !document.hidden && isOnScreen(canvas, board, id),
     notify: (card, notice) => hub.pageNotification(card, notice),
   };

@@ -24,12 +24,12 @@ export function savedGroupsHost(app: WindowParts): SavedGroupsHost {
       history.openArchived(workspace);
       return null;
     },
-    visible: (board) => visibleRect(board.cam, canvas.area),
+    visible: (board) => visibleRect(board.cam, canvas.areas.area),
     show(board, ids) {
       const cards = ids.filter((id) => board.cards.has(id));
       if (canvas.current !== board || cards.length === 0) return;
       if (canvas.tabsMode) return canvas.hooks.showTab?.(cards[0]!, false);
-      canvas.zoomToFit(cards);
+      canvas.moves.zoomToFit(cards);
       canvas.select(cards);
     },
     changed: () => app.sidebar.render(),

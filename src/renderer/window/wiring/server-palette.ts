@@ -61,7 +61,7 @@ export function serverPaletteHost(app: WindowParts): ServerPaletteHost {
     },
     restoreKeyboard() {
       const board = canvas.current;
-      const card = board?.cards.get(board.activeId ?? '');
+      const card = board?.cards.get(board.chosen.activeId ?? '');
       if (card) canvas.focusCard(card);
       else canvas.viewport.focus({ preventScroll: true });
     },

@@ -50,13 +50,13 @@ export function agentInstaller(app: Parts<'canvas' | 'terminals' | 'toasts'>): A
     placeName: (target) => cardHooks.placeName(target),
     frame: (board) => {
       const taken = [...board.cards.values()].map((card) => card.frame);
-      return nextSpot(board.cam, canvas.area, terminals.size, taken);
+      return nextSpot(board.cam, canvas.areas.area, terminals.size, taken);
     },
     openShell: (target, directory) => terminals.create({ target, agent: null, title: t('Terminal'), directory }),
     show(board, id) {
       const card = board.cards.get(id);
       if (!card || canvas.current !== board) return;
-      canvas.reveal(card);
+      canvas.moves.reveal(card);
       canvas.focusCard(card);
     },
     toast: toasts.show,

@@ -101,8 +101,8 @@ export class SidebarHost {
 
   private layout(): void {
     const { canvas, groups } = this.app;
-    canvas.leftInset = this.sidebar.width;
-    byId('app').style.setProperty('--canvas-left', `${canvas.leftInset}px`);
+    canvas.areas.leftInset = this.sidebar.width;
+    byId('app').style.setProperty('--canvas-left', `${canvas.areas.leftInset}px`);
     groups.leftCorner = Math.max(BAR_MARGIN, this.sidebar.cornerWidth);
     groups.update();
     this.app.extras.now?.tabs.sync();
@@ -119,8 +119,11 @@ export class SidebarHost {
       current: switching.markedId,
       terminals: new Map(
         workspaces.items.map(({ id }) => {
-          const open = canvas.boards.get(id)?.terminals.length;
-          return [id, open ?? attention.directory.terminalCount(id) ?? 0];
+          const nodes = canvas.boards.get(id)?.store.view.nodes; // with those folded away
+          return [
+            id,
+            nodes?.filter(({ kind }) => kind === 'terminal').length ?? attention.directory.terminalCount(id) ?? 0,
+          ];
         }),
       ),
       signals: new Map(

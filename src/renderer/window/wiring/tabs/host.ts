@@ -34,7 +34,7 @@ export function tabsHost(app: WindowParts, mode: TabsMode, notes: Notes): TabsHo
     typed: (card) => attention.clear(card),
     sidebarHidden: () => sidebar.sidebar.hidden,
     floatingRight: () => sidebar.sidebar.floatingRight,
-    leftInset: () => canvas.leftInset,
+    leftInset: () => canvas.areas.leftInset,
     togglePalette: () => app.serverPalette.toggle(),
     setView: (view) => mode.setView(view),
     showsTabs: () => has('tabs') && canvas.current !== null && showsTabs(canvas.current.store.view),

@@ -87,10 +87,10 @@ test('while the sidebar is hidden a capsule names the group and sums up the othe
 test('back on the canvas the open card is chosen, and the tabs come back with the group in view', () => {
   tabs.setView('canvas');
   expect(document.body.classList.contains('tabs-mode')).toBe(false);
-  expect([...app.canvas.current!.selection]).toEqual(['solto']);
+  expect([...app.canvas.current!.chosen.selection]).toEqual(['solto']);
   expect(document.querySelector('.tabs-groups-folder')).toBeNull();
   app.canvas.select([]);
-  app.canvas.setCamera({ x: 300, y: 100, zoom: 1 }, true);
+  app.canvas.view.set({ x: 300, y: 100, zoom: 1 }, true);
   tabs.setView('tabs');
   expect(chips()).toEqual(['Login', 'API']);
 });

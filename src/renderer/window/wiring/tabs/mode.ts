@@ -142,7 +142,7 @@ export class TabsMode {
     const board = canvas.current;
     if (!board || !has('tabs') || (view === 'tabs') === showsTabs(board.store.view)) return;
     if (view === 'tabs') {
-      const { primary, selection } = board;
+      const { primary, selection } = board.chosen;
       const [only] = selection.size === 1 ? selection : [];
       const selected = primary !== null && selection.has(primary) ? primary : only;
       const at = selected === undefined ? { inView: groups.inViewNow } : { selected };
@@ -162,11 +162,11 @@ export class TabsMode {
     const card = board.cards.get(id);
     if (!card || canvas.current !== board) return;
     canvas.select([id]);
-    const view = visibleRect(board.cam, canvas.area);
+    const view = visibleRect(board.cam, canvas.areas.area);
     const { w, h } = card.frame;
     if (encloses(view, card.frame)) return;
-    if (w <= view.w && h <= view.h) canvas.reveal(card);
-    else canvas.zoomToFit([id]);
+    if (w <= view.w && h <= view.h) canvas.moves.reveal(card);
+    else canvas.moves.zoomToFit([id]);
   }
 
   /** Back to the canvas, at the card. */
@@ -175,7 +175,7 @@ export class TabsMode {
     intents.send(board, { kind: 'tabsSetView', view: 'canvas' });
     requestAnimationFrame(() => {
       const card = board.cards.get(id);
-      if (card && canvas.current === board) canvas.focusOn(card);
+      if (card && canvas.current === board) canvas.moves.focusOn(card);
     });
   }
 

@@ -1,0 +1,34 @@
+import type { CardView } from '../../cards/card.ts';
+import type { Direction } from '../../geometry/resize.ts';
+import { claim } from '../../ui/element.ts';
+import type { Board } from '../board.ts';
+import type { Canvas } from '../canvas.ts';
+
+/**
+ * A press on a lifted or docked card. Its tab and its edges move the panel. All else is its content's, whichever card was in
+ * use before: nothing covers it, so that it also takes the wheel, and a selection begins with the first press.
+ */
+export function awayPress(canvas: Canvas, board: Board, card: CardView, event: PointerEvent): void {
+  const target = event.target as Element;
+  const edge = target.closest<HTMLElement>('.rz')?.dataset.dir as Direction | undefined;
+  if (edge) {
+    claim(event);
+    canvas.focus.resizePanel(card, edge, event);
+    return;
+  }
+  if (card.tab.contains(target) && !target.closest('input, button')) {
+    claim(event);
+    canvas.focus.dragPanel(card, event);
+    return;
+  }
+  canvas.use(board, card.id);
+  if (target.closest('.shield')) {
+    claim(event); // a whiteboard draws from the second press on
+    card.focusContent();
+    return;
+  }
+  // Parts that take no keyboard, such as the bar under a terminal, leave it to the canvas: its keys would choose tools.
+  setTimeout(() => {
+    if (document.activeElement === canvas.viewport) card.focusContent();
+  });
+}
