@@ -155,7 +155,7 @@ test('an agent uses an account only while it is joined to it, and as far as the 
   await run(agent, 'gcloud run deploy y', /by:ana@acme.com .* run deploy y/);
   await answer('refuse', 'gcloud projects delete x', /refused/);
   assert.deepEqual(
-    asked.map(({ cloud }) => [cloud.risk, cloud.mode, cloud.offersFree]),
+    asked.map((one) => one.kind === 'cloudCommand' && [one.cloud.risk, one.cloud.mode, one.cloud.offersFree]),
     [
       ['read', 'ask', true],
       ['write', 'ask', true],

@@ -1,7 +1,7 @@
 // What agents ask for and only the person may allow. A request waits until it is answered, or nobody has come for it.
 
 import { randomUUID } from 'node:crypto';
-import type { Approval, CloudCommand } from '../shared/approvals.ts';
+import { answersTo, type ApprovalRequest } from '../shared/approvals.ts';
 import { str } from '../shared/validate.ts';
 import { EngineError, method, noParams, params, type EngineArea, type Events } from './method.ts';
 
@@ -9,12 +9,14 @@ import { EngineError, method, noParams, params, type EngineArea, type Events } f
 const PATIENCE_MS = 9 * 60_000;
 
 interface Waiting {
-  readonly approval: Omit<Approval, 'expires'> & { readonly expires: string };
+  readonly approval: ApprovalRequest & { readonly id: string; readonly workspace: string; readonly expires: string };
   end(answer: string | null): void;
 }
 
 export class Approvals {
   readonly area: EngineArea;
+  /** Calls the person, who may be elsewhere, to what the card's agent wants to do. Answers what to call afterwards. */
+  callPerson: (card: string, command: string) => () => void = () => () => {};
   private readonly events: Events;
   /** The oldest first. */
   private readonly waiting = new Map<string, Waiting>();
@@ -29,6 +31,9 @@ export class Approvals {
         'approval.answer': method(params({ id: str, answer: str }), ({ id, answer }) => {
           const request = this.waiting.get(id);
           if (!request) throw new EngineError('not_found', 'Este pedido já terminou.');
+          if (!answersTo(request.approval).includes(answer)) {
+            throw new EngineError('refused', 'Este pedido não tem esta resposta.');
+          }
           request.end(answer);
         }),
       },
@@ -36,13 +41,15 @@ export class Approvals {
   }
 
   /** null: nobody has answered, or the agent no longer waits. */
-  ask(workspace: string, request: CloudCommand, signal: AbortSignal): Promise<string | null> {
+  ask(workspace: string, request: ApprovalRequest, signal: AbortSignal): Promise<string | null> {
+    if (signal.aborted) return Promise.resolve(null);
     const id = randomUUID();
     const expires = new Date(Date.now() + PATIENCE_MS).toISOString();
     return new Promise((resolve) => {
       const end = (answer: string | null): void => {
         if (!this.waiting.delete(id)) return;
         clearTimeout(timer);
+        answered();
         resolve(answer);
         this.events.send('approval.done', { id, answer });
       };
@@ -51,6 +58,8 @@ export class Approvals {
       this.waiting.set(id, { approval, end });
       signal.addEventListener('abort', () => end(null), { once: true });
       this.events.send('approval.request', approval);
+      const command = request.kind === 'cloudCommand' ? request.cloud.command : request.command;
+      const answered = this.callPerson(request.asker.node, command);
     });
   }
 }

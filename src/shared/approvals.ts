@@ -1,12 +1,40 @@
-// Requests of agents that wait for the person's answer.
+// Requests of agents that wait for the person's answer. Each kind has its record here, and its sheet in the window.
 
 import { parseCloudApproval, type CloudApproval } from './cloud.ts';
-import { date, list, obj, optStr, ProtocolError, str } from './validate.ts';
+import { oneOf, optional, recordOf, type RecordOf } from './record.ts';
+import { report } from './report.ts';
+import { arr, date, obj, optStr, ProtocolError, str } from './validate.ts';
 
 export interface ApprovalCard {
   readonly node: string;
   readonly title: string;
 }
+
+/** The ways in which an agent acts on another card. */
+export const HOWS = ['card', 'outOfSight', 'keys', 'copy', 'message', 'screen', 'recruit', 'connect'] as const;
+
+export type How = (typeof HOWS)[number];
+
+function parseCard(value: unknown, path: string): ApprovalCard {
+  const { node, title } = obj(value, path);
+  return { node: str(node, `${path}.node`), title: str(title, `${path}.title`) };
+}
+
+const AGENT_COMMAND = {
+  asker: parseCard,
+  /** The card that it wants to act on. */
+  shell: parseCard,
+  /** Where that card runs; empty: this computer. */
+  machine: str,
+  how: oneOf(...HOWS),
+  command: str,
+  /** The other machine on which the asking card runs: its name, and what a `Target` names it by. */
+  from: optional(str),
+  fromAlias: optional(str),
+};
+
+/** An agent wants to use a card that is joined to its own. */
+export type AgentCommand = { readonly kind: 'agentCommand' } & RecordOf<typeof AGENT_COMMAND>;
 
 /** An agent wants to run something with a cloud account. */
 export interface CloudCommand {
@@ -15,7 +43,32 @@ export interface CloudCommand {
   readonly cloud: CloudApproval;
 }
 
-export type Approval = CloudCommand & {
+export type ApprovalRequest = AgentCommand | CloudCommand;
+
+const PARSERS: {
+  readonly [K in ApprovalRequest['kind']]: (
+    value: unknown,
+    path: string,
+  ) => Omit<Extract<ApprovalRequest, { kind: K }>, 'kind'>;
+} = {
+  agentCommand: recordOf(AGENT_COMMAND),
+  cloudCommand(value, path) {
+    const { asker, cloud } = obj(value, path);
+    return { asker: parseCard(asker, `${path}.asker`), cloud: parseCloudApproval(cloud, `${path}.cloud`) };
+  },
+};
+
+/** All that the person can say to a request. */
+export function answersTo(request: ApprovalRequest): readonly string[] {
+  switch (request.kind) {
+    case 'agentCommand':
+      return ['once', 'session', 'refuse', ...(request.fromAlias ? ['trust'] : [])];
+    case 'cloudCommand':
+      return ['once', 'free15', 'refuse'];
+  }
+}
+
+export type Approval = ApprovalRequest & {
   readonly id: string;
   readonly workspace: string;
   /** The engine ends the request itself then. */
@@ -28,33 +81,28 @@ export interface ApprovalDone {
   readonly answer: string | null;
 }
 
-function parseCard(value: unknown, path: string): ApprovalCard {
-  const { node, title } = obj(value, path);
-  return { node: str(node, `${path}.node`), title: str(title, `${path}.title`) };
-}
-
 export function parseApproval(value: unknown, path = 'approval'): Approval {
-  const { id, workspace, expires, kind, asker, cloud } = obj(value, path);
+  const { id, workspace, expires, kind } = obj(value, path);
   const common = {
     id: str(id, `${path}.id`),
     workspace: str(workspace, `${path}.workspace`),
     expires: date(expires, `${path}.expires`),
   };
-  if (str(kind, `${path}.kind`) !== 'cloudCommand') {
-    throw new ProtocolError(`${path}.kind: pedido desconhecido "${String(kind)}"`);
-  }
-  return {
-    ...common,
-    kind: 'cloudCommand',
-    asker: parseCard(asker, `${path}.asker`),
-    cloud: parseCloudApproval(cloud, `${path}.cloud`),
-  };
+  const name = str(kind, `${path}.kind`);
+  if (!Object.hasOwn(PARSERS, name)) throw new ProtocolError(`${path}.kind: pedido desconhecido "${name}"`);
+  return { ...common, kind: name, ...PARSERS[name as keyof typeof PARSERS](value, path) } as Approval;
 }
 
+/** A request that this window does not understand leaves the others as they are. */
 export function parseApprovalList(value: unknown, path = 'approval.list'): Approval[] {
-  const { items } = obj(value, path);
-  if (items == null) throw new ProtocolError(`${path}.items: esperava uma lista`);
-  return list(items, `${path}.items`, parseApproval);
+  return arr(obj(value, path).items, `${path}.items`).flatMap((item, index) => {
+    try {
+      return parseApproval(item, `${path}.items[${index}]`);
+    } catch (error) {
+      report(error);
+      return [];
+    }
+  });
 }
 
 export function parseApprovalDone(value: unknown, path = 'approval.done'): ApprovalDone {

@@ -54,7 +54,7 @@ export class AgentTools {
   }
 
   /** A socket's path has a limit. Where it is passed, agents keep to the computer's own tools. */
-  private get works(): boolean {
+  get works(): boolean {
     return process.platform !== 'win32' && Buffer.byteLength(this.socket) <= LONGEST_PATH;
   }
 

@@ -1,3 +1,3 @@
 export { AgentTools } from './agent-tools.ts';
 export { drawSubject } from './draw.ts';
-export { kestTool, type KestCall, type KestSubject } from './kest.ts';
+export { kestTool, type KestCall, type KestSubject, type Outcome } from './kest.ts';

@@ -15,12 +15,21 @@ export interface KestCall {
   input(): Promise<string>;
 }
 
+/** What a command prints, and the code that it ends with. */
+export interface Outcome {
+  readonly out: string | Uint8Array;
+  readonly err?: string;
+  readonly code: number;
+}
+
+type Answer = string | Uint8Array | Outcome;
+
 export interface KestSubject {
   readonly name: string;
   /** What it is for, in one line: `kest` alone shows it. */
   readonly summary: string;
   /** Answers what the command prints; what it throws is told to the agent and fails the command. */
-  run(call: KestCall): Promise<string | Uint8Array>;
+  run(call: KestCall): Promise<Answer>;
 }
 
 /** `workspaceOf`: the workspace of a card, null when the card is gone. */
@@ -28,7 +37,7 @@ export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: s
   const width = Math.max(...subjects.map(({ name }) => name.length));
   const help = ['usage: kest SUBJECT …', ...subjects.map(({ name, summary }) => `  ${name.padEnd(width)}  ${summary}`)];
 
-  const answer = (call: ToolCall): Promise<string | Uint8Array> | string => {
+  const answer = (call: ToolCall): Promise<Answer> | string => {
     const [name, ...args] = call.args;
     if (name === undefined || /^(help|-h|--help)$/.test(name)) return help.join('\n');
     const subject = subjects.find((one) => one.name === name);
@@ -41,10 +50,10 @@ export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: s
 
   return async (call) => {
     try {
-      const printed = await answer(call);
-      const isText = typeof printed === 'string';
-      call.send({ out: base64(isText && printed !== '' ? `${printed}\n` : printed) });
-      call.send({ exit: 0 });
+      const { out, err = '', code } = outcomeOf(await answer(call));
+      call.send({ out: base64(wholeLines(out)) });
+      call.send({ err: base64(wholeLines(err)) });
+      call.send({ exit: code });
     } catch (error) {
       call.send({ err: base64(`kest: ${(error as Error).message}\n`) });
       call.send({ exit: 1 });
@@ -52,6 +61,12 @@ export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: s
     return true;
   };
 }
+
+const outcomeOf = (answer: Answer): Outcome =>
+  typeof answer === 'string' || answer instanceof Uint8Array ? { out: answer, code: 0 } : answer;
+
+const wholeLines = (said: string | Uint8Array): string | Uint8Array =>
+  typeof said !== 'string' || said === '' || said.endsWith('\n') ? said : `${said}\n`;
 
 function inputOf({ lines, send, signal }: ToolCall): Promise<string> {
   const pieces: Buffer[] = [];

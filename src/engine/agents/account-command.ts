@@ -37,8 +37,9 @@ export function commandIn(
   account: StoredAccount | undefined,
   agent: CodingAgent,
   conversation: string | null,
+  options: readonly string[],
 ): string[] {
-  if (!account) return agentCommand(agent, conversation);
-  const options = account.kind === 'apiKey' ? WITH_KEY[account.agent] : [];
-  return ['env', ...variables(account), ...agentCommand(agent, conversation, options)];
+  const keyed = account?.kind === 'apiKey' ? WITH_KEY[account.agent] : [];
+  const command = agentCommand(agent, conversation, [...keyed, ...options]);
+  return account ? ['env', ...variables(account), ...command] : command;
 }

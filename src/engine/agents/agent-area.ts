@@ -7,9 +7,7 @@ import { changeNode, without } from '../../shared/draft.ts';
 import type { RecordOf } from '../../shared/record.ts';
 import { parseTarget, sameTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
-import type { Chats } from '../chat/index.ts';
 import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
-import { Pane } from '../sessions/pane.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -18,6 +16,7 @@ import type { AgentWatch } from './agent-watch.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Conversations } from './conversations.ts';
 import type { Conversions } from './conversions.ts';
+import type { Messages } from './messages.ts';
 import type { RunningAgents } from './running-agents.ts';
 
 export interface AgentAreaOptions {
@@ -30,15 +29,12 @@ export interface AgentAreaOptions {
   readonly running: RunningAgents;
   readonly watch: AgentWatch;
   readonly conversions: Conversions;
-  readonly chats: Pick<Chats, 'say'>;
+  readonly messages: Messages;
   /** Makes a title of what the person wrote. */
   title(prompts: readonly string[]): Promise<string>;
 }
 
 const FEATURES = ['agents', 'moreAgents', 'terminalOptions', 'resumeSessions', 'convert', 'chatNaming'];
-
-/** A key of its own in a terminal, such as one that ends the paste. */
-const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
 /** The window knows this sentence. */
 const NOTHING_SAID = 'Ainda não há mensagens suas neste cartão para dar um nome.';
@@ -111,7 +107,7 @@ export class AgentArea {
         conversions.start(node, waitForIdle),
       ),
       'terminal.send': method(params({ workspace: str, node: str, text: str }), ({ node, text }) =>
-        this.send(node, text),
+        this.options.messages.send(node, text),
       ),
       'terminal.name': method(params({ node: str }), async ({ node: id }) => {
         const card = this.options.cards.get(id);
@@ -121,17 +117,6 @@ export class AgentArea {
         return { title };
       }),
     };
-  }
-
-  /** Only to an agent: a shell would run the lines of the text. */
-  private async send(id: string, text: string): Promise<void> {
-    const { cards, chats, running } = this.options;
-    if (await chats.say(id, text)) return;
-    const card = cards.get(id);
-    const agent = card && (await running.on(card.terminal.target)).find((one) => one.card.id === id);
-    if (!agent) throw new EngineError('refused', 'Nenhum agente está rodando neste terminal.');
-    const pane = new Pane(agent.place, agent.session.server, agent.running.pane);
-    await pane.send(text.replace(CONTROLS, ' '));
   }
 
   private accountFor({ agent, account }: Asked): StoredAccount | undefined {

@@ -1,5 +1,5 @@
 // How each coding agent is started: its program with the conversation that it takes up.
-import { conversationID } from '../../shared/agent-command.ts';
+import { conversationID, parseAgentLine } from '../../shared/agent-command.ts';
 import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 
 const RESUME: Readonly<Record<CodingAgent, readonly string[]>> = {
@@ -17,6 +17,14 @@ export function agentCommand(
 ): string[] {
   const id = conversationID(conversation ?? '');
   return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
+}
+
+/** The conversation that a running agent was told to take up. In the command lines above it stands last. */
+export function namedConversation(agent: CodingAgent, args: string): string | null {
+  const line = parseAgentLine(args);
+  if (line) return line.start.kind === 'conversation' ? line.start.id : null;
+  const [before = '', id = ''] = args.split(' ').slice(-2);
+  return RESUME[agent].includes(before) ? (conversationID(id) ?? null) : null;
 }
 
 const CONTINUE = `

@@ -9,6 +9,7 @@ import type { Launch } from '../workspaces/index.ts';
 import { commandIn } from './account-command.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
 import { continueLast } from './agent-arguments.ts';
+import { briefed } from './briefing.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Conversations } from './conversations.ts';
 import { withKey } from './key-hand-over.ts';
@@ -49,6 +50,8 @@ export interface WithTools {
 export class AgentStarts {
   /** What agents on this computer are given beside the person's own tools. */
   tools: (card: string, command: readonly string[]) => WithTools = (_card, command) => ({ command, env: {} });
+  /** What the card's agent is told at its start; null where it has none of these tools. */
+  briefing: (card: string) => string | null = () => null;
   private readonly options: AgentStartsOptions;
 
   constructor(options: AgentStartsOptions) {
@@ -68,19 +71,33 @@ export class AgentStarts {
     return (await this.takenUp(card, agent, this.accountOf(agent, spec), spec, place)).conversation;
   }
 
-  /** `named`: the conversation stands in the command line. `args` come behind it. */
+  /** `named`: the conversation stands in the command line. `args` come behind it. `told`: what it finds around its card. */
   async chat(
     card: string,
     agent: CodingAgent,
     spec: TerminalSpec,
     place: Place,
-    { named, args }: { named: boolean; args: (conversation: string | null) => readonly string[] },
+    { named, told, args }: { named: boolean; told: boolean; args: (conversation: string | null) => readonly string[] },
   ): Promise<ChatStart> {
     const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
-    const command = [...commandIn(account, agent, named ? conversation : null), ...args(conversation)];
+    const options = told ? await this.briefed(card, agent, spec, place) : [];
+    const command = [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
+  }
+
+  /** The options that tell the agent what it finds around its card. */
+  private async briefed(
+    card: string,
+    agent: CodingAgent,
+    spec: TerminalSpec,
+    place: Place,
+  ): Promise<readonly string[]> {
+    const text = spec.target.kind === 'local' ? this.briefing(card) : null;
+    if (text === null) return [];
+    const { conversations } = this.options;
+    return briefed(agent, text, () => conversations.rootOf(place, 'codex', this.accountOf(agent, spec)));
   }
 
   private accountOf(agent: CodingAgent, spec: TerminalSpec): StoredAccount | undefined {
@@ -93,7 +110,9 @@ export class AgentStarts {
     const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
     const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
-    const command = goesOn ? continueLast(agent) : commandIn(account, agent, conversation);
+    const command = goesOn
+      ? continueLast(agent)
+      : commandIn(account, agent, conversation, await this.briefed(card, agent, spec, place));
     return { directory, ...(await this.inShell(card, command, { account, spec, place })) };
   }
 

@@ -26,6 +26,7 @@ import { CardConversations } from './card-conversations.ts';
 import { ConversationSearch } from './conversation-search.ts';
 import { Conversations } from './conversations.ts';
 import { Conversions } from './conversions.ts';
+import { Messages } from './messages.ts';
 import { titleFor } from './naming.ts';
 import { Restarts } from './restarts.ts';
 import { RunningAgents } from './running-agents.ts';
@@ -56,6 +57,8 @@ export class Agents {
   readonly search: ConversationSearch;
   /** Once the areas are there. */
   chats!: Chats;
+  messages!: Messages;
+  attention!: Attention;
   private readonly options: AgentsOptions;
   private readonly accounts: Accounts;
   private readonly conversations = new Conversations();
@@ -99,6 +102,7 @@ export class Agents {
       wasOpened: terminals.wasOpened.bind(terminals),
       isConnected: places.isConnected.bind(places),
     });
+    this.attention = attention;
     workspaces.looked.on(() => attention.looked());
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
     const inConversation = (card: TerminalCard): void => void agents.nameByItself(card).catch(report);
@@ -109,7 +113,8 @@ export class Agents {
       const { shell } = await places.of(LOCAL);
       return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });
     };
-    const agents = new AgentArea({ ...shared, running, watch, conversions, title, chats: this.chats });
+    this.messages = new Messages({ ...shared, running, chats: this.chats, typedIn: terminals.typedIn.bind(terminals) });
+    const agents = new AgentArea({ ...shared, running, watch, conversions, title, messages: this.messages });
     const accountArea = new AccountArea({ ...shared, vault, leave: restarts.leave.bind(restarts) });
 
     /** How many cards use each of them. */

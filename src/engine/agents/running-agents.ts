@@ -1,6 +1,5 @@
 // The coding agents that run in cards now, and the conversations that they are in.
 import { accountAgent } from '../../shared/agent-accounts.ts';
-import { parseAgentLine } from '../../shared/agent-command.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import type { RunningAgent, RunningSession } from '../sessions/running.ts';
@@ -9,6 +8,7 @@ import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts'
 import type { Place, Places } from '../terminals/places.ts';
 import { FOLDER_VARIABLE } from './account-folders.ts';
 import type { Accounts } from './accounts.ts';
+import { namedConversation } from './agent-arguments.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Account, Conversations } from './conversations.ts';
 
@@ -105,8 +105,7 @@ export class RunningAgents {
   private async conversationOf(agent: AgentInCard, taken: ReadonlySet<string>): Promise<string | null> {
     const { conversations } = this.options;
     const { place, session, running } = agent;
-    const line = parseAgentLine(running.args);
-    const named = line?.start.kind === 'conversation' ? line.start.id : null;
+    const named = namedConversation(running.agent, running.args);
     if (!conversations.canRead(running.agent)) return named;
     const account = await this.accountOf(agent);
     if (running.agent === 'claude') {

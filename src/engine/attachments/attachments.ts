@@ -109,7 +109,7 @@ export class Attachments {
   }
 
   /** Where the card's file lies on this computer. */
-  locate({ id, title, file }: Node): object {
+  locate({ id, title, file }: Node) {
     if (!file) throw new EngineError('missing', 'Este cartão não tem um arquivo aqui.');
     const copy = file.asset === null ? null : join(this.folder, file.asset);
     const path = copy !== null && existsSync(copy) ? copy : file.path;

@@ -62,6 +62,8 @@ export class Attention {
   private readonly alerts = new Map<string, Alert>();
   /** Alerts that are about to be raised, by card. */
   private readonly coming = new Map<string, { timer: NodeJS.Timeout }>();
+  /** Cards whose agent waits for an answer that only the window asks for. */
+  private readonly requests = new Map<string, Alert>();
   /** Cards whose question the person has seen: it still waits when they leave without an answer. */
   private readonly unanswered = new Set<string>();
   private readonly notes = new Map<string, string[]>();
@@ -78,7 +80,7 @@ export class Attention {
   }
 
   get items(): AttentionItem[] {
-    return [...this.alerts].flatMap(([node, alert]) => {
+    return [...new Map([...this.alerts, ...this.requests])].flatMap(([node, alert]) => {
       const card = this.options.cards.get(node);
       return card ? [{ node, workspace: card.workspace, ...alert }] : [];
     });
@@ -121,8 +123,22 @@ export class Attention {
     this.tell();
   }
 
+  /** Calls the person to their window, which asks them something for the card's agent. Answers what to call afterwards. */
+  request(card: string, text: string): () => void {
+    if (this.options.screen()?.frontmost === true || !this.allows('asking')) return () => {};
+    const alert: Alert = { kind: 'asking', reason: 'Pediu permissão', text, since: new Date().toISOString() };
+    this.requests.set(card, alert);
+    this.tell();
+    this.notify(card, alert);
+    return () => {
+      if (this.requests.get(card) === alert) this.requests.delete(card);
+      this.tell();
+    };
+  }
+
   /** The person uses the card. */
   clear(card: string): void {
+    this.requests.delete(card);
     this.silence(card);
     this.tell();
   }

@@ -7,6 +7,7 @@ import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import type { Attention } from '../attention/index.ts';
+import type { Sign } from '../attention/signs.ts';
 import { EngineError, method, params, type EngineArea, type Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Terminals } from '../terminals/index.ts';
@@ -90,11 +91,16 @@ export class Chats {
     await this.end(card);
   }
 
-  /** A message that the person wrote elsewhere. False: the card shows its terminal. */
+  /** A message that was written elsewhere. False: the card shows its terminal. */
   async say(card: string, text: string): Promise<boolean> {
     if (!this.showsChat(card)) return false;
     (await this.of(card)).take({ type: 'send', text, images: [], now: false });
     return true;
+  }
+
+  /** What the agent of a card's chat does; null when none runs. */
+  signOf(card: string): Sign | null {
+    return this.chats.get(card)?.sign ?? null;
   }
 
   /** The agent of an account that has changed. */

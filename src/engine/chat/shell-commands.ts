@@ -35,7 +35,8 @@ exit "$code"
 
 export const stoppable = (argv: readonly string[]): string[] => ['sh', '-c', STOPPABLE, 'sh', ...argv];
 
-class Printed {
+/** What a marked command has printed. */
+export class Printed {
   private out = '';
   private errors = '';
 
@@ -115,7 +116,7 @@ export class ShellCommands {
   }
 }
 
-function exitOf(
+export function exitOf(
   child: ChildProcessWithoutNullStreams,
   print: (name: 'stdout' | 'stderr', text: string) => void,
 ): Promise<number> {

@@ -10,7 +10,7 @@ import { fieldsOf } from '../../shared/validate.ts';
 import { base64, type AgentTool, type ToolCall } from '../agent-tool/agent-tools.ts';
 import type { Approvals } from '../approvals.ts';
 import { quoted } from '../quoted.ts';
-import type { Workspaces } from '../workspaces/index.ts';
+import { joinedCards, type Workspaces } from '../workspaces/index.ts';
 import type { CloudAccounts } from './cloud-accounts.ts';
 import { passes, riskOf } from './risk.ts';
 import type { StoredCloud } from './storage.ts';
@@ -77,9 +77,7 @@ export class AgentCommands {
     const workspace = workspaces.find(workspaces.workspaceOf(card) ?? '');
     const node = workspace?.nodes.find(({ id }) => id === card);
     if (!workspace || !node) return null;
-    const ends = workspace.connections.flatMap(({ from, to }) => (from === card ? to : to === card ? from : []));
-    const found = workspace.nodes
-      .filter(({ id }) => ends.includes(id))
+    const found = joinedCards(workspace, card)
       .flatMap(({ cloud }) => (cloud && accounts.find(cloud.account)) ?? [])
       .find(({ provider }) => provider === tool);
     return found ? { workspace: workspace.id, title: node.title, account: found } : null;

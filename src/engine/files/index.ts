@@ -22,9 +22,17 @@ export interface FileOptions {
   node(workspace: string, node: string): Node | undefined;
 }
 
-export function fileAreas({ env, folder, events, host, node, written }: FileOptions): EngineArea[] {
+export { Copies } from './copies.ts';
+export { mustBeAbsolute, type Disks } from './disks.ts';
+
+/** `disks`: for whoever else copies files. */
+export function filesOf({ env, folder, events, host, node, written }: FileOptions): {
+  areas: EngineArea[];
+  disks: Disks;
+} {
   const programs = new LocalPrograms(terminalEnvironment(env));
   const disks = new Disks(new LocalDisk(programs, droppedFolder(folder)), host);
   const surroundings = { shell: loginShell(env), env: terminalEnvironment(env), folder: join(folder, 'tasks') };
-  return [new FileArea({ disks, events, env, node, written }).area, gitArea({ disks, surroundings })];
+  const areas = [new FileArea({ disks, events, env, node, written }).area, gitArea({ disks, surroundings })];
+  return { areas, disks };
 }

@@ -2,7 +2,7 @@
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import type { KestSubject } from '../agent-tool/index.ts';
 import type { WindowCalls } from '../window-calls.ts';
-import type { Workspaces } from '../workspaces/index.ts';
+import { joinedCards, type Workspaces } from '../workspaces/index.ts';
 import { COMMANDS } from './agent-commands.ts';
 import type { Pictures } from './pictures.ts';
 
@@ -67,12 +67,8 @@ function parsed(args: readonly string[]): Parsed {
   return { name, card: at < 0 ? null : (args[at + 1] ?? ''), words };
 }
 
-/** The portals at the other ends of the card's cables. */
-function joinedTo(card: string, workspace: Workspace | undefined): readonly Node[] {
-  if (!workspace) return [];
-  const ends = workspace.connections.flatMap(({ from, to }) => (from === card ? to : to === card ? from : []));
-  return workspace.nodes.filter(({ id, browser }) => browser && ends.includes(id));
-}
+const joinedTo = (card: string, workspace: Workspace | undefined): readonly Node[] =>
+  workspace ? joinedCards(workspace, card).filter(({ browser }) => browser) : [];
 
 const nameOf = ({ id, title, browser }: Node): string => [id, title || 'Portal', browser?.url ?? ''].join('  ').trim();
 

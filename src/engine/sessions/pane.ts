@@ -13,6 +13,9 @@ import { socketOf, type ServerName } from '../terminals/tmux-servers.ts';
 /** An Enter that comes with a paste counts as a part of it. */
 const SETTLE_MS = 250;
 
+/** Keys of their own in a terminal, such as one that ends the paste. */
+const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
+
 export class Pane {
   private readonly machine: Machine;
   private readonly socket: readonly string[];
@@ -31,14 +34,19 @@ export class Pane {
     if (code !== 0) throw new EngineError('failed', `O agente não recomeçou: ${stderr.trim()}`);
   }
 
-  async press(key: string): Promise<void> {
-    await this.run('send-keys', [], [key]);
+  async press(...keys: readonly string[]): Promise<void> {
+    await this.run('send-keys', [], keys);
+  }
+
+  /** As if it were typed, without the Enter at its end. */
+  async type(text: string): Promise<void> {
+    await this.run('send-keys', ['-l'], ['--', text]);
   }
 
   /** Types a whole line in place of what the person may have begun. */
   async enter(line: string): Promise<void> {
     await this.press('C-u');
-    await this.run('send-keys', ['-l'], [line]);
+    await this.type(line);
     await this.press('Enter');
   }
 
@@ -46,7 +54,7 @@ export class Pane {
   async send(text: string): Promise<void> {
     const buffer = `kestrun-${randomUUID()}`;
     const load = ['tmux', '-u', ...this.socket, 'load-buffer', '-b', buffer, '-'];
-    const { code, stderr } = await this.machine.run(load, Buffer.from(text));
+    const { code, stderr } = await this.machine.run(load, Buffer.from(text.replace(CONTROLS, ' ')));
     if (code !== 0) throw new EngineError('failed', `O tmux não levou o texto: ${stderr.trim()}`);
     await this.run('paste-buffer', ['-d', '-p', '-r', '-b', buffer], []);
     await pause(SETTLE_MS);

@@ -31,6 +31,8 @@ export interface RunningSession {
   readonly created: number;
   readonly command: string;
   readonly path: string;
+  /** Its shell waits for the next command. */
+  readonly prompting: boolean;
   readonly agent: RunningAgent | null;
 }
 
@@ -40,7 +42,7 @@ interface Pane {
   readonly tty: string;
   readonly title: string;
   readonly printed: number;
-  readonly session: Omit<RunningSession, 'agent'>;
+  readonly session: Omit<RunningSession, 'agent' | 'prompting'>;
 }
 
 /** The terminal of a pane whose program has ended is closed already, though tmux still names it. */
@@ -91,9 +93,15 @@ function sessionsOf(panes: readonly Pane[], processes: readonly Process[]): Runn
     const known = sessions.get(key);
     if (known?.agent) continue;
     const command = known?.command ?? commandOf(pane, processes);
-    sessions.set(key, { ...(known ?? pane.session), command, agent: agentOf(pane, processes) });
+    const prompting = known?.prompting ?? promptsIn(pane, processes);
+    sessions.set(key, { ...(known ?? pane.session), command, prompting, agent: agentOf(pane, processes) });
   }
   return [...sessions.values()];
+}
+
+function promptsIn({ tty }: Pane, processes: readonly Process[]): boolean {
+  const there = processes.filter((process) => process.tty === tty && process.foreground);
+  return there.length > 0 && there.every(isPrompting);
 }
 
 /** A program in the place of the shell shares its group with the small one around it, and tmux names that one. */

@@ -44,6 +44,9 @@ interface CardPlace {
   node: string;
 }
 
+/** Until the person opens the card. */
+const UNSEEN: Size = { cols: 100, rows: 30 };
+
 const GONE = 'Este terminal não existe mais.';
 
 /** No screen is larger, and tmux reserves memory by the size. */
@@ -166,6 +169,19 @@ export class Terminals implements TerminalStream {
   /** Whether the person has typed in the card within this time. */
   typedIn(card: string, milliseconds: number): boolean {
     return performance.now() - (this.shown.get(card)?.typedAt ?? -Infinity) < milliseconds;
+  }
+
+  /** Starts the card's program while nobody looks at it. Answers false when it runs already. */
+  async wake(card: CardPlace): Promise<boolean> {
+    const place = await this.placeOf(card);
+    const keeper = await this.keeperAt(place, card.node);
+    if (await keeper.runs(card.node)) return false;
+    await this.mayStart(card.node);
+    await this.ending.get(card.node);
+    const start = (): Promise<Start> => this.start(card, place);
+    (await keeper.view(card.node, start, UNSEEN, { data() {}, exit() {} })).close();
+    this.counts.refresh();
+    return true;
   }
 
   /** A terminal that belongs to no card. */

@@ -3,9 +3,9 @@
 
 import type { Approval } from '../../shared/approvals.ts';
 import { LONGEST_WAIT_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
-import { cloudCommandSheet } from '../cloud/cloud-command.ts';
 import { claim, listen } from '../ui/element.ts';
 import { currentSheet, type Sheet } from '../ui/sheet.ts';
+import { requestSheet } from './request-sheet.ts';
 
 export interface ApprovalSheetsHost {
   answer(id: string, answer: string): void;
@@ -76,7 +76,7 @@ export class ApprovalSheets {
     if (this.hold?.id !== next.id) this.hold = { id: next.id, since: now };
     if (typingNow() && now - this.hold.since < LONGEST_WAIT_MS) return this.again(TYPING_CHECK_MS);
     this.hold = null;
-    const sheet = cloudCommandSheet(
+    const sheet = requestSheet(
       next,
       (answer) => this.reply(next, answer),
       () => this.closed(next),

@@ -1,6 +1,6 @@
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { parseApproval } from '../../shared/approvals.ts';
+import { parseApproval, parseApprovalList } from '../../shared/approvals.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
 import { confirm, currentSheet } from '../ui/sheet.ts';
 import { ApprovalSheets } from './approval-sheets.ts';
@@ -11,6 +11,12 @@ const request = (id: string, cloud: object = {}) =>
     asker: { node: 'n', title: 'Ana' },
     cloud: { account: 'a', name: 'ACME', command: 'gcloud x', risk: 'write', mode: 'ask', ...cloud },
   });
+
+const command = (id: string, fields: object = {}) => ({
+  ...{ id, workspace: 'w', expires: '2030-01-01T00:00:00Z', kind: 'agentCommand' },
+  ...{ asker: { node: 'n', title: 'Ana' }, shell: { node: 's', title: 'Servidor' } },
+  ...{ machine: 'Areia', how: 'card', command: 'npm start', ...fields },
+});
 
 let answers: [string, string][];
 let sheets: ApprovalSheets;
@@ -56,4 +62,23 @@ test('a request waits until the sheet that the person fills in is done', async (
   currentSheet()!.close();
   await asked;
   await vi.waitFor(() => expect(shown()).toBe('w'), 3000);
+});
+
+test('an agent’s command is shown with where it runs, and allowed as far as the person chooses', async () => {
+  for (const answer of ['once', 'session', 'refuse']) {
+    sheets.add(parseApproval(command(answer)));
+    const sheet = document.querySelector<HTMLElement>('[data-sheet=agent-command]')!;
+    expect(sheet.querySelector('.sheet-titles')!.textContent).toBe('Ana quer rodar em "Servidor"Areia · no cartão');
+    expect(sheet.querySelector('.request-command')!.textContent).toBe('npm start');
+    await userEvent.click(sheet.querySelector(`[name=${answer}]`)!);
+  }
+  sheets.add(parseApproval(command('afar', { from: 'Nuvem', fromAlias: 'nuvem' })));
+  expect(document.querySelector('.sheet-subtitle')!.textContent).toBe('de Nuvem para Areia · no cartão');
+  expect(document.querySelector('[name=trust]')).toBeNull(); // the engine does not offer it
+  expect(answers).toEqual(['once', 'session', 'refuse'].map((answer) => [answer, answer]));
+});
+
+test('a request of a kind that this window does not know leaves the others', () => {
+  const items = [command('x', { kind: 'newer' }), command('y', { how: 'thought' }), command('a')];
+  expect(parseApprovalList({ items }).map(({ id }) => id)).toEqual(['a']);
 });

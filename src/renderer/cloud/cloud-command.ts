@@ -34,7 +34,7 @@ export function cloudCommandSheet(
   const mark = heavy ? 'warningFill' : cloud.risk === 'read' ? 'eye' : 'pencil';
   const risk = h('div', heavy ? 'cloud-risk heavy' : 'cloud-risk');
   risk.append(drawn('', cloudIcon(mark, 14)), riskText(cloud));
-  const command = h('div', heavy ? 'cloud-command-box heavy' : 'cloud-command-box', cloud.command);
+  const command = h('div', heavy ? 'request-command heavy' : 'request-command', cloud.command);
   sheet.body.append(command, risk, h('div', 'kest-note', whyText(cloud)));
 
   const buttons = [button(t('Recusar'), 'secondary', () => reply('refuse'), 'refuse')];

@@ -15,7 +15,7 @@ async function extrasConnected(extras: LateParts): Promise<void> {
   drawings.engineChanged();
   void portals.rehost().catch(report);
   void portals.profiles.load().catch(report);
-  await Promise.all([savedGroups.load(), cloud.load(), has('cloud') && approvals.load()]);
+  await Promise.all([savedGroups.load(), cloud.load(), approvals.load()]);
   await setup.connected();
   announcements.enabled = has('announcements');
   await announcements.connected();

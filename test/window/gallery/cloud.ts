@@ -34,4 +34,13 @@ export const cloud: Screens = {
     await pause(900); // it is deaf to keys at first
     return stage.sheet('cloud-command');
   },
+  'agent-approval': async (stage) => {
+    await stage.show('Clouds');
+    const { id } = await stage.app.card('Deploys');
+    const { id: shell } = await stage.app.card('Console');
+    await stage.app.type(id, `kest card run ${shell} 'sudo systemctl restart shop'`);
+    await stage.sheet('agent-command').waitFor();
+    await pause(900); // it is deaf to keys at first
+    return stage.sheet('agent-command');
+  },
 };

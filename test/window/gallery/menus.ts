@@ -20,6 +20,7 @@ export const menus: Screens = {
   'menu-unlink': (stage) => submenu(stage, 'Menu', 'unlink-from'),
   'menu-move': (stage) => submenu(stage, 'Menu', 'move'),
   'menu-account': (stage) => submenu(stage, 'Menu', 'account'),
+  'menu-agent-commands': (stage) => submenu(stage, 'Server', 'agent-commands'),
   'menu-several': async (stage) => {
     await stage.show('Shop');
     await stage.select('Menu', 'Cart', 'Tests');

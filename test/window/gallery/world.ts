@@ -21,7 +21,7 @@ export async function fill(stage: Stage): Promise<void> {
   const { app, agents } = stage;
   repository(join(agents.path, 'loja'));
   mkdirSync(join(agents.path, 'empty'));
-  const settings = settingsOf(agents.server, { name: 'Areia', group: 'Production' });
+  const settings = settingsOf(agents.server, { name: 'Areia', group: 'Production', production: true });
   await trustServer(app, settings);
   const others = ['Staging of the shop in São Paulo', 'Backup'].map((name, index) =>
     settingsOf(agents.server, { id: `B${index}`, name, group: index ? null : 'Production' }),
@@ -119,12 +119,16 @@ async function cloudAccounts({ app }: Stage): Promise<void> {
   await app.run(`__kest.open('${clouds}')`);
   await app.until(`__kest.current()?.id === '${clouds}'`);
   const at = (x: number) => ({ x, y: 0, w: 360, h: 300 });
-  const [first, , agent] = await app.send(clouds, [
+  const [first, , agent, shell] = await app.send(clouds, [
     { kind: 'createCloudCard', account: acme, frame: at(620) },
     { kind: 'createCloudCard', account: other, frame: at(1040) },
     terminal('Deploys', 0, 0, { agent: 'antigravity', directory: '~/loja' }),
+    terminal('Console', 0, 380, { agent: 'shell', target: { kind: 'host', alias: 'areia' } }),
   ]);
-  await app.send(clouds, [{ kind: 'connectNodes', from: agent!, to: first!, connectionKind: 'context' }]);
+  await app.send(clouds, [
+    { kind: 'connectNodes', from: agent!, to: first!, connectionKind: 'context' },
+    { kind: 'connectNodes', from: agent!, to: shell!, connectionKind: 'agentLink' },
+  ]);
   await app.until(`__kest.terminal('${agent}')?.state === 'live'`, 15);
 }
 

@@ -142,6 +142,20 @@ test('an agent started by hand in a shell has a session to copy', async () => {
   await vi.waitFor(() => expect(copied).toHaveBeenCalledWith('abc-1'));
 });
 
+test('the person says in a shell’s menu whether agents may use it', async () => {
+  engine.ready(['agentCommands']);
+  expect(await cardMenu('claude')).not.toContain('Comandos de agentes ›');
+  app.canvas.select(['shell']);
+  await cardMenu('shell');
+  choose('Comandos de agentes');
+  expect(menu('agent-commands')).toEqual(['✓Livre', 'Perguntar', 'Bloqueado']);
+  choose('Perguntar');
+  expect(engine.intents.at(-1)).toEqual({ kind: 'setAgentCommands', node: 'shell', policy: 'ask' });
+  await cardMenu('shell');
+  choose('Comandos de agentes');
+  expect(menu('agent-commands')).toEqual(['Livre', '✓Perguntar', 'Bloqueado']);
+});
+
 test("a card's agent moves to another account, with or without its conversation", async () => {
   const account = { id: 'work', agent: 'claude', target: { kind: 'local' }, name: 'Trabalho' };
   engine.answers['agents.accounts.list'] = () => ({ ok: { accounts: [account] } });

@@ -10,6 +10,7 @@ import { FileCard } from '../../attachments/card.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import type { Board } from '../../canvas/board.ts';
+import { policyEntries } from '../../card-actions/agent-policy.ts';
 import { hasFolder } from '../../card-actions/code-editors.ts';
 import { linkEntries } from '../../card-actions/link-menu.ts';
 import type { CardView } from '../../cards/card.ts';
@@ -125,7 +126,7 @@ export async function cardItems(
   }
   if (terminal) {
     entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
-    entries.push(...identityItems(app, terminal, session));
+    entries.push(...identityItems(app, board, terminal, session));
   }
   if (one && card instanceof FileCard && has('files')) {
     const to = submenu('send', t('Enviar para'), 'send-file', () => sendFileEntries(app, board, card));
@@ -229,8 +230,14 @@ function accountItem(app: Parts<'accounts' | 'intents'>, board: Board, card: Ter
   return accounts.length > 0 ? [{ ...submenu('role', t('Conta'), 'account', () => accounts), title }] : [];
 }
 
-/** What identifies the card's session, for use elsewhere. */
-function identityItems({ cardActions }: Parts<'cardActions'>, card: TerminalCard, session: string | null): MenuEntry[] {
+/** What identifies the card's session, for use elsewhere, and what agents may do in it. */
+function identityItems(
+  app: Parts<'cardActions' | 'intents' | 'servers'>,
+  board: Board,
+  card: TerminalCard,
+  session: string | null,
+): MenuEntry[] {
+  const { cardActions } = app;
   const agent = codingAgent(card.node.terminal?.agent) !== null;
   const entries: MenuEntry[] = [];
   if (has('alertDiagnostic') && (agent || session !== null)) {
@@ -244,5 +251,6 @@ function identityItems({ cardActions }: Parts<'cardActions'>, card: TerminalCard
     const run = () => cardActions.copyAlertDiagnostic(card.id);
     entries.push(item('diagnostic', t('Copiar diagnóstico dos alertas'), run));
   }
+  entries.push(...policyEntries(board, card.node, app));
   return entries.length > 0 ? ['separator', ...entries] : [];
 }

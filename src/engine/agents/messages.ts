@@ -1,0 +1,105 @@
+// Messages to agents in their cards, from the person and from other agents.
+//
+// An agent that asks for a permission would take the keys of a message for the answer. So nothing is typed while it asks, and
+// another agent's message waits until none can begin to ask: Claude Code keeps its question when a message comes meanwhile, the
+// others must have finished. Of agents that tell nothing about themselves nobody knows whether they ask.
+import { setTimeout as pause } from 'node:timers/promises';
+import { codingAgent, TRAITS } from '../../shared/coding-agents.ts';
+import type { TailMessage } from '../../shared/history.ts';
+import { AgentSigns } from '../attention/index.ts';
+import type { Sign, SignSources } from '../attention/signs.ts';
+import type { Chats } from '../chat/index.ts';
+import { fromAgent } from '../chat/from-agent.ts';
+import { told } from '../method.ts';
+import { Pane } from '../sessions/pane.ts';
+import type { TerminalCards } from '../sessions/terminal-cards.ts';
+import type { Places } from '../terminals/places.ts';
+import type { Accounts } from './accounts.ts';
+import type { Conversations } from './conversations.ts';
+import type { AgentInCard, RunningAgents } from './running-agents.ts';
+
+export interface MessagesOptions extends SignSources {
+  readonly cards: TerminalCards;
+  readonly running: RunningAgents;
+  readonly places: Places;
+  readonly accounts: Accounts;
+  readonly conversations: Conversations;
+  readonly chats: Pick<Chats, 'say' | 'signOf'>;
+}
+
+/** The commands of agents have a limit of their own, mostly two minutes. */
+const PATIENCE_MS = 90_000;
+const LOOK_MS = 1000;
+
+export class Messages {
+  private readonly options: MessagesOptions;
+  private readonly signs: AgentSigns;
+
+  constructor(options: MessagesOptions) {
+    this.options = options;
+    this.signs = new AgentSigns(options);
+  }
+
+  /** What the card's agent does; null when none runs there, or its server is not connected. */
+  async doing(id: string): Promise<Sign['doing'] | null> {
+    const target = this.options.cards.get(id)?.terminal.target;
+    const agent = target && this.options.places.isConnected(target) ? await this.agentIn(id) : undefined;
+    return agent ? this.doingOf(agent) : (this.options.chats.signOf(id)?.doing ?? null);
+  }
+
+  /** The end of the card's conversation, in its order. */
+  async last(id: string): Promise<TailMessage[]> {
+    const { accounts, cards, conversations, places, running } = this.options;
+    const { agent: name, target, account } = cards.get(id)?.terminal ?? {};
+    const agent = codingAgent(name);
+    const conversation = agent && (await running.conversationIn(id));
+    if (!agent || !target || !conversation) return [];
+    return conversations.tail(await places.of(target), agent, accounts.find(account), conversation);
+  }
+
+  /** What the person wrote elsewhere. Only to an agent: a shell would run the lines of the text. */
+  async send(id: string, text: string): Promise<void> {
+    if (await this.options.chats.say(id, text)) return;
+    const agent = await this.agentIn(id);
+    if (!agent) throw told('refused', 'Nenhum agente está rodando neste terminal.');
+    if ((await this.doingOf(agent)) === 'asking')
+      throw told('refused', 'O agente espera uma resposta sua no terminal.');
+    await this.type(agent, text);
+  }
+
+  /** What another agent wants to tell. The errors are for that one. */
+  async tell(id: string, sender: string, text: string, signal: AbortSignal): Promise<void> {
+    const message = fromAgent(sender, text);
+    if (await this.options.chats.say(id, message)) return;
+    for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
+      const agent = await this.agentIn(id);
+      if (!agent) throw new Error('no agent runs in this card');
+      const { agent: kind } = agent.running;
+      if (!this.options.conversations.canRead(kind)) {
+        throw new Error(
+          `${TRAITS[kind].label} does not show whether it waits for a permission, which a message could give`,
+        );
+      }
+      const doing = await this.doingOf(agent);
+      if (doing === 'still' || doing === 'behind' || (doing === 'working' && kind === 'claude')) {
+        return this.type(agent, message);
+      }
+      if (Date.now() < end) continue;
+      const why = doing === 'asking' ? 'waits for an answer of the person' : 'is still working';
+      throw new Error(`nothing was sent: the agent ${why}. Try again later`);
+    }
+  }
+
+  private async agentIn(id: string): Promise<AgentInCard | undefined> {
+    const card = this.options.cards.get(id);
+    return card && (await this.options.running.on(card.terminal.target)).find((one) => one.card.id === id);
+  }
+
+  private async doingOf(agent: AgentInCard): Promise<Sign['doing']> {
+    return (await this.signs.read([agent])).get(agent.card.id)!.doing;
+  }
+
+  private async type({ place, session, running }: AgentInCard, text: string): Promise<void> {
+    await new Pane(place, session.server, running.pane).send(text);
+  }
+}

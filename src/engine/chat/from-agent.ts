@@ -1,0 +1,9 @@
+// Messages that an agent sends to another one through the app. They are known by their first line, also when the
+// conversation is read again from the agent's own file.
+
+const LEAD = '[Kestrun: a message from the agent in the card "';
+
+export const fromAgent = (sender: string, text: string): string =>
+  `${LEAD}${sender.replace(/[\s"]+/g, ' ').trim()}"]\n\n${text}`;
+
+export const isFromAgent = (text: string): boolean => text.startsWith(LEAD);

@@ -1,0 +1,209 @@
+// `kest card`: an agent uses the cards that a cable joins to its own.
+import { posix } from 'node:path';
+import type { How } from '../../shared/approvals.ts';
+import { codingAgent, TRAITS } from '../../shared/coding-agents.ts';
+import { changeNode } from '../../shared/draft.ts';
+import { isShellNode } from '../../shared/maestro.ts';
+import { LOCAL, type Target } from '../../shared/target.ts';
+import type { Node, TerminalSpec, Workspace } from '../../shared/workspace.ts';
+import type { KestCall, KestSubject, Outcome } from '../agent-tool/index.ts';
+import type { Messages } from '../agents/messages.ts';
+import { quoted } from '../quoted.ts';
+import { joinedCards, type Workspaces } from '../workspaces/index.ts';
+import type { Consent } from './consent.ts';
+import type { Copying, End } from './copying.ts';
+import type { Shells } from './shells.ts';
+
+const HELP = `usage: kest card COMMAND
+
+  list                    the cards that are joined to yours: id, kind, title, and where they are or what they do
+  read ID                 a note's text, the path of a file or folder, what a terminal shows, what an agent said last
+  write ID TEXT           puts this text in place of a note's
+  run ID COMMAND          runs it in a shell, where the person sees it; prints what it printed, ends with its code
+  run --apart ID COMMAND  runs it on the same machine and in the same folder, but beside the terminal
+  key ID KEY…             presses keys in a shell (Enter, Escape, Up, C-c), or types a text
+  copy FROM TO            copies a file or folder; a path on the machine of a shell is written ID:PATH
+  tell ID TEXT            a message to the agent in a card
+
+An ID may be shortened. - in place of the last text reads it from the standard input. The person may want to be asked first: the
+command then waits for their answer. What runs in a shell goes on when you stop waiting for it, which is right for a server.`;
+
+/** How agents read what others do. */
+const DOING = { working: 'works', asking: 'waits for the person', behind: 'rests', still: 'rests' };
+
+export interface CardSubjectOptions {
+  readonly workspaces: Workspaces;
+  readonly shells: Shells;
+  readonly messages: Pick<Messages, 'doing' | 'last' | 'tell'>;
+  readonly copying: Copying;
+  readonly consent: Consent;
+  /** Where the file of a file card lies on this computer. */
+  file(node: Node): string;
+}
+
+/** All that the agent of a card can use. */
+export const reachedFrom = (workspace: Workspace, card: string): readonly Node[] => joinedCards(workspace, card);
+
+type Answer = string | Outcome;
+
+/** One command of an agent, with what it reaches. */
+interface Act {
+  readonly call: KestCall;
+  readonly own: Node;
+  readonly cards: readonly Node[];
+  readonly words: readonly string[];
+}
+
+export function cardSubject(options: CardSubjectOptions): KestSubject {
+  const { workspaces, shells, messages, copying, consent } = options;
+
+  const need = ({ call, own }: Act, target: Node, how: How, command: string): Promise<void> =>
+    consent.need({ workspace: call.workspace, asker: own, target, how, command, signal: call.signal });
+
+  const describe = async (node: Node): Promise<string> => {
+    const doing = node.terminal && (await messages.doing(node.id));
+    const { name, about } = factsOf(node);
+    const words = [node.id.slice(0, 8), name, titleOf(node), node.terminal?.role?.name, about];
+    return [...words, doing && DOING[doing]].filter(Boolean).join('  ');
+  };
+
+  const read = async (act: Act, node: Node): Promise<string> => {
+    if (node.note) return node.note.text;
+    if (node.file) return options.file(node);
+    if (node.fileTree) return placeOf(node.fileTree.target, node.fileTree.root);
+    if (!node.terminal) throw new Error(`nothing of this card can be read here; ${factsOf(node).about}`);
+    await need(act, node, 'screen', '');
+    if (!node.terminal.chat) return shells.screen(node.id);
+    const last = await messages.last(node.id);
+    return last.map(({ mine, text }) => `${mine ? 'person' : 'agent'}: ${text}`).join('\n\n');
+  };
+
+  const write = (act: Act, node: Node, text: string): string => {
+    if (!node.note) throw new Error('only notes can be written; a file has a path: see "read"');
+    workspaces.step(act.call.workspace, 'edit', (draft) =>
+      changeNode(draft, node.id, (now) => (now.note ? { ...now, note: { ...now.note, text } } : now)),
+    );
+    return 'ok';
+  };
+
+  const run = async (act: Act): Promise<Answer> => {
+    const isApart = act.words[0] === '--apart';
+    const [id, ...rest] = isApart ? act.words.slice(1) : act.words;
+    const node = isApart ? terminalIn(act, id) : shellIn(act, id);
+    const command = rest.length > 1 ? rest.map(word).join(' ') : await textOf(act.call, rest);
+    await need(act, node, isApart ? 'outOfSight' : 'card', command);
+    return isApart ? shells.runApart(node.id, command, act.call.signal) : shells.run(node.id, command, act.call.signal);
+  };
+
+  const press = async (act: Act): Promise<string> => {
+    const [id, ...keys] = act.words;
+    const node = shellIn(act, id);
+    if (keys.length === 0) throw new Error('which keys?');
+    await need(act, node, 'keys', keys.join(' '));
+    await shells.press(node.id, keys);
+    return 'ok';
+  };
+
+  const copy = async (act: Act): Promise<string> => {
+    const [from, to, more] = act.words;
+    if (!from || !to || more !== undefined) throw new Error('copy needs two paths');
+    const ends: End[] = [];
+    for (const path of [from, to]) {
+      const [, id, there] = /^([\da-f-]{4,36}):(.+)$/.exec(path) ?? [];
+      if (id === undefined) {
+        ends.push({ target: LOCAL, path: posix.resolve(act.call.cwd, path) });
+        continue;
+      }
+      const node = terminalIn(act, id);
+      await need(act, node, 'copy', `${from} → ${to}`);
+      const isWhole = /^[/~]/.test(there!);
+      ends.push({
+        target: node.terminal.target,
+        path: isWhole ? there! : posix.join(await shells.folder(node.id), there!),
+      });
+    }
+    return copying.copy(ends[0]!, ends[1]!, act.call.signal);
+  };
+
+  const tell = async (act: Act): Promise<string> => {
+    const [id, ...rest] = act.words;
+    const node = terminalIn(act, id);
+    const text = await textOf(act.call, rest);
+    await need(act, node, 'message', text);
+    await messages.tell(node.id, act.own.title, text, act.call.signal);
+    return 'ok';
+  };
+
+  const commands: Readonly<Record<string, (act: Act) => Answer | Promise<Answer>>> = {
+    list: async ({ cards }) => (await Promise.all(cards.map(describe))).join('\n') || NOTHING,
+    read: (act) => read(act, cardIn(act, act.words[0])),
+    write: async (act) => write(act, cardIn(act, act.words[0]), await textOf(act.call, act.words.slice(1))),
+    ...{ run, key: press, copy, tell },
+  };
+
+  return {
+    name: 'card',
+    summary: 'use the notes, files, shells and agents that are joined to your card',
+    async run(call) {
+      const [name = 'help', ...words] = call.args;
+      const command = Object.hasOwn(commands, name) ? commands[name] : undefined;
+      if (!command || words.join() === '--help') {
+        if (command || /^(help|-h|--help)$/.test(name)) return HELP;
+        throw new Error(`there is no command "${name}"\n\n${HELP}`);
+      }
+      const workspace = workspaces.find(call.workspace)!;
+      const own = workspace.nodes.find(({ id }) => id === call.card)!;
+      return command({ call, own, cards: reachedFrom(workspace, call.card), words });
+    },
+  };
+}
+
+const NOTHING = 'no card is joined to yours: the person can pull a cable from another card to this one';
+
+function cardIn({ cards }: Act, id = ''): Node {
+  if (cards.length === 0) throw new Error(NOTHING);
+  const found = cards.filter((card) => id.length >= 4 && card.id.startsWith(id));
+  if (found.length === 1) return found[0]!;
+  const names = cards.map((card) => `  ${card.id.slice(0, 8)}  ${factsOf(card).name}  ${titleOf(card)}`);
+  throw new Error(`none of the cards that are joined to yours has the id "${id}":\n${names.join('\n')}`);
+}
+
+function terminalIn(act: Act, id: string | undefined): Node & { readonly terminal: TerminalSpec } {
+  const node = cardIn(act, id);
+  if (node.terminal) return node as Node & { readonly terminal: TerminalSpec };
+  throw new Error(`"${node.title}" is no terminal`);
+}
+
+function shellIn(act: Act, id: string | undefined): Node {
+  const node = terminalIn(act, id);
+  if (isShellNode(node)) return node;
+  throw new Error(`an agent runs in "${node.title}", and only the person presses its keys: see "tell"`);
+}
+
+/** What stands behind the card's id; one word that is - stands for the standard input. */
+async function textOf(call: KestCall, words: readonly string[]): Promise<string> {
+  const text = words.length === 1 && words[0] === '-' ? (await call.input()).replace(/\n$/, '') : words.join(' ');
+  if (text.trim() === '') throw new Error('the text is missing: see "kest card"');
+  return text;
+}
+
+const word = (text: string): string => (/^[\w@%+=:,./-]+$/.test(text) ? text : quoted(text, 'sh'));
+
+const placeOf = (target: Target, path: string): string => (target.kind === 'host' ? `${target.alias}:${path}` : path);
+
+/** As the person tells the card from others: a note without a name shows its first line. */
+const titleOf = ({ title, note }: Node): string =>
+  JSON.stringify(title || (note?.text.trim().split('\n')[0] ?? '').slice(0, 60));
+
+/** What the card is, and where it stands or how it is used. */
+function factsOf({ kind, terminal, fileTree, file, browser }: Node): { name: string; about: string } {
+  if (terminal) {
+    const agent = codingAgent(terminal.agent);
+    return { name: agent ? TRAITS[agent].label : 'shell', about: placeOf(terminal.target, terminal.directory ?? '~') };
+  }
+  if (fileTree) return { name: 'folder', about: placeOf(fileTree.target, fileTree.root) };
+  if (file) return { name: 'file', about: '' };
+  if (browser) return { name: 'page', about: 'see "kest portal"' };
+  if (kind === 'cloud') return { name: 'cloud account', about: 'your gcloud and aws use it' };
+  return { name: kind, about: '' };
+}

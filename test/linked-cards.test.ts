@@ -1,0 +1,196 @@
+// `kest card` as an agent uses it in its terminal: the real engine, tmux and SSH, with small programs for the agents.
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, assert, beforeAll, test } from 'vitest';
+import type { IntentResult, Opened } from '../src/shared/answers.ts';
+import { parseApproval, type AgentCommand, type Approval } from '../src/shared/approvals.ts';
+import { parseAttention } from '../src/shared/attention.ts';
+import type { Target } from '../src/shared/target.ts';
+import { AgentHome, HERE, opened, say, THERE } from './agent-home.ts';
+import { pause, TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
+import { settingsOf, trustServer } from './ssh-server.ts';
+
+/** An agent that runs what it is told. */
+const OBEDIENT = `#!/bin/bash
+echo '[pronto]'
+while IFS= read -r line; do eval "$line"; done
+`;
+
+const home = new AgentHome();
+let engine: TestEngine;
+let client: TestClient;
+let card: { workspace: string; node: string };
+let agent: TestTerminal;
+let shell: string;
+let note: string;
+
+beforeAll(async () => {
+  await home.open();
+  rmSync(join(home.path, 'bin/agy'));
+  writeFileSync(join(home.path, 'bin/agy'), OBEDIENT, { mode: 0o755 });
+  engine = await new TestEngine(home.env).start();
+  client = await engine.connect();
+  await trustServer(client, settingsOf(home.server, { production: true }));
+  card = await client.card({ agent: 'antigravity', title: 'Ana', directory: '~' });
+  agent = await client.attach(card, 300);
+  await until('the agent', () => agent.text.includes('[pronto]'));
+  shell = await terminal('Servidor', 'shell');
+  note = (await intent({ kind: 'createNote', frame: FRAME, text: 'comprar pão' })).node!;
+});
+afterAll(async () => {
+  await engine.dispose();
+  await home.dispose();
+});
+
+async function intent(wish: object): Promise<IntentResult> {
+  const { rev } = await client.ask<Opened>('workspace.open', { id: card.workspace });
+  return client.ask('workspace.intent', { id: card.workspace, rev, intent: wish });
+}
+
+const FRAME = { x: 700, y: 0, w: 600, h: 400 };
+
+const terminal = async (title: string, program: string, target: Target = HERE): Promise<string> =>
+  (await intent({ kind: 'createTerminal', frame: FRAME, target, title, agent: program, directory: '~' })).node!;
+
+const link = (to: string, kind = 'agentLink') =>
+  intent({ kind: 'connectNodes', from: card.node, to, connectionKind: kind });
+
+let count = 0;
+
+/** Answers what a command of the agent printed, and its code. */
+async function run(terminal: TestTerminal, command: string): Promise<string> {
+  const file = join(home.path, `said-${++count}`);
+  terminal.type(`{ ${command}; } >${file}.new 2>&1; echo "code:$?" >>${file}.new; mv ${file}.new ${file}\r`);
+  await until(command, () => existsSync(file));
+  return readFileSync(file, 'utf8').trimEnd();
+}
+
+const kest = (command: string): Promise<string> => run(agent, `kest card ${command}`);
+
+const requests = (): Approval[] =>
+  client.events.filter(({ name }) => name === 'approval.request').map(({ payload }) => parseApproval(payload));
+
+const alerts = (): string[] => {
+  const told = client.events.findLast(({ name }) => name === 'attention.changed');
+  return parseAttention(told?.payload ?? {}).map(({ node }) => node);
+};
+
+/** Runs the command, and answers the request that it brings. */
+async function asked(command: string, answer: string): Promise<{ printed: string; request: AgentCommand }> {
+  const before = requests().length;
+  const running = kest(command);
+  await until('a request', () => requests().length > before);
+  const request = requests().at(-1)!;
+  assert.deepEqual(alerts(), [card.node]); // the person may be elsewhere
+  await client.ask('approval.answer', { id: request.id, answer });
+  assert.deepEqual(alerts(), []);
+  return { printed: await running, request: request as AgentCommand & Approval };
+}
+
+test('an agent reaches no card without a cable', async () => {
+  assert.match(await kest('list'), /^no card is joined to yours.*code:0$/s);
+  for (const command of [`read ${note}`, `run ${shell} 'touch x'`, `write ${note} x`]) {
+    assert.match(await kest(command), /no card is joined to yours.*code:1$/s);
+  }
+  await link(shell);
+  assert.match(await kest(`read ${note}`), /none of the cards .* has the id.*Servidor.*code:1$/s);
+});
+
+test('it reads a note and writes into it, which the person can take back', async () => {
+  await link(note, 'context');
+  assert.equal(await kest(`read ${note.slice(0, 8)}`), 'comprar pão\ncode:0');
+  assert.equal(await kest(`write ${note} 'comprar leite'`), 'ok\ncode:0');
+  assert.equal(await kest(`read ${note}`), 'comprar leite\ncode:0');
+  await intent({ kind: 'undo' });
+  assert.equal(await kest(`read ${note}`), 'comprar pão\ncode:0');
+});
+
+test('it runs commands in a shell before the person’s eyes, and gets what they print and their code', async () => {
+  const seen = await client.attach({ workspace: card.workspace, node: shell }, 60);
+  const long = 'x'.repeat(70);
+  const cases: [command: string, printed: string][] = [
+    [`'cd /tmp; echo olá; false'`, 'olá\ncode:1'],
+    [`'pwd'`, '/tmp\ncode:0'], // it is the same shell
+    [`'printf ${long}'`, `${long}\ncode:0`],
+    [`'echo a # b'`, 'a\ncode:0'],
+    [`'echo "a!b";'`, 'a!b\ncode:0'], // typed as it is, the shell would look for "b" in its history
+    [`echo 'a  b'`, 'a  b\ncode:0'],
+    [`'seq 1 300 | tail -n 250 | head -n 2; seq 1 260 >/dev/null'`, '51\n52\ncode:0'],
+    [`"$(printf 'for i in 1 2; do\\n  echo $i!\\ndone')"`, '1!\n2!\ncode:0'],
+  ];
+  for (const [command, printed] of cases) assert.equal(await kest(`run ${shell} ${command}`), printed, command);
+  assert.include(seen.text, 'olá');
+  assert.match(await kest(`run ${shell} "echo 'x"`), /unexpected.*code:[12]$/s);
+
+  assert.equal(await kest(`run --apart ${shell} 'pwd; echo apart >&2; exit 3'`), '/tmp\napart\ncode:3');
+  assert.notInclude(seen.text, 'apart');
+});
+
+test('it leaves alone what the person has begun to type there', async () => {
+  const seen = await client.attach({ workspace: card.workspace, node: shell }, 60);
+  seen.type('echo of the person');
+  await until('the text', () => seen.text.includes('of the person'));
+  assert.match(await kest(`run ${shell} 'echo meanwhile'`), /has begun to type.*code:1$/s);
+  seen.type('\r');
+  assert.equal(await kest(`run ${shell} 'echo next'`), 'next\ncode:0'); // when the person types no more
+  assert.match(await kest(`read ${shell}`), /\nof the person\n/);
+  assert.notInclude(seen.text.replace(/\x1b\][^\x07]*\x07/g, ''), '\x07'); // no bell
+});
+
+test('it presses keys, sees the screen and copies files', async () => {
+  await kest(`key ${shell} 'cat' Enter`);
+  assert.match(await kest(`run ${shell} pwd`), /cat runs there.*code:1$/s);
+  await kest(`key ${shell} 'typed by Ana' Enter C-d`);
+  assert.match(await kest(`read ${shell}`), /typed by Ana\ntyped by Ana/);
+  writeFileSync(join(home.path, 'from.txt'), 'x');
+  assert.equal(await kest(`copy from.txt ${shell}:${home.path}/to.txt`), `${home.path}/to.txt\ncode:0`);
+  assert.match(await kest(`copy from.txt ${shell}:${home.path}/to.txt`), /code:1$/);
+});
+
+test('the person is asked when a shell says so, and may block it', async () => {
+  await intent({ kind: 'setAgentCommands', node: shell, policy: 'ask' });
+  const first = await asked(`run ${shell} 'echo um'`, 'once');
+  assert.equal(first.printed, 'um\ncode:0');
+  assert.deepInclude(first.request, {
+    ...{ asker: { node: card.node, title: 'Ana' }, shell: { node: shell, title: 'Servidor' } },
+    ...{ how: 'card', command: 'echo um', machine: '' },
+  });
+  assert.match((await asked(`run ${shell} 'touch refused'`, 'refuse')).printed, /the person refused it\ncode:1$/);
+  assert.equal((await asked(`run ${shell} 'echo dois'`, 'session')).printed, 'dois\ncode:0');
+  assert.equal(await kest(`run ${shell} 'ls refused 2>/dev/null; echo três'`), 'três\ncode:0');
+  await intent({ kind: 'setAgentCommands', node: shell, policy: 'blocked' });
+  assert.match(await kest(`run --apart ${shell} 'touch blocked'`), /does not let agents use "Servidor"\ncode:1$/);
+});
+
+test('on a production server the person is asked without having said so', async () => {
+  const server = await terminal('Loja', 'shell', THERE);
+  await link(server);
+  const { printed, request } = await asked(`run ${server} 'echo "$SSH_CONNECTION" | wc -w'`, 'once');
+  assert.equal(printed, '4\ncode:0');
+  assert.equal(request.machine, settingsOf(home.server).name);
+});
+
+test.each(['claude', 'codex'])('a message to %s never answers the permission that it waits for', async (program) => {
+  const other = await terminal(program, program);
+  await link(other);
+  const seen = await client.attach({ workspace: card.workspace, node: other }, 200);
+  await opened(seen);
+  seen.type('ask\r');
+  let told = false;
+  const telling = kest(`tell ${other} 'yes, go on'`).finally(() => (told = true));
+  await pause(2500);
+  assert.isFalse(told);
+  assert.notInclude(seen.text, 'go on');
+  await say(seen, 'no'); // the person's own answer
+  assert.equal(await telling, 'ok\ncode:0');
+  await until('the message', () => seen.text.includes('[heard yes, go on]'));
+  assert.include(seen.text, 'from the agent in the card "Ana"');
+});
+
+test('the key of one card opens no other', async () => {
+  const other = await client.card({ agent: 'antigravity', title: 'Bia', directory: '~' });
+  const thief = await client.attach(other, 200);
+  await until('the agent', () => thief.text.includes('[pronto]'));
+  const said = await run(thief, `KESTRUN_CARD=${card.node} kest card read ${note}`);
+  assert.equal(said, 'kest: command not found\ncode:127');
+});
