@@ -163,7 +163,7 @@ async function main(): Promise<void> {
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
-  for (const area of fileAreas({ env, folder, events: server, host, node, written })) server.add(area);
+  for (const area of fileAreas({ db, env, folder, events: server, host, node, written })) server.add(area);
   server.add(voiceArea(vault));
   server.add(editorArea({ folder, home: homedir(), machines }));
   watchNetwork(() => server.send('network.changed', {}));

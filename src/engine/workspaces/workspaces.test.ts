@@ -46,6 +46,16 @@ test('undo brings back a deleted card with its cable, group and folder, and leav
   expect(nodes()).toHaveLength(1);
 });
 
+test('undo takes back where a card stood, not how large it has become since', () => {
+  const a = note('a');
+  send({ kind: 'moveNodes', moves: [{ node: a, frame: { ...frame, x: 70 } }] });
+  workspaces.change(id, (draft) => {
+    draft.nodes = draft.nodes.map((node) => ({ ...node, frame: { ...node.frame, w: 1100 } }));
+  });
+  send({ kind: 'undo' });
+  expect(nodes()[0]!.frame).toEqual({ ...frame, w: 1100 });
+});
+
 test('steps: typing joins, what is only shown makes none, a new step ends redo', () => {
   const a = note('a');
   const undoable = () => workspaces.open(id).undo;

@@ -153,6 +153,7 @@ export class Board extends ChosenCards {
     this.el.append(card.el);
     if (this.el.isConnected) card.mounted();
     card.setSelected(this.selection.has(node.id));
+    if (this.activeId === node.id) card.setActive(true); // it takes the place of one that the person already uses
     return card;
   }
 

@@ -77,26 +77,27 @@ export class CardMoves {
     const reply = await api.request('workspace.move', { from: board.id, to, nodes });
     if ('err' in reply) return toast(t('O motor recusou a mudança: %@', reply.err.msg), 'error');
     try {
-      this.tell(board, parseMoveResult(reply.ok), to);
+      this.tell(board, nodes, parseMoveResult(reply.ok), to);
     } catch (error) {
       if (!(error instanceof ProtocolError)) throw error;
       toast(error.message, 'error');
     }
   }
 
-  private tell(board: Board, result: MoveResult, to: string): void {
+  private tell(board: Board, nodes: readonly string[], result: MoveResult, to: string): void {
     const { api, cardsToast, open } = this.host;
     cardsToast.show({
       text: moveText(result),
       goTo: { name: result.workspace, run: () => open(to) },
-      undo: () => void this.undo(result.move).catch(report),
+      undo: () => void this.undo(result.move, nodes).catch(report),
       finished: () => void api.request('workspace.move.finish', { move: result.move }),
       moveFrom: board.id,
     });
   }
 
-  private async undo(move: string): Promise<void> {
-    const { api, toast } = this.host;
+  private async undo(move: string, cards: readonly string[]): Promise<void> {
+    const { api, toast, unsaved } = this.host;
+    if (!(await unsaved.settle(cards))) return;
     const reply = await api.request('workspace.move.undo', { move });
     if (!('err' in reply)) return;
     const { code, msg } = reply.err;
