@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, assert, beforeEach, test } from 'vitest';
-import type { FilesList } from '../src/shared/files.ts';
+import type { FilesList, ViewerContent } from '../src/shared/files.ts';
 import { LOCAL, type Target } from '../src/shared/target.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
 import { settingsOf, SSHServer, trustServer } from './ssh-server.ts';
@@ -65,6 +65,26 @@ test('a folder travels to a server and back, whole', async () => {
     ['-cópia *'],
   );
   assert.sameMembers(readdirSync(here()), ['pasta', 'volta']);
+});
+
+test('an unsaved edit is found with its file, also under another name and after this program was killed', async () => {
+  const edit = { id: 'e', base: '1:1', text: 'b' };
+  for (const target of [host, LOCAL]) {
+    const path = target === LOCAL ? here() : there();
+    mkdirSync(path, { recursive: true });
+    writeFileSync(join(path, 'nota'), 'a');
+    const read = async (name: string) =>
+      (await client.ask<ViewerContent>('files.read', { target, path: join(path, name) })).drafts;
+    await client.ask('files.keepDraft', { ...edit, target, path: target === LOCAL ? join(path, 'nota') : '~/nota' });
+    assert.deepEqual(await read('nota'), [edit]);
+    await client.ask('files.op', { target, op: 'rename', path: join(path, 'nota'), name: 'lista' });
+    await engine.stop('SIGKILL');
+    await engine.start();
+    client = await engine.connect();
+    assert.deepEqual(await read('lista'), [edit]);
+    await client.ask('files.dropDraft', { id: edit.id });
+    assert.equal(await read('lista'), undefined);
+  }
 });
 
 test('a copy that is stopped leaves nothing behind, and what it was to replace stays', async () => {

@@ -113,6 +113,7 @@ export class Pane {
       this.ask.close();
       this.ask.setPicked(null);
     }
+    if (file.draft !== undefined) this.offerDraft();
     this.file = stays ? { ...file, kind: 'text' } : file;
     this.el.hidden = false;
     if (file.path) this.el.style.visibility = '';
@@ -122,6 +123,12 @@ export class Pane {
     this.calls.setAgents(file.agents);
     this.setMode(file.mode, false);
     this.takeKeyboard();
+  }
+
+  /** The editor of this text closed before it was saved. */
+  private offerDraft(): void {
+    const back = { label: t('Ver o do disco'), run: () => this.discard() };
+    this.notice.show(t('Suas alterações ainda não foram salvas.'), back);
   }
 
   /** The window gave the page the keyboard: the text has it, unless something else in the page does. */

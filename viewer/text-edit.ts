@@ -4,7 +4,9 @@ import type { Text } from '@codemirror/state';
 import type { FileVersion } from '../src/shared/files.ts';
 import type { ViewerMessage } from '../src/shared/viewer.ts';
 
-const DRAFT_MS = 400;
+/** A long text takes its time on the way to the window; any other goes there with every key, since the page may end at once. */
+const LONG = 100_000;
+const DRAFT_MS = 1000;
 
 export class TextEdit {
   readonly path: string;
@@ -34,8 +36,8 @@ export class TextEdit {
   changed(text: Text): void {
     this.now = text;
     this.tell();
-    clearTimeout(this.draftTimer);
-    if (this.isDirty) this.draftTimer = setTimeout(() => this.keepDraft(), DRAFT_MS);
+    if (text.length < LONG) this.keepDraft();
+    else this.draftTimer ??= setTimeout(() => this.keepDraft(), DRAFT_MS);
   }
 
   /** The disk has this text now, and the editor shows it. */
@@ -57,6 +59,7 @@ export class TextEdit {
   /** Lets the window keep the edit, for the case that this page is lost. */
   keepDraft(): void {
     clearTimeout(this.draftTimer);
+    this.draftTimer = undefined;
     if (this.isDirty) this.post({ type: 'draft', ...this.text(this.now) });
   }
 

@@ -163,7 +163,7 @@ async function main(): Promise<void> {
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
-  const { areas: fileAreas, disks } = filesOf({ env, folder, events: server, host, node, written });
+  const { areas: fileAreas, disks } = filesOf({ db, env, folder, events: server, host, node, written });
   for (const area of fileAreas) server.add(area);
   const file = (card: Node): string => attachments.locate(card).path;
   const { messages } = agents;

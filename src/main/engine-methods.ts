@@ -48,6 +48,8 @@ export const RENDERER_METHODS: ReadonlySet<string> = new Set([
   'files.resolve',
   'files.toTerminal',
   'files.write',
+  'files.keepDraft',
+  'files.dropDraft',
   'files.watch',
   'files.unwatch',
   'attachments.locate',

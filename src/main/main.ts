@@ -351,7 +351,8 @@ async function joinDesktop(): Promise<void> {
 }
 
 process.on('exit', () => keepAwake.stopForQuit());
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit.now());
+process.on('SIGTERM', () => void quit.now());
+for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => quit.interrupted()); // Ctrl+C, or its terminal closed
 
 /** Whoever started it from the menu sees no log. */
 async function tellNoBrowser(): Promise<void> {

@@ -49,6 +49,17 @@ test('a second request while the question is open only shows it', async () => {
   assert.deepEqual(log, ['__kestUnsaved', 'front', '__kestSettleUnsaved', 'front']);
 });
 
+test('Ctrl+C asks once, however often it arrives; another one ends at once', async () => {
+  const { quit, log } = start({ __kestUnsaved: 1, __kestSettleUnsaved: never });
+  quit.interrupted();
+  quit.interrupted(); // the package manager hands it on
+  await vi.advanceTimersByTimeAsync(1000);
+  assert.deepEqual(log, ['__kestUnsaved', 'front', '__kestSettleUnsaved']);
+  quit.interrupted();
+  await vi.advanceTimersByTimeAsync(10);
+  assert.equal(log.at(-1), 'end');
+});
+
 test('a machine that shuts down does not wait for the question', async () => {
   const { quit, log } = start({ __kestUnsaved: 1, __kestSettleUnsaved: never });
   void quit.request();

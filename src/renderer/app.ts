@@ -213,6 +213,7 @@ export class App {
   });
   readonly undo = new UndoController({
     board: () => this.canvas.current,
+    unsaved: this.unsaved,
     cardsToast: this.cardsToast,
     hideArchiveToast: () => this.history.notice.hide(),
   });

@@ -30,6 +30,9 @@ export interface UndoState {
   readonly rev: number;
   readonly undo: string | null;
   readonly redo: string | null;
+  /** Cards that the step would take off the canvas. */
+  readonly undoTakes: readonly string[];
+  readonly redoTakes: readonly string[];
 }
 
 export interface Opened {
@@ -97,12 +100,14 @@ export interface MoveResult {
 }
 
 export function parseUndoState(value: unknown, path = 'undo'): UndoState {
-  const { workspace, rev, undo, redo } = obj(value, path);
+  const { workspace, rev, undo, redo, undoTakes, redoTakes } = obj(value, path);
   return {
     workspace: str(workspace, `${path}.workspace`),
     rev: num(rev, `${path}.rev`),
     undo: optStr(undo, `${path}.undo`),
     redo: optStr(redo, `${path}.redo`),
+    undoTakes: undoTakes == null ? [] : strings(undoTakes, `${path}.undoTakes`),
+    redoTakes: redoTakes == null ? [] : strings(redoTakes, `${path}.redoTakes`),
   };
 }
 

@@ -3,7 +3,7 @@ import { byteCount } from './byte-count.ts';
 import { nameProblem } from './file-names.ts';
 import { FilePath } from './file-paths.ts';
 
-const { name, parent, join, same, fromHome, freeName, freeFolderName } = FilePath;
+const { name, folder, parent, join, same, fromHome, freeName, freeFolderName } = FilePath;
 
 const told: [what: string, given: readonly unknown[], expected: readonly unknown[]][] = [
   [
@@ -15,6 +15,11 @@ const told: [what: string, given: readonly unknown[], expected: readonly unknown
     'parents',
     ['~/a', '~', 'notes.txt', '/etc', '/', 'C:\\Users', 'C:/a', 'C:', '/srv/app/'].map(parent),
     ['~', '~', '.', '/', '/', 'C:\\', 'C:/', 'C:', '/srv'],
+  ],
+  [
+    'folders as they are typed',
+    ['~/app/', '/srv//', '/', 'C:\\', 'C:\\app\\', '/a\\'].map(folder),
+    ['~/app', '/srv', '/', 'C:\\', 'C:\\app', '/a\\'],
   ],
   [
     'joined paths',

@@ -26,6 +26,16 @@ export const FilePath = {
   /** The top of a machine: "/" or a drive. */
   isTop: (path: string): boolean => path === '/' || DRIVE.test(path),
 
+  /** A folder as it was typed, without the separators that people put at its end. */
+  folder(path: string): string {
+    const isWindows = /^[A-Za-z]:/.test(path); // elsewhere a name may end in a backslash
+    let folder = path;
+    while (!FilePath.isTop(folder) && (folder.endsWith('/') || (isWindows && folder.endsWith('\\')))) {
+      folder = folder.slice(0, -1);
+    }
+    return folder;
+  },
+
   name(path: string): string {
     if (DRIVE.test(path)) return path;
     const short = withoutLastSeparator(path);

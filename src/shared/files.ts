@@ -69,6 +69,15 @@ export interface ViewerContent extends TextFormat {
   readonly writable?: boolean;
   /** Where the path leads, when it is a link. */
   readonly link?: string;
+  /** Unsaved edits of this file that the engine keeps, the latest first. */
+  readonly drafts?: readonly FileDraft[];
+}
+
+/** An unsaved edit, and the version that it began from. The id belongs to the editor that holds it. */
+export interface FileDraft {
+  readonly id: string;
+  readonly text: string;
+  readonly base: FileVersion | null;
 }
 
 export interface FileWritten {
@@ -121,6 +130,10 @@ export const parseVersion: Parser<FileVersion> = (value, path) => {
   throw new ProtocolError(`${path}: versão fora de tamanho:crc`);
 };
 
+const parseDrafts: Parser<readonly FileDraft[]> = listOf(
+  recordOf({ id: str, text: str, base: (value, path) => (value === null ? null : parseVersion(value, path)) }),
+);
+
 /** null: no version is known. */
 export function parseVersionNow(value: unknown): VersionNow | null {
   if (!isRecord(value)) return null;
@@ -158,7 +171,10 @@ function parseImage(value: unknown, path: string): string {
 }
 
 export function parseViewerContent(value: unknown): ViewerContent {
-  const { kind, size, text, image, message, version, encoding, bom, eol, writable, link } = obj(value, 'result');
+  const { kind, size, text, image, message, version, encoding, bom, eol, writable, link, drafts } = obj(
+    value,
+    'result',
+  );
   return {
     kind: parseContentKind(kind, 'result.kind'),
     size: ifAbsent(num, 0)(size, 'result.size'),
@@ -171,6 +187,7 @@ export function parseViewerContent(value: unknown): ViewerContent {
     ...((eol === 'lf' || eol === 'crlf') && { eol }),
     ...(typeof writable === 'boolean' && { writable }),
     ...(link != null && { link: str(link, 'result.link') }),
+    ...(drafts != null && { drafts: parseDrafts(drafts, 'result.drafts') }),
   };
 }
 

@@ -178,6 +178,32 @@ test('what git refuses is told in its own words', async () => {
   await app.page.locator('.git-error [name=close]').click();
 });
 
+test('a refused push leaves the commit made; a pull that stops at conflicts is a merge to conclude', async () => {
+  const [remote, other] = [join(app.folder, 'remoto.git'), join(app.folder, 'outro')];
+  const elsewhere = (...args: string[]) =>
+    execFileSync('git', args, { cwd: other, env: { ...process.env, HOME: join(app.folder, 'home') } });
+  git('clone', '-q', '--bare', '.', remote);
+  git('remote', 'add', 'origin', remote);
+  git('fetch', '-q');
+  git('branch', '-q', '--set-upstream-to=origin/main');
+  git('clone', '-q', remote, other);
+  writeFileSync(join(other, 'leia.md'), 'de lá\n');
+  elsewhere('commit', '-qam', 'lá');
+  elsewhere('push', '-q');
+  write('leia.md', 'daqui\n');
+  await app.until(`__kest.tree('${tree}').git.status.changes['leia.md'] === 'modified'`, 10);
+  await fromGit('Commit…');
+  await app.page.locator('.sheet [name=message]').fill('Aqui');
+  await press('commit-push');
+  await app.page.getByText('O remoto tem commits que você não tem. Faça Pull antes do Push.').waitFor();
+  assert.equal(await app.page.locator('.sheet').count(), 0);
+  assert.equal(git('log', '-1', '--format=%s'), 'Aqui');
+  await app.page.locator('.git-error [name=close]').click();
+  await fromGit('Pull');
+  await told('Merge com conflito em 1 arquivo');
+  git('reset', '-q', '--hard', 'HEAD');
+});
+
 test('a file goes to a server, and the window shows how far it is', async () => {
   writeFileSync(join(project, 'filme.bin'), Buffer.alloc(160 * 1024 * 1024, 'kest'));
   await shows('filme.bin');

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Frame } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -185,6 +185,21 @@ test('the space bar shows the chosen files over the window', async () => {
   await app.until('__kest.quickLook() === null');
 });
 
+test.each([
+  ['diário.log', `${'linha\n'.repeat(250_000)}fim`, 'text', /fim$/],
+  ['enorme.log', 'linha\n'.repeat(400_000), 'text', /O arquivo continua: aqui estão os primeiros 2 MB\.$/],
+  ['vazio.log', '', 'text', /^$/],
+  ['foto.tif', 'II*', 'other', /Sem visualização\.$/],
+])('looked at, %s shows as what it is', async (name, text, kind, end) => {
+  write(name, text);
+  await row(name).click();
+  await app.page.keyboard.press('Space');
+  await app.until(`__kest.quickLook()?.name === '${name}' && __kest.quickLook().kind === '${kind}'`);
+  const shown = () => app.page.locator('.ql-body').evaluate((body) => (body.firstChild ? body.textContent : null));
+  await expect.poll(async () => ((await shown()) ?? 'nada')?.slice(-100)).toMatch(end);
+  await app.page.keyboard.press('Escape');
+});
+
 test('a question about marked lines reaches the agent', async () => {
   const frame = { x: 1300, y: 0, w: 600, h: 400 };
   const target = { kind: 'local' } as const;
@@ -231,7 +246,10 @@ test('files of a server are edited and looked at as those of this computer', asy
   await far.click();
   await app.page.keyboard.press('Space');
   await app.page.locator('.ql-body', { hasText: '// outra' }).waitFor();
+  const copies = () => readdirSync(join(agentHome.path, '.cache/kestrun-desktop/previews'));
+  expect(copies()).toHaveLength(1);
   await app.page.keyboard.press('Escape');
+  await expect.poll(copies).toEqual([]);
 
   await far.dblclick();
   await app.until(`${pane('editing.version')} && ${pane('shows')} > 0`, 10);

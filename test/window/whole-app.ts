@@ -1,5 +1,6 @@
 // The whole app as it is built, with its engine, in a folder of its own. It is driven as a person would drive it; what it
 // shows is read from `window.__kest`.
+import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -162,10 +163,34 @@ export class WholeApp {
     await this.page.keyboard.press('Enter');
   }
 
+  /** As the terminal does in which the app was started. */
+  interrupt(): void {
+    this.app.process.kill('SIGINT');
+  }
+
   /** Ends the main process, by default at once. The window goes with it. */
   async end(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     this.app.process.kill(signal);
     await this.app.ended;
+  }
+
+  /** Kills the browser, or its pages. The main process brings the window back. */
+  async loseWindow(part: 'page' | 'browser'): Promise<void> {
+    const pids = (...args: string[]) => execFileSync('pgrep', args, { encoding: 'utf8' }).trim().split('\n');
+    const [browser = ''] = pids('-P', String(this.app.process.pid), '-f', 'remote-debugging-port');
+    const killed = part === 'browser' ? [browser] : pids('-s', browser, '-f', 'type=renderer');
+    if (part === 'browser') rmSync(join(this.folder, 'browser/DevToolsActivePort'));
+    for (const pid of killed) process.kill(Number(pid), 'SIGKILL');
+    for (
+      let tries = 0;
+      !this.app.log().includes(part === 'page' ? 'acabou: a página' : 'acabou: o navegador');
+      tries++
+    ) {
+      if (tries === 100) throw new Error(`the main process did not miss the ${part}`);
+      await pause(50);
+    }
+    await this.app.attach();
+    await this.ready();
   }
 
   /** Leaves the app by its own key. */

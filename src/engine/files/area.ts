@@ -9,6 +9,7 @@ import { method, params, type EngineArea, type Events } from '../method.ts';
 import { Copies } from './copies.ts';
 import type { Base } from './disk.ts';
 import { absolutePath, mustBeAbsolute, type Disks } from './disks.ts';
+import type { FileDrafts } from './drafts.ts';
 import { filesList } from './listings.ts';
 import { deleteItems, makeItem, moveItem, renameItem } from './operations.ts';
 import { folderPlaces } from './places.ts';
@@ -17,10 +18,11 @@ import { writeText } from './text-format.ts';
 import { trashItems } from './trash-items.ts';
 import { Watches } from './watches.ts';
 
-const FEATURES = ['files', 'files.write', 'files.watch', 'copyProgress', 'dropsFolder'];
+const FEATURES = ['files', 'files.write', 'files.watch', 'files.drafts', 'copyProgress', 'dropsFolder'];
 
 export interface FileAreaOptions {
   readonly disks: Disks;
+  readonly drafts: FileDrafts;
   readonly events: Events;
   readonly env: Readonly<Record<string, string | undefined>>;
   node(workspace: string, node: string): Node | undefined;
@@ -85,6 +87,7 @@ export class FileArea {
 
   private readingMethods(): EngineArea['methods'] {
     const { disks, watches } = this;
+    const { drafts } = this.options;
     return {
       'files.list': method(
         params({ ...WHERE, paths: strings, git: optStr, open: optStr }),
@@ -92,7 +95,9 @@ export class FileArea {
       ),
       'files.read': method(params({ ...WHERE, path: str }), async ({ target, path }) => {
         const disk = await disks.of(target);
-        return disk.read(mustBeAbsolute(disk, path));
+        const content = await disk.read(mustBeAbsolute(disk, path));
+        const kept = drafts.of(target, disk, path);
+        return kept.length > 0 ? { ...content, drafts: kept } : content;
       }),
       'files.resolve': method(params({ ...WHERE, paths: strings }), async ({ target, paths }) => {
         const disk = await disks.of(target);
@@ -115,6 +120,7 @@ export class FileArea {
 
   private changingMethods(): EngineArea['methods'] {
     const { copies } = this;
+    const { drafts } = this.options;
     return {
       'files.op': method(parseOperation, (operation) => this.operate(operation)),
       'files.write': method(
@@ -130,6 +136,10 @@ export class FileArea {
           return now;
         },
       ),
+      'files.keepDraft': method(params({ ...WHERE, id: str, path: str, text: str, base: optStr }), (draft) =>
+        drafts.keep(draft),
+      ),
+      'files.dropDraft': method(params({ id: str }), ({ id }) => drafts.drop(id)),
       'files.copy': method(
         params({
           item: parseFileRef,
@@ -166,10 +176,14 @@ export class FileArea {
       case 'mkdir':
       case 'touch':
         return makeItem(disk, operation.op, operation.folder, operation.name);
-      case 'rename':
-        return renameItem(disk, operation.path, operation.name);
-      case 'move':
-        return moveItem(disk, operation.path, operation.into, operation.name);
+      case 'rename': {
+        const to = await renameItem(disk, operation.path, operation.name);
+        return this.options.drafts.moved(operation.target, disk, operation.path, to);
+      }
+      case 'move': {
+        const to = await moveItem(disk, operation.path, operation.into, operation.name);
+        return this.options.drafts.moved(operation.target, disk, operation.path, to);
+      }
       case 'delete':
         return deleteItems(disk, operation.paths);
       case 'trash':

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { droppedFolder } from '../data-folder.ts';
@@ -9,9 +10,11 @@ import { LocalPrograms } from '../programs.ts';
 import { loginShell, terminalEnvironment } from '../terminals/environment.ts';
 import { FileArea } from './area.ts';
 import { Disks } from './disks.ts';
+import { FileDrafts } from './drafts.ts';
 import { LocalDisk } from './local-disk.ts';
 
 export interface FileOptions {
+  readonly db: Database;
   /** A file of this computer was written by the window. */
   written(path: string, size: number): void;
   readonly env: Environment;
@@ -26,13 +29,16 @@ export { Copies } from './copies.ts';
 export { mustBeAbsolute, type Disks } from './disks.ts';
 
 /** `disks`: for whoever else copies files. */
-export function filesOf({ env, folder, events, host, node, written }: FileOptions): {
+export function filesOf({ db, env, folder, events, host, node, written }: FileOptions): {
   areas: EngineArea[];
   disks: Disks;
 } {
   const programs = new LocalPrograms(terminalEnvironment(env));
   const disks = new Disks(new LocalDisk(programs, droppedFolder(folder)), host);
   const surroundings = { shell: loginShell(env), env: terminalEnvironment(env), folder: join(folder, 'tasks') };
-  const areas = [new FileArea({ disks, events, env, node, written }).area, gitArea({ disks, surroundings })];
+  const areas = [
+    new FileArea({ disks, drafts: new FileDrafts(db), events, env, node, written }).area,
+    gitArea({ disks, surroundings }),
+  ];
   return { areas, disks };
 }

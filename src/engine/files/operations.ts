@@ -25,18 +25,23 @@ export async function makeItem(disk: Disk, kind: 'mkdir' | 'touch', folder: stri
   await (kind === 'mkdir' ? disk.makeFolder(path) : disk.makeFile(path));
 }
 
-export async function renameItem(disk: Disk, path: string, name: string): Promise<void> {
+/** Answers the item's new path. */
+export async function renameItem(disk: Disk, path: string, name: string): Promise<string> {
   const from = checkedItem(disk, path);
   const goal = disk.paths.join(disk.paths.dirname(from), checkedName(disk, name));
   if (goal !== from) await disk.move(from, goal);
+  return goal;
 }
 
-export async function moveItem(disk: Disk, path: string, into: string, name: string): Promise<void> {
+/** Answers the item's new path. */
+export async function moveItem(disk: Disk, path: string, into: string, name: string): Promise<string> {
   const from = checkedItem(disk, path);
   const folder = mustBeAbsolute(disk, into);
   const { real, goal } = await realGoal(disk, from, folder, checkedName(disk, name));
   if (goal === real) throw refused(TAKEN);
-  await disk.move(from, disk.paths.join(folder, name));
+  const to = disk.paths.join(folder, name);
+  await disk.move(from, to);
+  return to;
 }
 
 export async function deleteItems(disk: Disk, paths: readonly string[]): Promise<void> {

@@ -6,7 +6,7 @@ import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
 import { keepSinglePlaces } from '../../shared/single-places.ts';
 import { pruneTabs } from '../../shared/tabs.ts';
-import type { Node, Workspace } from '../../shared/workspace.ts';
+import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 
 type Table<T> = Readonly<Record<string, T>>;
 
@@ -25,10 +25,14 @@ function carriedTable<T>(now: Table<T>, from: Table<T>, to: Table<T>): Table<T> 
 const byId = <T extends { readonly id: string }>(list: readonly T[]): Table<T> =>
   Object.fromEntries(list.map((item) => [item.id, item]));
 
-/** Only the fields that differ; a field missing in `to` goes. */
+/** Only the fields that differ; a field missing in `to` goes. A card may have grown since it was moved. */
 function carriedNode(now: Node, from: Node, to: Node): Node {
-  return { ...carriedTable(now as unknown as Table<unknown>, from as never, to as never) } as unknown as Node;
+  const node = carriedTable(now as unknown as Table<unknown>, from as never, to as never) as unknown as Node;
+  return { ...node, frame: carriedFrame(now.frame, from.frame, to.frame) };
 }
+
+const carriedFrame = (now: Frame, from: Frame, to: Frame): Frame =>
+  carriedTable(now as never, from as never, to as never) as unknown as Frame;
 
 function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): void {
   const before = new Map(from.map((node) => [node.id, node]));

@@ -83,7 +83,8 @@ export class Ledger {
 
   undoState(id: string): UndoState {
     const { rev, steps } = this.get(id);
-    return { workspace: id, rev, undo: steps.undo, redo: steps.redo };
+    const [undoTakes, redoTakes] = [steps.takes('undo'), steps.takes('redo')];
+    return { workspace: id, rev, undo: steps.undo, redo: steps.redo, undoTakes, redoTakes };
   }
 
   /** One transaction for all edits. Each raises its workspace's revision by one. */

@@ -85,6 +85,14 @@ export class Steps {
     return direction === 'undo' ? { name, from: after, to: before } : { name, from: before, to: after };
   }
 
+  /** The cards that would leave the canvas with it. */
+  takes(direction: Direction): string[] {
+    const step = this.next(direction);
+    if (!step || step.from.nodes === step.to.nodes) return [];
+    const stay = new Set(step.to.nodes.map(({ id }) => id));
+    return step.from.nodes.flatMap(({ id }) => (stay.has(id) ? [] : id));
+  }
+
   taken(direction: Direction): void {
     const [source, goal] = direction === 'undo' ? [this.done, this.undone] : [this.undone, this.done];
     const step = source.pop();

@@ -59,6 +59,16 @@ test('a card that undo brings back leaves its edge to the one that has taken it'
   ]);
 });
 
+test('undo takes back where a card stood, not how large it has become since', () => {
+  const a = note('a');
+  send({ kind: 'moveNodes', moves: [{ node: a, frame: { ...frame, x: 70 } }] });
+  workspaces.change(id, (draft) => {
+    draft.nodes = draft.nodes.map((node) => ({ ...node, frame: { ...node.frame, w: 1100 } }));
+  });
+  send({ kind: 'undo' });
+  expect(nodes()[0]!.frame).toEqual({ ...frame, w: 1100 });
+});
+
 test('steps: typing joins, what is only shown makes none, a new step ends redo', () => {
   const a = note('a');
   const undoable = () => workspaces.open(id).undo;

@@ -132,7 +132,7 @@ export class FileCard extends CardView {
     switch (face) {
       case 'editor':
         this.editor = fileParts.now!.editor(this);
-        return this.editor.view.el;
+        return this.editor.page.view.el;
       case 'pdf':
         this.pdf = fileParts.now!.pdf(this.url);
         return this.pdf.el;

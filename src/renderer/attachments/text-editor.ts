@@ -4,16 +4,12 @@ import type { FilesChanged } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { fieldsOf } from '../../shared/validate.ts';
-import { FONT_SIZES, type ViewerMessage } from '../../shared/viewer.ts';
 import type { FileInfo } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { has } from '../base/features.ts';
-import { t } from '../base/i18n.ts';
 import type { Toast } from '../ui/toasts.ts';
-import { PaneEditing } from '../viewer/pane-editing.ts';
-import type { UnsavedPane } from '../viewer/settle-unsaved.ts';
+import { FilePage, type FilePageHost } from '../viewer/file-page.ts';
 import { readContent, shownContent, unread } from '../viewer/shown-content.ts';
-import { viewerFont } from '../viewer/viewer-font.ts';
 import { ViewerPane } from '../viewer/viewer-pane.ts';
 import type { FileCard } from './card.ts';
 
@@ -28,12 +24,11 @@ export interface TextEditorHost extends EngineApi {
   close(card: FileCard): void;
 }
 
-export class TextEditor implements UnsavedPane {
+export class TextEditor {
   /** Those that the cards of this window show now. */
   static readonly all = new Set<TextEditor>();
-  readonly view = new ViewerPane(true);
-  readonly editing: PaneEditing;
-  readonly card: FileCard;
+  readonly page: FilePage;
+  private readonly card: FileCard;
   private readonly host: TextEditorHost;
   private path: string | null = null;
   private asset: string | null;
@@ -45,58 +40,32 @@ export class TextEditor implements UnsavedPane {
     this.card = card;
     this.host = host;
     this.asset = card.file.asset;
-    this.editing = new PaneEditing(this.editingHost());
-    const { view } = this;
-    view.onMessage = (message) => this.heard(message);
-    view.onTouch = () => host.touched(card);
-    view.onZoom = (...wheel) => host.zoom(card, ...wheel);
+    this.page = new FilePage(new ViewerPane(true), this.pageHost());
     TextEditor.all.add(this);
     this.read(false);
   }
 
-  private editingHost() {
-    const { card, host, view } = this;
+  private pageHost(): FilePageHost {
+    const { card, host } = this;
     const path = () => this.path;
     return {
+      card: card.id,
       request: host.request,
+      toast: host.toast,
       target: LOCAL,
       get path() {
         return path();
       },
-      get ready() {
-        return view.isReady;
+      get fileName() {
+        return card.file.name;
       },
-      call: view.call.bind(view),
-      dirtyChanged: (dirty: boolean) => card.setUnsaved(dirty),
-      focusChanged: () => {},
-      saved: () => {},
       reload: () => this.read(true),
+      close: () => host.close(card),
+      quickLook: () => host.quickLook(card),
+      touched: () => host.touched(card),
+      zoom: (...wheel) => host.zoom(card, ...wheel),
+      dirtyChanged: (dirty) => card.setUnsaved(dirty),
     };
-  }
-
-  private heard(message: ViewerMessage): void {
-    const { card, editing, host, view } = this;
-    if (editing.message(message)) return;
-    switch (message.type) {
-      case 'ready':
-        if (view.stats.readies === 1) break;
-        editing.lost = editing.editsText = editing.dirty; // a page that comes again has lost everything
-        this.read(true);
-        break;
-      case 'needText':
-        if (message.path !== this.path) break;
-        editing.needText();
-        this.read(true);
-        break;
-      case 'close':
-        host.close(card);
-        break;
-      case 'quickLook':
-        host.quickLook(card);
-        break;
-      case 'fontSize':
-        if (message.value >= FONT_SIZES.least && message.value <= FONT_SIZES.most) viewerFont.size = message.value;
-    }
   }
 
   // Reading.
@@ -106,7 +75,7 @@ export class TextEditor implements UnsavedPane {
     if (asset === this.asset) return;
     this.asset = asset;
     this.release();
-    if (!this.isDirty) this.read(true);
+    if (!this.page.isDirty) this.read(true);
   }
 
   /** `keep`: the text stays where it is scrolled to. */
@@ -115,7 +84,8 @@ export class TextEditor implements UnsavedPane {
   }
 
   private async readNow(keepPosition: boolean): Promise<void> {
-    const { card, editing, host, view } = this;
+    const { card, host, page } = this;
+    const { editing } = page;
     const number = ++this.readings;
     const { id: node, workspaceId: workspace } = card;
     const place = await host.request('attachments.locate', { workspace, node });
@@ -131,8 +101,7 @@ export class TextEditor implements UnsavedPane {
       const shown = await shownContent(content, known, unchanged);
       if (number !== this.readings || this.disposed) return;
       const plain = { name, relative: name, dir: '', mode: 'file', agents: [], branch: '' } as const;
-      view.show(editing.showDraft({ ...shown, ...plain, keepPosition }));
-      editing.lost = false;
+      page.show({ ...shown, ...plain, keepPosition });
     }
     if (this.watch === null && known) await this.follows(known);
   }
@@ -157,7 +126,7 @@ export class TextEditor implements UnsavedPane {
   /** False when it is about another watch. */
   watchEvent({ file, watch }: FilesChanged): boolean {
     if (watch !== this.watch) return false;
-    const { dirty, version } = this.editing;
+    const { dirty, version } = this.page.editing;
     const same = file !== undefined && ('missing' in file ? version === null : file.version === version);
     if (file && !same && !dirty) this.read(true);
     return true;
@@ -166,43 +135,18 @@ export class TextEditor implements UnsavedPane {
   /** The link to the engine came back, and the watch went with the old one. */
   engineChanged(): void {
     this.watch = null;
-    if (!this.isDirty) this.read(true);
+    if (!this.page.isDirty) this.read(true);
     else if (this.path) void this.follows(this.path).catch(report);
   }
 
-  // Unsaved edits.
-
-  get isDirty(): boolean {
-    return this.editing.dirty;
-  }
-
-  get fileName(): string {
-    return this.card.file.name;
-  }
-
-  saveNow(): Promise<boolean> {
-    return this.editing.saveNow();
-  }
-
-  discardEdits(): void {
-    this.editing.discard();
-  }
-
-  failedToSave(): void {
-    this.host.touched(this.card);
-    const text = t('Não salvei %@: veja o aviso no painel do arquivo. Nada foi fechado.', this.fileName);
-    this.host.toast(text, 'error');
-  }
-
   focus(): void {
-    this.view.focus();
+    this.page.view.focus();
   }
 
   dispose(): void {
     this.disposed = true;
-    this.card.setUnsaved(false);
     this.release();
-    this.view.dispose();
+    this.page.dispose();
     TextEditor.all.delete(this);
   }
 }

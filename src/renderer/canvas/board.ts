@@ -153,6 +153,7 @@ export class Board {
     this.el.append(card.el);
     if (this.el.isConnected) card.mounted();
     card.setSelected(this.chosen.selection.has(node.id));
+    if (this.chosen.activeId === node.id) card.setActive(true); // it takes the place of one that the person already uses
     return card;
   }
 

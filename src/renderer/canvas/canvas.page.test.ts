@@ -213,6 +213,16 @@ test('a key pressed over a sheet, after a click on its text, is not the canvasâ€
   sheet.close();
 });
 
+test('a card whose kind loads after the start goes on as the active one', () => {
+  open([known('a', 100, 100, { kind: 'late' })]);
+  const { board } = stage;
+  board.chosen.select(['a']);
+  board.chosen.activate('a');
+  cardKinds.set('late', { shows: () => true, create: (made) => new CardView(made) });
+  board.render();
+  expect(board.cards.get('a')!.el.className).toContain('active');
+});
+
 test('a card tool draws a card into being, or places one where it is clicked', () => {
   const drawCard = vi.fn();
   open([], {}, { drawCard, clickSize: () => ({ w: 340, h: 300 }) });

@@ -3,11 +3,13 @@
 import { report } from '../../shared/report.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
+import type { UnsavedWork } from '../base/unsaved-work.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import type { Board } from './board.ts';
 
 export interface UndoHost {
   board(): Board | null;
+  unsaved: UnsavedWork;
   /** The notice of cards just moved to another workspace, which undoes that move itself. */
   cardsToast: {
     canUndoMove(workspace: string): boolean;
@@ -60,20 +62,23 @@ export class UndoController {
     if (this.host.cardsToast.canUndoMove(board.id)) return this.host.cardsToast.undo();
     // With an intent under way its action is not known yet: Ctrl+Z right after dropping a card undoes that move.
     if (!board.store.undo?.undo && !board.store.busy) return;
-    this.send(board, 'undo');
+    void this.send(board, 'undo').catch(report);
   }
 
   redo(): void {
     const board = this.host.board();
     if (!board || !has('undo') || (!board.store.undo?.redo && !board.store.busy)) return;
-    this.send(board, 'redo');
+    void this.send(board, 'redo').catch(report);
   }
 
-  private send(board: Board, kind: 'undo' | 'redo'): void {
-    board.store
-      .intent({ kind })
-      .then((outcome) => outcome.status === 'ok' && outcome.action && this.host.hideArchiveToast())
-      .catch(report);
+  private async send(board: Board, kind: 'undo' | 'redo'): Promise<void> {
+    const { hideArchiveToast, unsaved } = this.host;
+    if (unsaved.count() > 0) {
+      await board.store.answered(); // only then is it known which cards would go
+      if (!(await unsaved.settle(board.store.undo?.[`${kind}Takes`] ?? []))) return;
+    }
+    const outcome = await board.store.intent({ kind });
+    if (outcome.status === 'ok' && outcome.action) hideArchiveToast();
   }
 
   undoAction(board = this.host.board()): string | null {

@@ -32,7 +32,7 @@ test('a move tells where the cards went, and Ctrl+Z takes them back', async () =
   expect(engine.of('workspace.move')).toEqual([{ from: 'a', to: 'b', nodes: ['one'] }]);
   expect(app.cardsToast.text).toBe('“Login” foi para Loja');
   app.undo.undo();
-  expect(engine.of('workspace.move.undo')).toEqual([{ move: 'm1' }]);
+  await vi.waitFor(() => expect(engine.of('workspace.move.undo')).toEqual([{ move: 'm1' }]));
   expect(engine.of('workspace.move.finish')).toEqual([]);
 });
 

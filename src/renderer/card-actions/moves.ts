@@ -90,14 +90,15 @@ export class CardMoves {
     cardsToast.show({
       text: moveText(result),
       goTo: { name: result.workspace, run: () => show(to, nodes) },
-      undo: () => void this.undo(result.move).catch(report),
+      undo: () => void this.undo(result.move, nodes).catch(report),
       finished: () => void api.request('workspace.move.finish', { move: result.move }),
       moveFrom: board.id,
     });
   }
 
-  private async undo(move: string): Promise<void> {
-    const { api, toast } = this.host;
+  private async undo(move: string, cards: readonly string[]): Promise<void> {
+    const { api, toast, unsaved } = this.host;
+    if (!(await unsaved.settle(cards))) return;
     const reply = await api.request('workspace.move.undo', { move });
     if (!('err' in reply)) return;
     const { code, msg } = reply.err;

@@ -38,20 +38,19 @@ export class MergeBanner {
           ];
     const text = h('p');
     text.append(h('strong', '', state), ` ${next}`);
-    this.el.replaceChildren(text, ...this.buttons(open));
+    this.el.replaceChildren(text, this.buttons(open));
   }
 
-  private buttons(open: number): HTMLElement[] {
+  private buttons(open: number): HTMLElement {
     const { actions } = this.card;
-    if (!actions.runGit || !actions.concludeMerge) return [];
-    const abort = button(t('Abortar merge'), 'small secondary', () => actions.runGit?.({ kind: 'abortMerge' }));
-    const conclude = button(t('Concluir merge'), 'small primary', () => actions.concludeMerge?.());
+    const abort = button(t('Abortar merge'), 'small secondary', () => actions.runGit({ kind: 'abortMerge' }));
+    const conclude = button(t('Concluir merge'), 'small primary', () => actions.concludeMerge());
     conclude.disabled = open > 0;
     if (open > 0) {
       conclude.title = t('Resolva %@ primeiro', open === 1 ? t('o conflito') : t('os %lld conflitos', open));
     }
     const row = h('div', 'ft-banner-buttons');
     row.append(abort, conclude);
-    return [row];
+    return row;
   }
 }

@@ -29,7 +29,7 @@ export class TreeBar {
     this.up = navButton('chevronUp', t('Pasta de cima'), () => void travel.goUp());
     this.home = navButton('house', t('Pasta pessoal'), () => travel.goHome());
     const reload = navButton('reload', t('Atualizar'), () => void card.listing.refresh());
-    this.gitChip = new Chip('git', (el) => card.actions.gitMenu?.(el));
+    this.gitChip = new Chip('git', (el) => card.actions.gitMenu(el));
     this.gitChip.el.hidden = true;
     this.path = new PathBox(
       (root) => travel.go(root),
@@ -59,9 +59,9 @@ export class TreeBar {
   }
 
   updateGit(): void {
-    const { actions, model, gitBusy } = this.card;
+    const { model, gitBusy } = this.card;
     this.gitChip.el.hidden = model.git === null;
-    if (model.git) this.gitChip.show({ ...gitChipLook(model.git, gitBusy), still: !actions.gitMenu });
+    if (model.git) this.gitChip.show(gitChipLook(model.git, gitBusy));
   }
 }
 

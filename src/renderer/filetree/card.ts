@@ -7,7 +7,7 @@
 //   bar        the folder, the branch, the view            travel     going to other folders and machines
 //   folds      opening and closing folders                 foot       where the tree is
 //   poll       asking again by itself                      watch      the engine's watch of the folders shown
-//   actions    what else the window can do with files: another part fills it
+//   actions    what else a person does with its files
 
 import type { FileTree } from '../../shared/card-specs.ts';
 import { Disposers } from '../../shared/disposers.ts';
@@ -23,7 +23,7 @@ import type { TreeActions } from './actions.ts';
 import { Arrivals } from './arrivals.ts';
 import { MergeBanner } from './banner.ts';
 import { TreeBar } from './bar.ts';
-import { addFileActions } from './file-actions.ts';
+import { treeActions } from './file-actions.ts';
 import { FilterField } from './filter-field.ts';
 import { TreeFolds } from './folds.ts';
 import type { FileTreeHost } from './host.ts';
@@ -63,7 +63,7 @@ export class FileTreeCard extends CardView {
   readonly host: FileTreeHost;
   readonly model: TreeModel;
   /** What the window can do with files beside showing them. */
-  readonly actions: TreeActions = {};
+  readonly actions: TreeActions = treeActions(this);
   /** The file beside the tree. */
   openFile: OpenFile | null = null;
   /** The item whose name is being edited. */
@@ -112,7 +112,6 @@ export class FileTreeCard extends CardView {
     this.owned.add(listen(this.rows.el, 'keydown', (event) => rowKey(this, event)));
     for (const dispose of [...wireMouse(this), ...wireDrops(this)]) this.owned.add(dispose);
     this.owned.add(this.arrivals.follow());
-    addFileActions(this);
     for (const dispose of this.filePane.wire()) this.owned.add(dispose);
     this.showAll();
   }
@@ -150,7 +149,9 @@ export class FileTreeCard extends CardView {
     const { spec, model } = this;
     const next = this.node.fileTree;
     if (!next || sameSpec(next, spec)) return;
-    if (next.root !== spec.root || !sameTarget(next.target, spec.target)) {
+    const stays = sameTarget(next.target, spec.target);
+    if (!stays && this.filePane.isDirty) return this.filePane.insist(spec); // the file would not come along
+    if (next.root !== spec.root || !stays) {
       this.travel.navigate(next, false);
       return;
     }
@@ -230,13 +231,13 @@ export class FileTreeCard extends CardView {
   override copyChosen(items: boolean): boolean {
     if (document.activeElement !== this.rows.el) return false;
     const { refs } = this.selection;
-    if (refs.length > 0) (items ? this.actions.copy : this.actions.copyPaths)?.(refs);
+    if (refs.length > 0) (items ? this.actions.copy : this.actions.copyPaths)(refs);
     return true;
   }
 
   override pasteHere(): boolean {
     if (document.activeElement !== this.rows.el) return false;
-    this.actions.paste?.(this.selection.folder);
+    this.actions.paste(this.selection.folder);
     return true;
   }
 

@@ -14,8 +14,6 @@ export interface ChipLook {
   readonly help: string;
   readonly danger?: boolean;
   readonly busy?: boolean;
-  /** Only tells: there is no menu. */
-  readonly still?: boolean;
 }
 
 /** A button of the tree's bar that tells a state and opens the menu for it. */
@@ -41,15 +39,14 @@ export class Chip {
     const key = JSON.stringify(look);
     if (key === this.shown) return;
     this.shown = key;
-    const { symbol, parts, help, danger = false, busy = false, still = false } = look;
+    const { symbol, parts, help, danger = false, busy = false } = look;
     this.el.classList.toggle('danger', danger);
-    this.el.classList.toggle('still', still);
     const texts = parts.map(({ text, tone = '' }, index) => h('span', tone, index > 0 ? ` ${text}` : text));
     this.label.replaceChildren(...texts);
     this.label.hidden = parts.length === 0;
     const mark = busy ? h('i', 'spinner') : drawn('', treeIcon(symbol, 14));
-    const arrows = still ? [] : [drawn('ft-updown', treeIcon('updown', 10, { stroke: 2.1 }))];
-    this.el.replaceChildren(mark, this.label, ...arrows);
+    const arrows = drawn('ft-updown', treeIcon('updown', 10, { stroke: 2.1 }));
+    this.el.replaceChildren(mark, this.label, arrows);
     tip(this.el, { title: help });
   }
 }

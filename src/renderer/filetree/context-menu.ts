@@ -70,12 +70,12 @@ export async function contextMenu(
 
 function openEntries({ actions, travel }: FileTreeCard, { only, refs }: Picked): MenuEntry[] {
   const entries: MenuEntry[] = [];
-  if (only && !isFolder(only) && actions.openFile) {
-    entries.push({ label: t('Abrir no painel'), run: () => actions.openFile?.(only, false) });
+  if (only && !isFolder(only)) {
+    entries.push({ label: t('Abrir no painel'), run: () => actions.openFile(only, false) });
   }
   if (only && isFolder(only)) entries.push({ label: t('Entrar na pasta'), run: () => travel.go(only.entry.path) });
-  if (actions.quickLook && refs.some((ref) => !ref.isFolder)) {
-    entries.push({ label: 'Quick Look', hint: t('Espaço'), run: () => actions.quickLook?.(refs) });
+  if (refs.some((ref) => !ref.isFolder)) {
+    entries.push({ label: 'Quick Look', hint: t('Espaço'), run: () => actions.quickLook(refs) });
   }
   return entries;
 }
@@ -83,10 +83,10 @@ function openEntries({ actions, travel }: FileTreeCard, { only, refs }: Picked):
 function itemEntries({ actions }: FileTreeCard, { folder, only, refs }: Picked, canPaste: boolean): MenuEntry[] {
   const some = refs.length > 0;
   return [
-    ...(some ? [{ label: t('Copiar'), hint: ctrl('C'), run: () => actions.copy?.(refs) }] : []),
-    { label: t('Colar'), hint: ctrl('V'), disabled: !canPaste, run: () => actions.paste?.(folder) },
-    ...(some ? [{ label: t('Duplicar'), hint: ctrl('D'), run: () => actions.duplicate?.(refs) }] : []),
-    ...(only ? [{ label: t('Renomear'), hint: '↩', run: () => actions.rename?.(only) }] : []),
+    ...(some ? [{ label: t('Copiar'), hint: ctrl('C'), run: () => actions.copy(refs) }] : []),
+    { label: t('Colar'), hint: ctrl('V'), disabled: !canPaste, run: () => actions.paste(folder) },
+    ...(some ? [{ label: t('Duplicar'), hint: ctrl('D'), run: () => actions.duplicate(refs) }] : []),
+    ...(only ? [{ label: t('Renomear'), hint: '↩', run: () => actions.rename(only) }] : []),
   ];
 }
 
@@ -109,7 +109,7 @@ function pathEntries(card: FileTreeCard, { refs }: Picked): MenuEntry[] {
   const send = (): MenuEntry[] =>
     agents.map(({ id: agent, title, kind }) => ({ label: title || kind, run: () => host.typeInto(agent, refs) }));
   return [
-    { label: t('Copiar caminho'), hint: 'Ctrl⇧C', run: () => card.actions.copyPaths?.(refs) },
+    { label: t('Copiar caminho'), hint: 'Ctrl⇧C', run: () => card.actions.copyPaths(refs) },
     { label: t('Copiar caminho relativo'), run: () => copyRelativePaths(card, refs) },
     ...(agents.length > 0 ? [{ label: t('Enviar caminho ao agente'), submenu: send, name: 'tree-agents' }] : []),
   ];
@@ -120,9 +120,9 @@ function changeEntries(card: FileTreeCard, git: GitRunner, { items }: Picked): M
   const changed = items.filter((item) => ![null, 'ignored'].includes(model.change(item)));
   const [first, more] = changed;
   if (!model.git || !first) return [];
-  const diff = actions.openFile && !more && !isFolder(first);
+  const diff = !more && !isFolder(first);
   return [
-    ...(diff ? [{ label: t('Ver diff'), run: () => actions.openFile?.(first, true) }] : []),
+    ...(diff ? [{ label: t('Ver diff'), run: () => actions.openFile(first, true) }] : []),
     { label: t('Descartar mudanças…'), run: () => void discardChanges(card, git, changed).catch(report) },
   ];
 }
@@ -138,7 +138,7 @@ function placeEntries(card: FileTreeCard, { refs }: Picked): MenuEntry[] {
       label: isLocal ? t('Mover para a Lixeira') : t('Excluir…'),
       hint: 'Delete',
       danger: true,
-      run: () => card.actions.remove?.(refs),
+      run: () => card.actions.remove(refs),
     },
   ];
 }

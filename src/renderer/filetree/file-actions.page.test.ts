@@ -91,7 +91,7 @@ async function answer(name: string, button: string): Promise<string> {
 }
 const settled = () => new Promise((resolve) => setTimeout(resolve, 50));
 const menuLabels = async (card: FileTreeCard, path: string | null) => {
-  card.actions.contextMenu!(path === null ? null : item(card, path), { x: 300, y: 100 });
+  card.actions.contextMenu(path === null ? null : item(card, path), { x: 300, y: 100 });
   await vi.waitFor(() => expect(document.querySelector('[data-menu=tree]')).not.toBeNull());
   const labels = [...document.querySelectorAll('[data-menu=tree] .label')].map((el) => el.textContent);
   closeMenu();
@@ -113,7 +113,7 @@ test('a deleted file can only be looked at and brought back', async () => {
   git = repository({ 'gone.txt': 'deleted', 'a.txt': 'ignored' });
   await here.listing.refresh();
   const ghost = here.rows.all.find(({ item: { ghost } }) => ghost)!.item;
-  here.actions.contextMenu!(ghost, { x: 300, y: 100 });
+  here.actions.contextMenu(ghost, { x: 300, y: 100 });
   await vi.waitFor(() => expect(document.querySelector('[data-menu=tree]')).not.toBeNull());
   const labels = [...document.querySelectorAll('[data-menu=tree] .label')].map((el) => el.textContent);
   closeMenu();
@@ -133,9 +133,9 @@ const conflicts: [button: string, copies: object[]][] = [
 ];
 for (const [button, copies] of conflicts) {
   test(`a paste over a file: ${button}`, async () => {
-    here.actions.copy!(refs(here, '/p/a.txt', '/p/src'));
+    here.actions.copy(refs(here, '/p/a.txt', '/p/src'));
     await vi.waitFor(() => expect(clipboard).toBe('/p/a.txt\n/p/src')); // the desktop takes no files
-    here.actions.paste!('/p/src'); // the folder itself stays out
+    here.actions.paste('/p/src'); // the folder itself stays out
     await answer('file-conflict', button);
     await settled();
     expect(asked('files.copy')).toMatchObject(copies);
@@ -144,16 +144,16 @@ for (const [button, copies] of conflicts) {
 }
 
 test('copies beside the item take the next free name without a question', async () => {
-  here.actions.duplicate!(refs(here, '/p/a.txt', '/p/src'));
+  here.actions.duplicate(refs(here, '/p/a.txt', '/p/src'));
   await vi.waitFor(() => expect(asked('files.copy').map(({ name }) => name)).toEqual(['a 2.txt', 'src 2']));
 });
 
 test('on a server nothing is deleted without a yes', async () => {
-  there.actions.remove!(refs(there, '/q/A.txt'));
+  there.actions.remove(refs(there, '/q/A.txt'));
   expect(await answer('delete-files', 'cancel')).toContain('Num servidor não há Lixeira');
   await settled();
   expect(asked('files.op')).toEqual([]);
-  there.actions.remove!(refs(there, '/q/A.txt'));
+  there.actions.remove(refs(there, '/q/A.txt'));
   await answer('delete-files', 'confirm');
   await vi.waitFor(() => expect(asked('files.op')).toEqual([{ op: 'delete', target: HOST, paths: ['/q/A.txt'] }]));
 });
@@ -161,7 +161,7 @@ test('on a server nothing is deleted without a yes', async () => {
 test('what the trash refuses is asked about, and only that', async () => {
   const refusal: EngineReply = { err: { code: 'notrash', msg: 'x', paths: ['/p/b.txt'] } };
   engine.answers['files.op'] = ({ op }) => (op === 'trash' ? refusal : { ok: {} });
-  here.actions.remove!(refs(here, '/p/a.txt', '/p/b.txt'));
+  here.actions.remove(refs(here, '/p/a.txt', '/p/b.txt'));
   expect(await answer('delete-files', 'confirm')).toContain('“b.txt”');
   await vi.waitFor(() =>
     expect(asked('files.op').map(({ op, paths }) => [op, paths])).toEqual([
@@ -214,7 +214,7 @@ const names: [typed: string, key: string, name: string | null][] = [
 ];
 for (const [typed, key, name] of names) {
   test(`renaming to “${typed}” with ${key}`, async () => {
-    here.actions.rename!(item(here, '/p/a.txt'));
+    here.actions.rename(item(here, '/p/a.txt'));
     const field = document.querySelector<HTMLInputElement>('.ft-rename')!;
     expect(field.value.slice(field.selectionStart!, field.selectionEnd!)).toBe('a');
     field.value = typed;

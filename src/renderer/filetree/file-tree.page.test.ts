@@ -5,6 +5,7 @@ import { listing, repository, tree } from '../../../test/file-trees.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { FileTree } from '../../shared/card-specs.ts';
 import type { GitReport } from '../../shared/git.ts';
+import { LOCAL } from '../../shared/target.ts';
 import type { App } from '../app.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { currentSheet } from '../ui/sheet.ts';
@@ -37,6 +38,11 @@ beforeEach(async () => {
   const nodes = [
     card('t', { kind: 'fileTree', frame, title: 'p', fileTree: tree() }),
     terminal('shell', { frame: { x: 500, y: 20, w: 400, h: 300 } }),
+    terminal('menu', {
+      at: [900, 400],
+      title: 'Menu',
+      terminal: { target: LOCAL, agent: 'claude', chat: false, color: null },
+    }),
     terminal('far', { at: [500, 400], terminal: { target: HOST, agent: 'shell', chat: false, color: null } }),
   ];
   engine.set(workspaceOf(nodes));
@@ -226,7 +232,18 @@ test('a cable holds the tree to the machine of its terminal, and brings it to th
   treeCard.travel.go('~', HOST);
   expect(app.toasts.texts.at(-1)).toContain('ligada a um terminal em Este computador');
   expect(treeCard.spec.target).toEqual({ kind: 'local' });
-  expect(treeCard.host.agents('t')).toEqual([{ id: 'shell', title: '', kind: 'Terminal', linked: true }]);
+  const shell = { id: 'shell', title: '', kind: 'Terminal', linked: true };
+  const menu = { id: 'menu', title: 'Menu', kind: 'Claude Code', linked: false };
+  expect([treeCard.host.agents('t'), treeCard.host.askable('t')]).toEqual([[shell], [menu, shell]]);
+});
+
+test('a cable to a terminal of another machine takes the tree there, where it moves freely', async () => {
+  engine.answers['terminal.cwd'] = () => ({ ok: { directory: '/q' } });
+  engine.ready(['files', 'cables', 'terminal.cwd']);
+  app.intents.send(app.canvas.current!, { kind: 'connectNodes', from: 't', to: 'far', connectionKind: 'context' });
+  await vi.waitFor(() => expect(spec()).toMatchObject({ root: '/q', target: HOST }));
+  treeCard.travel.go('/p');
+  await vi.waitFor(() => expect(spec()).toMatchObject({ root: '/p', target: HOST }));
 });
 
 test('the watch follows what the tree shows, and takes only its own events', async () => {
@@ -282,7 +299,7 @@ test('the tree tool asks where, and makes the tree where it was drawn', async ()
   await vi.waitFor(() =>
     expect(engine.intents.at(-1)).toEqual({ kind: 'createFileTree', frame, target: { kind: 'local' }, root: '/q' }),
   );
-  await vi.waitFor(() => expect(app.canvas.current!.cards.size).toBe(4));
+  await vi.waitFor(() => expect(app.canvas.current!.cards.size).toBe(5));
 });
 
 test('Ctrl+Shift+E puts the folder of the terminal beside it, linked by a cable', async () => {

@@ -44,8 +44,11 @@ export class GitRunner {
     const { target } = spec;
     this.setBusy(busyText(action));
     let run: GitRun;
+    let isLost = false;
     try {
-      run = read(await host.request('git.run', { target, top, action }));
+      const reply = await host.request('git.run', { target, top, action });
+      isLost = 'err' in reply && reply.err.code === 'lost';
+      run = read(reply);
       const { ok, output } = run;
       stats.gitRuns.push({ action: action.kind, ok, output });
       await listing.refreshNow();
@@ -54,15 +57,19 @@ export class GitRunner {
     }
     const { ok, output, conflicts } = run;
     const after = model.git?.status ?? null;
+    const merges = action.kind === 'merge' || (action.kind === 'pull' && Boolean(model.git?.merging));
     if (ok) host.toast(successText(action, before, after, output));
-    else if (action.kind === 'merge' && conflicts) {
+    else if (merges && conflicts) {
       const count = after ? conflictsOf(after).length : 0;
       const text = 'Merge com conflito em %lld %@: resolva os vermelhos (ou peça a um agente) e conclua.';
       host.toast(t(text, count, filesWord(count)));
     } else {
       const title = `${failureTitle(action)} · ${host.machineName(target)}`;
       const told = engineText(output); // some of it the engine says itself
-      const notice = { title, output: told, explanation: explain(output, action), target, folder: top };
+      const explanation = isLost
+        ? t('O git pode ter continuado sozinho: confira antes de tentar de novo.')
+        : explain(output, action);
+      const notice = { title, output: told, explanation, target, folder: top };
       return { ok, output: told, notice };
     }
     return { ok: true, output };
@@ -92,6 +99,7 @@ export class GitRunner {
         const { ok, output } = await this.perform(action);
         return ok ? null : output || t('O git recusou.');
       },
+      push: () => void this.run({ kind: 'push' }).catch(report),
     };
   }
 }

@@ -34,7 +34,10 @@ export interface FileTreeHost extends EngineApi {
   refreshTrees(folders: readonly string[], target: Target): void;
   /** For pickers and menus; see `machineTarget`. */
   machines(): readonly Choice[];
+  /** Whom the tree can send a path. */
   agents(id: string): readonly TreeAgent[];
+  /** Whom it can ask about a file. */
+  askable(id: string): readonly TreeAgent[];
   /** Copies into a folder of any machine; true only when the copy has arrived whole. */
   copy(item: FileRef, into: Target, folder: string, name: string, replace: boolean): Promise<boolean>;
   showGitError(notice: GitNotice): void;

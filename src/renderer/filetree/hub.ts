@@ -21,7 +21,6 @@ import type { Toast } from '../ui/toasts.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 import { FileTreeCard } from './card.ts';
 import { askDestination } from './operations/ask-destination.ts';
-import type { FilePane } from './pane/file-pane.ts';
 import { placeBeside, rightOf } from './placement.ts';
 import { TreeWatch } from './watch.ts';
 
@@ -52,12 +51,6 @@ export class TreeHub {
   trees(board?: Board): FileTreeCard[] {
     const boards = board ? [board] : [...this.host.canvas.boards.values()];
     return boards.flatMap(({ cards }) => [...cards.values()].filter((card) => card instanceof FileTreeCard));
-  }
-
-  /** The files with unsaved edits: all of them, or those beside the given cards. */
-  unsaved(cards?: readonly string[]): FilePane[] {
-    const asked = this.trees().filter(({ id }) => !cards || cards.includes(id));
-    return asked.map(({ filePane }) => filePane).filter(({ isDirty }) => isDirty);
   }
 
   /** The tree card with that id on the board on screen. */
@@ -140,7 +133,8 @@ export class TreeHub {
     const terminal = board.terminals.find((card) => cards.includes(card));
     if (!tree || !terminal) return;
     const folder = (await terminalFolder(this.host.api, terminal)) || '~';
-    if (!tree.disposed && sameTarget(tree.spec.target, terminal.target)) tree.travel.go(folder);
+    const held = tree.host.lockedTarget(tree.id); // an older cable may hold it to another machine
+    if (!tree.disposed && held && sameTarget(held, terminal.target)) tree.travel.go(folder, terminal.target);
   }
 
   // What trees hear of.

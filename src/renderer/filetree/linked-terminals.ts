@@ -13,15 +13,35 @@ function linkedTerminals({ connections, nodes }: Workspace, id: string): Node[] 
 export const lockedTarget = (view: Workspace, id: string): Target | null =>
   linkedTerminals(view, id)[0]?.terminal?.target ?? null;
 
-/** Whom the tree can send something: the terminals linked to it, else every coding agent on its machine. */
-export function agentsOf(view: Workspace, id: string): TreeAgent[] {
+const isAgent = ({ terminal }: Node): boolean => codingAgent(terminal?.agent) !== null;
+
+function described({ id, title, terminal }: Node, linked: boolean): TreeAgent {
+  const agent = codingAgent(terminal?.agent);
+  return { id, title, kind: agent ? agentTraits(agent).label : 'Terminal', linked };
+}
+
+/** Every coding agent on the tree's machine. */
+function agentsNear(view: Workspace, id: string): TreeAgent[] {
   const tree = view.nodes.find((node) => node.id === id)?.fileTree;
-  if (!tree) return [];
+  const near = view.nodes.filter(
+    (node) => tree && node.terminal && sameTarget(node.terminal.target, tree.target) && isAgent(node),
+  );
+  return near.map((node) => described(node, false));
+}
+
+/** Whom the tree can send a path: the terminals linked to it, else the agents of its machine. */
+export function agentsOf(view: Workspace, id: string): TreeAgent[] {
+  const linked = linkedTerminals(view, id).map((node) => described(node, true));
+  return linked.length > 0 ? linked : agentsNear(view, id);
+}
+
+/**
+ * Whom the tree can ask: the agents linked to it. Where only shells are, the agents of its machine come first, since a
+ * shell understands a question only while the person has an agent running in it.
+ */
+export function askableOf(view: Workspace, id: string): TreeAgent[] {
   const linked = linkedTerminals(view, id);
-  const near = ({ terminal }: Node) =>
-    terminal !== undefined && sameTarget(terminal.target, tree.target) && codingAgent(terminal.agent) !== null;
-  return (linked.length > 0 ? linked : view.nodes.filter(near)).map(({ id: terminal, title, terminal: spec }) => {
-    const agent = codingAgent(spec?.agent);
-    return { id: terminal, title, kind: agent ? agentTraits(agent).label : 'Terminal', linked: linked.length > 0 };
-  });
+  const agents = linked.filter(isAgent);
+  if (agents.length > 0) return agents.map((node) => described(node, true));
+  return [...agentsNear(view, id), ...linked.map((node) => described(node, true))];
 }

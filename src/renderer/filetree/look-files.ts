@@ -1,7 +1,8 @@
-// Files of a tree as files of this computer. What lies on a server is copied here first.
+// Files of a tree as files of this computer. What lies on a server is copied here first, for as long as it is looked at.
 
 import { FilePath } from '../../shared/file-paths.ts';
-import type { FileRef } from '../../shared/files.ts';
+import { parseFilesList, type FileRef } from '../../shared/files.ts';
+import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { LocalFile } from '../quicklook/look-item.ts';
 import type { FileTreeCard } from './card.ts';
@@ -10,6 +11,10 @@ import { wholePaths } from './refs.ts';
 
 const isDev = new URLSearchParams(location.search).get('variant') === 'dev';
 const FOLDERS = ['.cache', isDev ? 'kestrun-desktop-dev' : 'kestrun-desktop', 'previews'];
+
+/** An application may still show a copy that was opened in it. */
+const KEPT_MS = 24 * 60 * 60_000;
+let cleaned = false;
 
 /** Files that cannot be brought here are left out; the copy says why. */
 export async function lookFiles(card: FileTreeCard, refs: readonly FileRef[]): Promise<LocalFile[]> {
@@ -27,7 +32,9 @@ export async function lookFiles(card: FileTreeCard, refs: readonly FileRef[]): P
     previews ??= await previewsFolder(card);
     if (previews === null) continue;
     const copy = `${randomName()}-${name}`;
-    if (await host.copy(ref, LOCAL, previews, copy, true)) files.push({ name, path: FilePath.join(previews, copy) });
+    const path = FilePath.join(previews, copy);
+    const remove = () => void ask(card, { op: 'delete', paths: [path] }, LOCAL).catch(report);
+    if (await host.copy(ref, LOCAL, previews, copy, true)) files.push({ name, path, remove });
   }
   return files;
 }
@@ -42,5 +49,16 @@ async function previewsFolder(card: FileTreeCard): Promise<string | null> {
     await ask(card, { op: 'mkdir', folder, name }, LOCAL); // it may be there
     folder = FilePath.join(folder, name);
   }
+  if (!cleaned) await removeOld(card, folder);
+  cleaned = true;
   return folder;
+}
+
+/** Copies that were opened elsewhere, where somebody may have written in them, or that a window left behind. */
+async function removeOld(card: FileTreeCard, folder: string): Promise<void> {
+  const reply = await card.host.request('files.list', { target: LOCAL, paths: [folder] });
+  if ('err' in reply) return;
+  const entries = parseFilesList(reply.ok).folders[folder]?.entries ?? [];
+  const old = entries.filter(({ modified }) => (modified ?? 0) < Date.now() - KEPT_MS);
+  if (old.length > 0) await ask(card, { op: 'trash', paths: old.map(({ path }) => path) }, LOCAL);
 }

@@ -59,6 +59,14 @@ test('deleted files show among the others, until they are back', () => {
   expect(rows(model)).toContain('b.ts deleted');
 });
 
+test('a file that is deleted while only changes show is one that git misses', () => {
+  const model = modelOf({ '/p': ['a.ts'] }, { viewMode: 'changed' });
+  model.receiveGit(repository({ 'a.ts': 'modified' }));
+  model.receive(listings({ '/p': [] }));
+  model.receiveGit(repository({ 'a.ts': 'deleted' }));
+  expect(rows(model)).toEqual(['a.ts deleted x']);
+});
+
 test('a conflict whose markers are gone is a modification, for its folders too', () => {
   const changes = { 'a/one.ts': 'conflicted', 'b/two.ts': 'conflicted' } as const;
   const model = modelOf({ '/p': ['a/', 'b/'], '/p/a': ['one.ts'] }, { expanded: ['/p/a'] });

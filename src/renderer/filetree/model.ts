@@ -80,8 +80,11 @@ export class TreeModel {
     const same =
       before?.length === entries.length && before.every(({ entry }, index) => looksSame(entry, entries[index]!));
     const folders = new Set(entries.filter(isFolderLike).map(({ path }) => path));
+    const listed = new Set(entries.map(({ path }) => path));
     for (const item of before ?? []) {
-      if (isFolder(item) && !folders.has(item.entry.path)) vanished.add(item.entry.path);
+      const { path } = item.entry;
+      if (isFolder(item) && !folders.has(path)) vanished.add(path);
+      if (!listed.has(path)) this.items.delete(path); // git may still tell of it, as a deleted one
     }
     const items = entries.map((entry) => this.take(entry));
     this.children.set(folder, items);

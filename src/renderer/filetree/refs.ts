@@ -16,11 +16,11 @@ export const pasteRefs = (): Promise<readonly FileRef[]> =>
 export async function dropRefs(data: DataTransfer): Promise<readonly FileRef[]> {
   const payload = data.getData(DRAG_TYPE);
   if (payload) return treeDrag.owns(payload) ? itemsIn(payload) : [];
-  const files = [...data.files];
-  const refs = files.map(async (file) => ({
+  const items = [...data.items].filter(({ kind }) => kind === 'file').map((item) => item.webkitGetAsEntry());
+  const refs = [...data.files].map(async (file, index) => ({
     target: LOCAL,
     path: await native().pathForFile(file),
-    isFolder: file.type === '' && file.size === 0,
+    isFolder: items[index]?.isDirectory === true,
   }));
   return (await Promise.all(refs)).filter(({ path }) => path !== '');
 }

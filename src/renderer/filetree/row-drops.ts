@@ -17,7 +17,7 @@ export function wireDrops(card: FileTreeCard): Disposer[] {
     lit = el;
   };
   const takes = ({ dataTransfer }: DragEvent): boolean =>
-    actions.drop !== undefined && (dataTransfer?.types ?? []).some((type) => type === DRAG_TYPE || type === 'Files');
+    (dataTransfer?.types ?? []).some((type) => type === DRAG_TYPE || type === 'Files');
   const folderAt = ({ target }: DragEvent): string | null => {
     const item = rows.itemAt(target);
     return item && isFolder(item) ? item.entry.path : null;
@@ -37,7 +37,7 @@ export function wireDrops(card: FileTreeCard): Disposer[] {
       if (!takes(event)) return;
       claim(event);
       light(null);
-      actions.drop?.(event.dataTransfer!, folderAt(event) ?? card.spec.root);
+      actions.drop(event.dataTransfer!, folderAt(event) ?? card.spec.root);
     }),
   ];
 }

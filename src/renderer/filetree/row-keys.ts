@@ -47,13 +47,13 @@ function plainKey(card: FileTreeCard, key: string): Run | undefined {
     case 'Enter':
       return () => {
         const [only, more] = selection.items;
-        if (only && !more) actions.rename?.(only);
+        if (only && !more) actions.rename(only);
       };
     case ' ':
-      return () => actions.quickLook?.(selection.refs);
+      return () => actions.quickLook(selection.refs);
     case 'Delete': {
       const { refs } = selection;
-      return refs.length > 0 ? () => actions.remove?.(refs) : undefined;
+      return refs.length > 0 ? () => actions.remove(refs) : undefined;
     }
     default:
       return undefined;
@@ -63,11 +63,11 @@ function plainKey(card: FileTreeCard, key: string): Run | undefined {
 /** By the key's place, whatever the keyboard's layout. */
 function chordKey({ actions, selection }: FileTreeCard, code: string): Run | undefined {
   if (code === 'KeyA') return () => selection.selectAll();
-  if (code === 'KeyV') return () => actions.paste?.(selection.folder);
+  if (code === 'KeyV') return () => actions.paste(selection.folder);
   if (code !== 'KeyC' && code !== 'KeyD') return undefined;
   const { refs } = selection;
   if (refs.length === 0) return undefined;
-  return () => (code === 'KeyC' ? actions.copy?.(refs) : actions.duplicate?.(refs));
+  return () => (code === 'KeyC' ? actions.copy(refs) : actions.duplicate(refs));
 }
 
 function openFirst(card: FileTreeCard): void {

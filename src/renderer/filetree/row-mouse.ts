@@ -36,7 +36,7 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
     if (shiftKey) selection.extendTo(path);
     else if (several) selection.toggle(path);
     else if (!selection.chosen.has(path)) selection.select([path]);
-    if (!shiftKey && !several && !isFolder(item) && !item.ghost) card.actions.expectFile?.(item);
+    if (!shiftKey && !several && !isFolder(item) && !item.ghost) card.actions.expectFile(item);
   };
 
   const clicked = ({ target, detail, shiftKey, ctrlKey, metaKey }: MouseEvent): void => {
@@ -49,7 +49,7 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
 
   const open = (item: TreeItem): void => {
     if (item.ghost && !card.model.git) return;
-    card.actions.openFile?.(item, card.model.opensOnDiff(item));
+    card.actions.openFile(item, card.model.opensOnDiff(item));
   };
 
   const doubleClicked = (event: MouseEvent): void => {
@@ -70,7 +70,6 @@ export function wireMouse(card: FileTreeCard): Disposer[] {
   /** The menu key asks about what is chosen, and the menu stands at its row. */
   const menu = (event: MouseEvent): void => {
     const { contextMenu } = card.actions;
-    if (!contextMenu) return;
     claim(event);
     const chosen = event.button === 2 ? undefined : selection.items.at(-1);
     const row = chosen && rows.view(chosen.entry.path)?.name.getBoundingClientRect();

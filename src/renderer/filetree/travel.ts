@@ -29,7 +29,8 @@ export class Travel {
   }
 
   /** `remember`: the way back leads to where the tree is now. */
-  go(root: string, target: Target = this.card.spec.target, remember = true): void {
+  go(folder: string, target: Target = this.card.spec.target, remember = true): void {
+    const root = FilePath.folder(folder);
     const { card } = this;
     const { spec } = card;
     const stays = sameTarget(target, spec.target);
@@ -39,7 +40,7 @@ export class Travel {
       return;
     }
     const locked = card.host.lockedTarget(card.id);
-    if (locked && !sameTarget(target, locked)) return this.refuseOtherMachine(locked);
+    if (!stays && locked && !sameTarget(target, locked)) return this.refuseOtherMachine(locked);
     if (remember) {
       this.backStack.push(spec.root);
       this.forwardStack = [];

@@ -154,6 +154,7 @@ class CommitSheet {
     const { frame, paths, report, text } = this;
     const message = text.box.value.trim();
     if (!(await frame.run({ kind: 'commit', paths, message, all: report.merging !== null }))) return;
-    if (!push || (await frame.run({ kind: 'push' }))) frame.sheet.close();
+    frame.sheet.close(); // the commit is made, whatever becomes of the push
+    if (push) this.context.push();
   }
 }

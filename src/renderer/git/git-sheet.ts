@@ -20,6 +20,8 @@ export interface GitSheetContext extends EngineApi {
   readonly tasks: TasksAgentHook | null;
   /** null when it was done, else what to show. */
   run(action: GitAction): Promise<string | null>;
+  /** Pushes as the tree's menu does: a failure shows in the window's notice. */
+  push(): void;
 }
 
 export interface GitSheetOptions {

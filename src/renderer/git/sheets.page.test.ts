@@ -34,6 +34,7 @@ const context: GitSheetContext = {
     ran.push(action);
     return failure;
   },
+  push: () => void ran.push({ kind: 'push' }),
 };
 
 const find = <T extends HTMLElement>(selector: string): T => currentSheet()!.el.querySelector<T>(selector)!;

@@ -9,8 +9,9 @@ export function filePaneReaders({ extras }: WindowParts) {
     /** The file beside a tree. */
     filePane: (id: string) => {
       const pane = extras.now?.trees.card(id)?.filePane;
-      if (!pane?.view) return null;
-      const { columns, editing, fileName, isDirty, path, view } = pane;
+      if (!pane?.page) return null;
+      const { columns, fileName, isDirty, path } = pane;
+      const { editing, view } = pane.page;
       return {
         path,
         fileName,

@@ -7,6 +7,8 @@ export interface LocalFile {
   readonly name: string;
   /** From the top of the computer on. */
   readonly path: string;
+  /** It was brought here to be looked at: this removes it. */
+  readonly remove?: () => void;
 }
 
 export type LookKind = 'image' | 'video' | 'pdf';
@@ -19,6 +21,8 @@ export interface LookItem {
   readonly kind?: LookKind;
   /** Opens it with the system's application. */
   readonly open?: () => void;
+  /** Nobody looks at it any more. */
+  readonly closed?: () => void;
 }
 
 const EXTENSIONS: Readonly<Record<LookKind, readonly string[]>> = {
@@ -38,8 +42,14 @@ export function lookKind(name: string): LookKind | null {
 /** Those that the window may show, in their order. */
 export async function itemsOf(files: readonly LocalFile[]): Promise<LookItem[]> {
   const urls = await Promise.all(files.map(({ path }) => native().lookURL(path)));
-  return files.flatMap(({ name, path }, index) => {
+  return files.flatMap(({ name, path, remove }, index) => {
     const url = urls[index];
-    return url ? [{ name, url, open: () => void openPath(path).catch(report) }] : [];
+    if (!url) return [];
+    let isOpen = false; // in an application, which goes on when Quick Look is closed
+    const open = () => {
+      isOpen = true;
+      void openPath(path).catch(report);
+    };
+    return [{ name, url, open, closed: () => isOpen || remove?.() }];
   });
 }

@@ -29,6 +29,7 @@ class QuickLook {
 
   show(items: readonly LookItem[]): void {
     if (items.length === 0) return;
+    this.leave();
     this.items = items;
     this.index = 0;
     if (!this.overlay) {
@@ -50,11 +51,17 @@ class QuickLook {
 
   close(): void {
     this.clear();
+    this.leave();
     this.overlay?.remove();
     this.overlay = null;
     this.unlisten?.();
     this.hadKeyboard?.focus({ preventScroll: true });
     this.hadKeyboard = null;
+  }
+
+  private leave(): void {
+    for (const item of this.items) item.closed?.();
+    this.items = [];
   }
 
   private clear(): void {
@@ -77,17 +84,17 @@ class QuickLook {
     panel.append(this.bar(item), place);
     overlay.replaceChildren(panel);
     panel.focus({ preventScroll: true });
+    const shows = () => this.current === item && panel.isConnected;
+    const failed = () => {
+      if (!shows()) return;
+      this.clear();
+      panel.dataset.kind = 'other';
+      place.replaceChildren(otherBody(item.name));
+    };
     if (kind) {
-      this.body = bodyOf(item, kind);
+      this.body = bodyOf(item, kind, failed);
       place.append(this.body.el);
-    } else void this.drawText(item, panel, place).catch(report);
-  }
-
-  private async drawText(item: LookItem, panel: HTMLElement, place: HTMLElement): Promise<void> {
-    const text = await textAt(item.url);
-    if (this.current !== item || !panel.isConnected) return;
-    if (text === null) panel.dataset.kind = 'other';
-    place.append(text === null ? otherBody(item.name) : textBody(text));
+    } else void textAt(item.url).then((text) => (text ? shows() && place.append(textBody(text)) : failed()), report);
   }
 
   private bar({ name, open }: LookItem): HTMLElement {

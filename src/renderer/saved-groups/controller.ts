@@ -126,7 +126,7 @@ export class SavedController {
       groupName: groups[group] ?? '',
       linked: this.linked(board.id, group),
     });
-    if (!choice) return;
+    if (!choice || !(await host.settle(members.map(({ id }) => id)))) return; // what is on the disk is saved
     const { replacing, ...rest } = choice;
     const params = { workspace: board.id, group, ...rest, ...(replacing !== null && { replacing }) };
     const reply = await host.api.request('savedGroups.save', params);

@@ -13,6 +13,8 @@ export interface SavedGroupsHost {
   readonly toast: Toast;
   readonly cardsToast: Pick<CardsToast, 'show'>;
   readonly placeName: PlaceName;
+  /** What is unsaved in those cards. False: they must stay as they are. */
+  settle(cards: readonly string[]): Promise<boolean>;
   /** The workspace on screen. */
   current(): string | null;
   board(workspace: string): Board | null;

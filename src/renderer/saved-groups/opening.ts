@@ -98,6 +98,7 @@ export class SavedOpening {
   }
 
   private async undo(workspace: string, nodes: readonly string[]): Promise<void> {
+    if (!(await this.host.settle(nodes))) return;
     const reply = await this.host.api.request('savedGroups.undoOpen', { workspace, nodes });
     if ('err' in reply) {
       this.host.toast(t('Não dá mais para desfazer: os cartões mudaram desde então.'), 'error');

@@ -59,6 +59,7 @@ beforeEach(async () => {
     toast: (text) => void told.push(text),
     cardsToast: { show: (options) => void (undo = options.undo) },
     placeName: () => 'Aqui',
+    settle: () => Promise.resolve(true),
     current: () => 'w',
     board: () => board,
     workspaces: () => workspaces,

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ViewerContent } from '../../shared/files.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { LOCAL } from '../../shared/target.ts';
-import { PaneEditing } from './pane-editing.ts';
+import { setFeatures } from '../base/features.ts';
+import { PaneEditing, type PaneEditingHost } from './pane-editing.ts';
 
 // The window's end of an edit, with a page and an engine that answer as they are told.
 
@@ -17,17 +18,20 @@ const request = vi.fn<(method: string, params: unknown) => Promise<EngineReply>>
 let ready: boolean;
 let editing: PaneEditing;
 
+const host: PaneEditingHost = {
+  ...{ request, target: LOCAL, path, call: calls, reload: () => {} },
+  ...{ dirtyChanged: () => {}, focusChanged: () => {}, saved: () => {} },
+  get ready() {
+    return ready;
+  },
+};
+
 beforeEach(() => {
   ready = true;
   calls.mockReset();
   request.mockReset().mockResolvedValue({ ok: { version: '3:9', size: 3 } });
-  editing = new PaneEditing({
-    ...{ request, target: LOCAL, path, call: calls, reload: () => {} },
-    ...{ dirtyChanged: () => {}, focusChanged: () => {}, saved: () => {} },
-    get ready() {
-      return ready;
-    },
-  });
+  setFeatures([]);
+  editing = new PaneEditing(host);
   editing.read(content, path);
   editing.message({ type: 'dirty', path, dirty: true });
 });
@@ -71,4 +75,24 @@ test('what the page still says of the last file is not taken for the new one', (
   editing.message({ type: 'dirty', path, dirty: true });
   editing.message({ type: 'save', ...edit });
   expect([editing.dirty, request.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('an edit that its editor leaves unsettled goes on in the next one, and in no other', async () => {
+  setFeatures(['files.drafts']);
+  editing.message({ type: 'draft', ...edit });
+  editing.reset();
+  const [method, kept] = request.mock.lastCall as [string, { id: string }];
+  expect([method, kept]).toEqual(['files.keepDraft', { ...edit, id: kept.id, target: LOCAL }]);
+
+  const read = { ...content, text: 'outra\n', version: '6:6', drafts: [{ ...kept, ...edit }] };
+  const [next, other] = [new PaneEditing(host), new PaneEditing(host)];
+  for (const editor of [next, other]) editor.read(read, path);
+  expect([next.dirty, other.dirty]).toEqual([true, false]);
+  expect(next.showDraft({} as never)).toEqual({ draft: 'ab\n', draftBase: '2:1' });
+  await next.discard();
+  expect(request).toHaveBeenLastCalledWith('files.dropDraft', { id: kept.id });
+
+  other.reset();
+  other.read({ ...read, text: edit.text }, path); // it was saved, and the page ended before it could say so
+  expect(other.dirty).toBe(false);
 });

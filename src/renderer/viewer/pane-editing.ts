@@ -1,5 +1,5 @@
-// The window's end of an edit in the file pane: it keeps what the page would lose with itself, and writes the text when the
-// page hands it over. Only the version that the edit began from may be written over.
+// The window's end of an edit in the file pane: it keeps what the page would lose with itself, here and in the engine, and
+// writes the text when the page hands it over. Only the version that the edit began from may be written over.
 
 import { FilePath } from '../../shared/file-paths.ts';
 import { parseFileWritten, parseVersionNow, type TextFormat, type ViewerContent } from '../../shared/files.ts';
@@ -9,6 +9,7 @@ import type { Target } from '../../shared/target.ts';
 import type { EditedText, PaneFile, ViewerCalls, ViewerMessage } from '../../shared/viewer.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { editable } from './content-facts.ts';
+import { KeptDraft } from './kept-draft.ts';
 
 const SAVE_MS = 20_000;
 
@@ -38,14 +39,18 @@ export class PaneEditing {
   version: string | null = null;
   readonly stats = { saves: 0, conflicts: 0, failures: 0 };
   private readonly host: PaneEditingHost;
+  private readonly kept: KeptDraft;
   private format: TextFormat = {};
   /** The path under which the page knows its text: what it says of any other comes too late. */
   private pagePath: string | null = null;
+  /** What the engine may have kept of this file has been taken up. */
+  private hasDraft = false;
   private wrote = false;
   private waiting: ((written: boolean) => void)[] = [];
 
   constructor(host: PaneEditingHost) {
     this.host = host;
+    this.kept = new KeptDraft(host);
   }
 
   /** False for what is not about editing. */
@@ -55,7 +60,7 @@ export class PaneEditing {
         if (message.path === this.pagePath) this.heardDirty(message.dirty === true);
         return true;
       case 'draft':
-        if (message.path === this.pagePath) this.draft = edited(message);
+        if (message.path === this.pagePath) this.keep(edited(message));
         return true;
       case 'save':
         if (message.path === this.pagePath) void this.write(edited(message), message.force === true).catch(report);
@@ -72,12 +77,23 @@ export class PaneEditing {
     }
   }
 
+  private keep(draft: EditedText): void {
+    const { path, target } = this.host;
+    this.draft = draft;
+    if (path !== null) this.kept.keep({ ...draft, path, target });
+  }
+
   private heardDirty(dirty: boolean): void {
-    if (!dirty) this.draft = null;
+    if (!dirty) this.forgetDraft().catch(report);
     this.setDirty(dirty);
     if (!dirty) this.answer(true);
     else if (this.wrote && this.waiting.length > 0) this.host.call('save', null); // something was typed meanwhile
     this.wrote = false;
+  }
+
+  private forgetDraft(): Promise<void> {
+    this.draft = null;
+    return this.kept.drop();
   }
 
   private setDirty(dirty: boolean): void {
@@ -91,11 +107,25 @@ export class PaneEditing {
   /** What the disk holds. An unsaved edit keeps the version and the format that it began from. */
   read(content: ViewerContent, path: string): void {
     if (this.dirty && path === this.pagePath) return;
+    if (path !== this.pagePath) this.hasDraft = false;
     this.pagePath = path;
     this.editsText = editable(content);
     this.version = content.version ?? null;
     const { bom, encoding, eol } = content;
     this.format = { ...(encoding && { encoding }), ...(bom !== undefined && { bom }), ...(eol && { eol }) };
+    if (this.hasDraft || (content.kind !== 'text' && content.kind !== 'missing')) return;
+    this.hasDraft = true;
+    this.takeUp(content, path);
+  }
+
+  /** An editor of this file closed, or died, before its edit was saved: the edit goes on here. */
+  private takeUp({ drafts = [], text }: ViewerContent, path: string): void {
+    const left = this.kept.takeUp(drafts);
+    if (!left) return;
+    if (left.text === text) return void this.kept.drop().catch(report);
+    this.draft = { path, text: left.text, base: left.base };
+    this.lost = true;
+    this.setDirty(true);
   }
 
   /** The page has this very text. */
@@ -113,12 +143,17 @@ export class PaneEditing {
   showDraft(file: PaneFile): PaneFile {
     const { draft, lost } = this;
     if (!lost || !draft) return file;
-    return { ...file, draft: draft.text, ...(draft.base !== null && { draftBase: draft.base }) };
+    const edit = { draft: draft.text, ...(draft.base !== null && { draftBase: draft.base }) };
+    // the file has gone from the disk: the edit is all that is left of it
+    return file.kind === 'missing'
+      ? { ...file, ...edit, kind: 'text', text: '', editable: true }
+      : { ...file, ...edit };
   }
 
-  /** Another file. */
+  /** Another file, or none. An edit that nobody settled stays with the engine. */
   reset(): void {
-    this.lost = this.editsText = this.findOpen = false;
+    this.kept.leave();
+    this.lost = this.editsText = this.findOpen = this.hasDraft = false;
     this.draft = this.version = this.pagePath = null;
     this.format = {};
     this.setDirty(false);
@@ -149,7 +184,7 @@ export class PaneEditing {
     const { host, pagePath } = this;
     const { path, target } = host;
     if (path === null) return false;
-    this.draft = { path, text, base };
+    this.keep({ path, text, base });
     const params = { target, path, text, ...this.format, ...(base !== null && { base }), ...(force && { force }) };
     const reply = await host.request('files.write', params);
     const stays = pagePath === this.pagePath;
@@ -186,12 +221,13 @@ export class PaneEditing {
   }
 
   /** The edit goes, and the page shows what the disk has. */
-  discard(): void {
+  async discard(): Promise<void> {
     if (!this.dirty) return;
-    this.draft = null;
+    const forgotten = this.forgetDraft();
     this.setDirty(false);
     if (this.host.ready && !this.lost) this.host.call('discard', null);
     else this.host.reload();
+    await forgotten;
   }
 }
 

@@ -10,7 +10,7 @@ export interface UnsavedPane {
   readonly fileName: string;
   /** Answers whether the edit is on the disk. */
   saveNow(): Promise<boolean>;
-  discardEdits(): void;
+  discardEdits(): Promise<void>;
   /** Shows where the edit is, and why it was not saved. */
   failedToSave(): void;
 }
@@ -45,7 +45,7 @@ async function settle(unsaved: readonly UnsavedPane[]): Promise<boolean> {
   });
   if (answer < 0) return false;
   for (const pane of unsaved) {
-    if (answer === 1) pane.discardEdits();
+    if (answer === 1) await pane.discardEdits();
     else if (!(await pane.saveNow())) {
       pane.failedToSave();
       return false;

@@ -110,6 +110,14 @@ export class WorkspaceStore {
     return this.pending.length > 0;
   }
 
+  /** The engine has answered everything that was under way. */
+  async answered(): Promise<void> {
+    for (let last = this.pending.at(-1); last; last = this.pending.at(-1)) {
+      const { done } = last;
+      await new Promise((resolve) => done.push(resolve));
+    }
+  }
+
   /** Whether text of this note is still on its way. */
   notePending(node: string): boolean {
     return this.pending.some(({ intent }) => intent.kind === 'setNoteText' && intent.node === node);

@@ -79,6 +79,14 @@ export const files: Screens = {
     await stage.page.keyboard.press('Control+KeyS');
     await stage.page.waitForTimeout(400);
   },
+  'pane-draft': async (stage) => {
+    const frame = await opened(stage, 'menu.ts');
+    await frame.locator('.cm-content:visible').click();
+    await stage.page.keyboard.type('// mine');
+    await stage.page.waitForTimeout(200);
+    await frame.evaluate('location.reload()').catch(() => {});
+    await frame.locator('.notice:visible').waitFor();
+  },
   'git-menu': (stage) => fromGit(stage, -1),
   'git-commit': (stage) => fromGit(stage, 0),
   'git-switch': (stage) => fromGit(stage, 3),

@@ -1,3 +1,4 @@
+import { FilePath } from '../../../shared/file-paths.ts';
 import type { Target } from '../../../shared/target.ts';
 import { t } from '../../base/i18n.ts';
 import { folderField } from '../../folder-browser/folder-field.ts';
@@ -42,7 +43,7 @@ export function askDestination({
     const looksIn = folderField(folder, folders, () => machineTarget(where.value));
     const done = button(confirm, 'primary primary-action', () => submit(), 'confirm');
     const submit = () => {
-      const path = folder.value.trim();
+      const path = FilePath.folder(folder.value.trim());
       if (path === '') return;
       const chosen = machineTarget(where.value);
       rememberFolder(chosen, path);

@@ -72,7 +72,7 @@ const wholePath = async ({ host, spec }: FileTreeCard, path: string): Promise<st
   (await wholePaths(host, spec.target, [path]))[0] ?? path;
 
 function titleOf({ host, id }: FileTreeCard, agent: string): string {
-  const found = host.agents(id).find((one) => one.id === agent);
+  const found = host.askable(id).find((one) => one.id === agent);
   return found ? found.title || found.kind : agent;
 }
 

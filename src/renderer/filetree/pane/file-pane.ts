@@ -7,25 +7,20 @@ import { FilePath } from '../../../shared/file-paths.ts';
 import type { VersionNow } from '../../../shared/files.ts';
 import { report } from '../../../shared/report.ts';
 import type { Frame } from '../../../shared/workspace.ts';
-import { t } from '../../base/i18n.ts';
 import { listen } from '../../ui/element.ts';
-import { PaneEditing } from '../../viewer/pane-editing.ts';
-import { settleUnsaved, type UnsavedPane } from '../../viewer/settle-unsaved.ts';
-import type { ViewerPane } from '../../viewer/viewer-pane.ts';
+import { FilePage } from '../../viewer/file-page.ts';
+import { settleUnsaved } from '../../viewer/settle-unsaved.ts';
 import { takePane, warmPane } from '../../viewer/warm-pane.ts';
 import type { FileTreeCard } from '../card.ts';
-import { lookFiles } from '../look-files.ts';
 import type { OpenFile } from './open-file.ts';
 import { PaneColumns } from './pane-columns.ts';
-import { editingHost } from './pane-editing-host.ts';
-import { heardFromPage } from './pane-messages.ts';
+import { paneHost } from './pane-host.ts';
 import { PaneReading } from './pane-reading.ts';
 
-export class FilePane implements OpenFile, UnsavedPane {
+export class FilePane implements OpenFile {
   readonly columns: PaneColumns;
-  readonly editing: PaneEditing;
   readonly reading: PaneReading;
-  view: ViewerPane | null = null;
+  page: FilePage | null = null;
   path = '';
   private readonly card: FileTreeCard;
   /** The file has another path now, and the page still edits it under the old one. */
@@ -34,13 +29,14 @@ export class FilePane implements OpenFile, UnsavedPane {
   private unread = false;
   /** Those that the page offers, as a text. */
   private agents = '';
+  /** The record from elsewhere that would have closed an unsaved edit. */
+  private refused: FileTree | undefined;
   /** Takes the view back to where it was before the pane opened. */
   private goBack: (() => void) | undefined;
 
   constructor(card: FileTreeCard) {
     this.card = card;
     this.columns = new PaneColumns(card);
-    this.editing = new PaneEditing(editingHost(card, this));
     this.reading = new PaneReading(card, this);
   }
 
@@ -48,12 +44,8 @@ export class FilePane implements OpenFile, UnsavedPane {
 
   wire(): Disposer[] {
     const { card, columns } = this;
-    card.actions.openFile = ({ entry }, diff) => void this.open(entry.path, diff).catch(report);
-    card.actions.expectFile = ({ entry }) => this.reading.expect(entry);
-    card.actions.quickLook = (refs) =>
-      void lookFiles(card, refs).then((files) => files.length > 0 && card.host.quickLook(files), report);
     const warm = () => {
-      if (!this.view && !card.disposed) warmPane(card.content);
+      if (!this.page && !card.disposed) warmPane(card.content);
     };
     return [
       columns.wire(),
@@ -63,33 +55,45 @@ export class FilePane implements OpenFile, UnsavedPane {
   }
 
   /** The card's record came from elsewhere: from another window, or from the last start. */
-  follow({ openFile, showsDiff }: FileTree, before: FileTree): void {
-    const same = this.view !== null && openFile === this.path;
-    if (openFile === null) this.shut(false);
+  follow(next: FileTree, before: FileTree): void {
+    const { openFile, showsDiff } = next;
+    const same = this.page !== null && openFile === this.path;
+    if (!same && this.isDirty) this.insist({ ...next, openFile: this.path, showsDiff: before.showsDiff });
+    else if (openFile === null) this.shut(false);
     else if (!same) this.show(openFile, showsDiff, false);
     else if (showsDiff !== before.showsDiff) this.reading.again();
   }
 
+  /** Nobody closes an unsaved edit from elsewhere: the card goes on with this record, and says so once. */
+  insist(spec: FileTree): void {
+    const { card } = this;
+    card.model.spec = spec;
+    if (this.refused === card.node.fileTree) return;
+    this.refused = card.node.fileTree;
+    card.save();
+  }
+
   /** Whom the page offers, when that changed: a cable came or went, or a terminal has another name. */
   showAgents(): void {
-    if (!this.view) return;
+    if (!this.page) return;
     const { host, id } = this.card;
-    const agents = host.agents(id);
+    const agents = host.askable(id);
     const mark = JSON.stringify(agents);
     if (mark === this.agents) return;
     this.agents = mark;
-    this.view.call('setAgents', agents);
+    this.page.view.call('setAgents', agents);
   }
 
   /** An edit began, or there is none any more. */
   dirtyChanged(dirty: boolean): void {
     const { card } = this;
+    if (card.disposed) return;
     card.setUnsaved(dirty);
     card.rows.render();
     card.poll.editingChanged();
     if (dirty) return;
     queueMicrotask(() => {
-      if (!this.view || this.isDirty) return;
+      if (!this.page || this.isDirty) return;
       if (this.following) this.followNow();
       else this.reading.edited();
     });
@@ -108,7 +112,7 @@ export class FilePane implements OpenFile, UnsavedPane {
     const { card, columns } = this;
     const another = path !== this.path;
     let frame: Frame | undefined;
-    if (!this.view) {
+    if (!this.page) {
       this.begin(!byHand);
       if (byHand) frame = columns.widen();
       this.goBack = byHand ? card.host.bringIn(card.id) : undefined;
@@ -119,9 +123,10 @@ export class FilePane implements OpenFile, UnsavedPane {
     card.model.spec = { ...card.spec, openFile: path, showsDiff };
     if (another) {
       this.forget();
-      if (this.view?.isReady) this.view.call('leaving', { name: FilePath.name(path) });
+      const { view } = this.page!;
+      if (view.isReady) view.call('leaving', { name: FilePath.name(path) });
     }
-    this.unread = !byHand && !this.view!.isReady;
+    this.unread = !byHand && !this.page!.view.isReady;
     // before anything else is asked of the engine: the person waits for it
     if (!this.unread) {
       if (!another && showed !== showsDiff) this.reading.again();
@@ -134,20 +139,14 @@ export class FilePane implements OpenFile, UnsavedPane {
 
   /** `lazy`: the last start left it open, perhaps far out of sight. */
   private begin(lazy: boolean): void {
-    const { card } = this;
-    const view = takePane(card.content, lazy);
-    const touched = () => card.host.touched(card.id);
-    this.view = view;
-    view.onMessage = (message) => void heardFromPage(card, this, message).catch(report);
-    view.onTouch = touched;
-    view.onZoom = (...wheel) => card.host.zoom(card.id, ...wheel);
+    this.page = new FilePage(takePane(this.card.content, lazy), paneHost(this.card, this));
   }
 
   /** Nothing that was known of the last file holds. */
   private forget(): void {
     this.following = false;
     this.reading.forget();
-    this.editing.reset();
+    this.page?.editing.reset();
   }
 
   async closeByHand(): Promise<void> {
@@ -158,13 +157,12 @@ export class FilePane implements OpenFile, UnsavedPane {
     this.shut(true);
   }
 
-  /** Unsaved edits go with it. */
   private shut(save: boolean): void {
-    const { card, columns, view } = this;
-    if (!view) return;
-    const hadKeyboard = view.hasKeyboard;
-    this.view = null;
-    view.dispose();
+    const { card, columns, page } = this;
+    if (!page) return;
+    const hadKeyboard = page.view.hasKeyboard;
+    this.page = null;
+    page.dispose();
     this.forget();
     this.path = this.agents = '';
     card.openFile = null;
@@ -179,15 +177,16 @@ export class FilePane implements OpenFile, UnsavedPane {
   }
 
   dispose(): void {
-    this.view?.dispose();
-    this.view = null;
+    this.page?.dispose();
+    this.page = null;
   }
 
   // What the card hears of the file.
 
   versionNow(now: VersionNow): void {
-    const { card, editing } = this;
-    if (!this.view || !editing.editsText) return;
+    const { card, page } = this;
+    if (!page?.editing.editsText) return;
+    const { editing } = page;
     if ('missing' in now ? editing.version === null : now.version === editing.version) return;
     card.stats.outsideLoads++;
     this.reading.soon();
@@ -200,15 +199,15 @@ export class FilePane implements OpenFile, UnsavedPane {
   }
 
   get editsText(): boolean {
-    return this.editing.editsText;
+    return this.page?.editing.editsText === true;
   }
 
   get isDirty(): boolean {
-    return this.view !== null && this.editing.dirty;
+    return this.page?.isDirty === true;
   }
 
   get hasKeyboard(): boolean {
-    return this.editing.focused;
+    return this.page?.editing.focused === true;
   }
 
   get fileName(): string {
@@ -216,21 +215,7 @@ export class FilePane implements OpenFile, UnsavedPane {
   }
 
   settle(): Promise<boolean> {
-    return settleUnsaved([this]);
-  }
-
-  saveNow(): Promise<boolean> {
-    return this.editing.saveNow();
-  }
-
-  discardEdits(): void {
-    this.editing.discard();
-  }
-
-  failedToSave(): void {
-    const { host, id } = this.card;
-    host.touched(id);
-    host.toast(t('Não salvei %@: veja o aviso no painel do arquivo. Nada foi fechado.', this.fileName), 'error');
+    return settleUnsaved(this.page ? [this.page] : []);
   }
 
   /** An unsaved edit stays in the page as it is, and is saved under the new path. */
@@ -257,21 +242,15 @@ export class FilePane implements OpenFile, UnsavedPane {
 
   // What its page tells.
 
-  /** A page that comes again has lost everything. */
-  pageReady({ stats }: ViewerPane): void {
-    const { editing } = this;
-    const again = stats.readies > 1;
-    if (again) {
-      this.following = false;
-      editing.lost = editing.editsText = editing.dirty;
-    }
-    if (again || this.unread) this.reading.now(again);
-    this.unread = false;
+  /** It has no text any more. */
+  reload(): void {
+    this.following = this.unread = false;
+    this.reading.now(true);
   }
 
-  pageNeedsText(): void {
-    this.following = false;
-    this.editing.needText();
-    this.reading.now(true);
+  /** The page of a card that came into sight can show its file now. */
+  pageReady(): void {
+    if (this.unread) this.reading.now(false);
+    this.unread = false;
   }
 }

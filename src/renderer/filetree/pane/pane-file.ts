@@ -29,6 +29,9 @@ export interface GitView {
   readonly conflicts: readonly ConflictMark[];
 }
 
+/** A pull names the side that comes in by its commit. */
+const COMMIT = /^[\da-f]{40,}$/;
+
 const NO_GIT: GitView = { change: null, untracked: false, diff: null, conflicts: [] };
 
 function shownChange(model: TreeModel, path: string, raw: GitChange | null): GitChange | null {
@@ -96,13 +99,13 @@ export async function paneFile(card: FileTreeCard, shown: Shown): Promise<PaneFi
     dir: folder === '.' || folder === name ? '' : folder,
     mode: spec.showsDiff ? 'diff' : 'file',
     keepPosition: shown.keepPosition,
-    agents: host.agents(id),
+    agents: host.askable(id),
     branch: model.git?.status.branch ?? 'HEAD',
-    ...gitFields(shown, relative, model.git?.status.branch ?? null),
+    ...gitFields(shown, relative, model.git),
   };
 }
 
-function gitFields({ git }: Shown, relative: string, branch: string | null): Partial<PaneFile> {
+function gitFields({ git }: Shown, relative: string, report: GitReport | null): Partial<PaneFile> {
   const { change, conflicts, diff, untracked } = git;
   const shown = change !== null && change !== 'ignored';
   return {
@@ -112,12 +115,16 @@ function gitFields({ git }: Shown, relative: string, branch: string | null): Par
         diff,
         diffCommand: untracked ? t('arquivo novo, fora do git') : `git diff HEAD -- ${relative}`,
       }),
-    ...(conflicts.length > 0 && { conflicts: conflicts.map((mark) => labelled(mark, branch)) }),
+    ...(conflicts.length > 0 && { conflicts: conflicts.map((mark) => labelled(mark, report)) }),
   };
 }
 
-const labelled = ({ ours, theirs, ...lines }: ConflictMark, branch: string | null): PaneConflict => ({
-  ...lines,
-  oursLabel: branch === null ? ours : t('o seu (%@)', branch),
-  theirsLabel: t('o que entra (%@)', theirs),
-});
+function labelled({ ours, theirs, ...lines }: ConflictMark, report: GitReport | null): PaneConflict {
+  const branch = report?.status.branch;
+  const entering = COMMIT.test(theirs) ? (report?.merging ?? theirs.slice(0, 7)) : theirs;
+  return {
+    ...lines,
+    oursLabel: branch ? t('o seu (%@)', branch) : ours,
+    theirsLabel: t('o que entra (%@)', entering),
+  };
+}

@@ -1,37 +1,21 @@
-// What the page of the file beside a tree asks for.
+// What the page of the file beside a tree asks for beyond what every open file does.
 
-import { FONT_SIZES, type ViewerMessage } from '../../../shared/viewer.ts';
-import { viewerFont } from '../../viewer/viewer-font.ts';
+import type { ViewerMessage } from '../../../shared/viewer.ts';
 import type { FileTreeCard } from '../card.ts';
 import { askAgents, askToResolve } from './ask-agents.ts';
 import type { FilePane } from './file-pane.ts';
 
 export async function heardFromPage(card: FileTreeCard, pane: FilePane, message: ViewerMessage): Promise<void> {
-  const { editing, path, view } = pane;
-  if (!view || editing.message(message)) return;
+  const { page, path } = pane;
   switch (message.type) {
     case 'ready':
-      pane.pageReady(view);
-      break;
-    case 'needText':
-      if (message.path === path) pane.pageNeedsText();
-      break;
-    case 'close':
-      await pane.closeByHand();
-      break;
-    case 'quickLook':
-      card.actions.quickLook?.([{ target: card.spec.target, path, isFolder: false }]);
+      pane.pageReady();
       break;
     case 'mode':
       card.change({ showsDiff: message.diff === true });
       break;
-    case 'fontSize': {
-      const { value } = message;
-      if (value >= FONT_SIZES.least && value <= FONT_SIZES.most) viewerFont.size = value;
-      break;
-    }
     case 'ask':
-      view.call('asked', await askAgents(card, path, message));
+      page?.view.call('asked', await askAgents(card, path, message));
       break;
     case 'keep':
       await keep(card, pane, message.side === 'theirs' ? 'theirs' : 'ours');
@@ -45,5 +29,5 @@ export async function heardFromPage(card: FileTreeCard, pane: FilePane, message:
 async function keep(card: FileTreeCard, pane: FilePane, side: 'ours' | 'theirs'): Promise<void> {
   const repoPath = card.model.repoPath(pane.path);
   if (repoPath === null || (pane.isDirty && !(await pane.settle()))) return;
-  card.actions.runGit?.({ kind: 'keep', side, path: repoPath });
+  card.actions.runGit({ kind: 'keep', side, path: repoPath });
 }

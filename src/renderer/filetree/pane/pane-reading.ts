@@ -86,10 +86,11 @@ export class PaneReading {
 
   private async read(keepPosition: boolean): Promise<void> {
     const { card, pane } = this;
-    const { editing, path, view } = pane;
-    if (!view || pane.keepsOldPath) return;
+    const { page, path } = pane;
+    if (!page || pane.keepsOldPath) return;
+    const { editing } = page;
     const number = ++this.count;
-    const isLate = () => number !== this.count || view !== pane.view || path !== pane.path;
+    const isLate = () => number !== this.count || page !== pane.page || path !== pane.path;
     this.isDue = false;
     const content = await this.content(path);
     if (isLate()) return;
@@ -112,8 +113,7 @@ export class PaneReading {
     this.gitKey = key;
     const file = await paneFile(card, { path, content, git, keepPosition, unchanged });
     if (isLate()) return;
-    view.show(editing.showDraft(file));
-    editing.lost = false;
+    page.show(file);
     card.watch.sync(); // only now: it keeps the engine busy while the person waits
   }
 
@@ -126,8 +126,8 @@ export class PaneReading {
   /** New listings are on screen. */
   listed(folders: ReadonlySet<string>, git: boolean): void {
     const { model } = this.card;
-    const { path, view } = this.pane;
-    if (!view) return;
+    const { page, path } = this.pane;
+    if (!page) return;
     const written = folders.has(model.folderOf(path)) && this.stamp !== null && this.stampNow !== this.stamp;
     const committed = git && gitKey(model.git, model.repoPath(path)) !== this.gitKey;
     if (written || committed) this.soon();
@@ -135,6 +135,6 @@ export class PaneReading {
 
   /** What could not be read without the engine is read now. */
   engineChanged(): void {
-    if (this.pane.view && this.failed) this.soon();
+    if (this.pane.page && this.failed) this.soon();
   }
 }

@@ -53,12 +53,6 @@ export class FileCards {
     for (const board of canvas.boards.values()) {
       for (const card of board.cards.values()) if (card instanceof FileCard) card.show();
     }
-    app.theme.changed.on(() => TextEditor.all.forEach(({ view }) => view.showTheme()));
-  }
-
-  /** Texts with unsaved edits: all of them, or those of the given cards. */
-  unsaved(cards?: readonly string[]): TextEditor[] {
-    return [...TextEditor.all].filter(({ card, isDirty }) => isDirty && (!cards || cards.includes(card.id)));
   }
 
   /** The link to the engine came back. */
@@ -69,7 +63,7 @@ export class FileCards {
   /** Switches a text's card between the file and its editor. */
   async setView(board: Board, card: FileCard, editor: boolean): Promise<void> {
     if (!card.canEdit || (card.file.editor === true) === editor) return;
-    if (card.editor && !(await settleUnsaved([card.editor]))) return;
+    if (card.editor && !(await settleUnsaved([card.editor.page]))) return;
     const { canvas, intents } = this.app;
     intents.send(board, { kind: 'setFileView', node: card.id, editor });
     const { h, w } = card.frame;

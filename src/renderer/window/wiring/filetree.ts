@@ -12,27 +12,26 @@ import { CanvasDrops } from '../../filetree/canvas-drops.ts';
 import { FileTreeCard } from '../../filetree/card.ts';
 import type { FileTreeHost } from '../../filetree/host.ts';
 import { TreeHub } from '../../filetree/hub.ts';
-import { agentsOf, lockedTarget } from '../../filetree/linked-terminals.ts';
+import { agentsOf, askableOf, lockedTarget } from '../../filetree/linked-terminals.ts';
 import { machineChoices } from '../../machines/choices.ts';
 import { itemsOf } from '../../quicklook/look-item.ts';
 import { quickLook } from '../../quicklook/quick-look.ts';
 import { TerminalCard } from '../../terminals/card.ts';
 import { byId } from '../../ui/element.ts';
 import { showInFolder } from '../../ui/open-guard.ts';
+import { FilePage } from '../../viewer/file-page.ts';
 import { settleUnsaved } from '../../viewer/settle-unsaved.ts';
 import type { Parts, WindowParts } from '../parts.ts';
 import type { Attachments } from './attachments.ts';
-import type { FileCards } from './file-cards.ts';
 import type { FileServices } from './file-services.ts';
 
 export interface TreeNeighbours {
   readonly attachments: Attachments;
-  readonly fileCards: FileCards;
   readonly files: FileServices;
 }
 
 /** The file trees of the window. From now on their cards show. */
-export function fileTrees(app: WindowParts, { attachments, fileCards, files }: TreeNeighbours): TreeHub {
+export function fileTrees(app: WindowParts, { attachments, files }: TreeNeighbours): TreeHub {
   const { canvas, engine, events, intents, servers, toasts } = app;
   const trees = new TreeHub(byId('canvas-foot'), {
     api,
@@ -57,13 +56,14 @@ export function fileTrees(app: WindowParts, { attachments, fileCards, files }: T
   intents.made.on(({ board, intent }) => {
     if (intent.kind === 'connectNodes' && has('files')) void trees.linked(board, intent.from, intent.to).catch(report);
   });
-  const unsaved = (cards?: readonly string[]) => [...trees.unsaved(cards), ...fileCards.unsaved(cards)];
+  const unsaved = (cards?: readonly string[]) =>
+    [...FilePage.all].filter(({ card, isDirty }) => isDirty && (!cards || cards.includes(card)));
   app.unsaved.add({
     count: () => unsaved().length,
     settle: (cards) => settleUnsaved(unsaved(cards)), // one question for all of them
     flush: async () => trees.stopWatching(), // the page is about to go
   });
-  app.theme.changed.on(() => trees.trees().forEach(({ filePane }) => filePane.view?.showTheme()));
+  app.theme.changed.on(() => FilePage.all.forEach(({ view }) => view.showTheme()));
   cardKinds.set('fileTree', {
     shows: () => has('files'),
     create: (node, board) => new FileTreeCard(node, board.id, treeHost(app, trees, board, files)),
@@ -107,6 +107,7 @@ function treeHost(
     refreshTrees: (folders, target) => trees.refreshTrees(folders, target),
     machines: () => machineChoices(servers),
     agents: (id) => agentsOf(board.store.view, id),
+    askable: (id) => askableOf(board.store.view, id),
     copy: files.copy,
     showGitError: (notice) => trees.gitErrors.show(notice),
     showInFolder: (path) => void showInFolder(path).catch(report),

@@ -8,13 +8,14 @@ import { closeSidePanels } from '../side-panels.ts';
 
 /** The saved groups in their window. */
 export function savedGroupsHost(app: WindowParts): SavedGroupsHost {
-  const { canvas, cardsToast, history, switching, toasts, workspaces } = app;
+  const { canvas, cardsToast, history, switching, toasts, unsaved, workspaces } = app;
   return {
     api,
     parent: byId('app'),
     toast: toasts.show,
     cardsToast,
     placeName: (target) => cardHooks.placeName(target),
+    settle: (cards) => unsaved.settle(cards),
     current: () => switching.currentId,
     board: (workspace) => canvas.boards.get(workspace) ?? null,
     workspaces: () => workspaces.items,
