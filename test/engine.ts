@@ -1,6 +1,7 @@
 // The real engine as a process of its own, on folders of its own, and a client that speaks to it.
 import { spawn, type ChildProcess } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import type { Socket } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { build } from 'esbuild';
@@ -61,16 +62,19 @@ export class TestEngine {
   async connect(): Promise<TestClient> {
     for (let tries = 0; ; tries++) {
       try {
-        const client = new TestClient(
-          await EngineClient.connect({ socketPath: this.socketPath, version: '1', variant: 'standard' }),
-        );
-        this.clients.push(client);
-        return client;
+        return await this.tryConnect();
       } catch (error) {
         if (tries === 200) throw error;
         await pause(20);
       }
     }
+  }
+
+  async tryConnect(): Promise<TestClient> {
+    const { socketPath } = this;
+    const client = new TestClient(await EngineClient.connect({ socketPath, version: '1', variant: 'standard' }));
+    this.clients.push(client);
+    return client;
   }
 
   get token(): string {
@@ -153,6 +157,11 @@ export class TestClient {
       this.terminal(exit.channel).exit = exit;
     };
     link.onTerminal = (channel, bytes) => this.terminal(channel).take(bytes);
+  }
+
+  /** From now on it neither hears nor says anything, as a program that stands still. */
+  stall(): void {
+    (this.link as unknown as { socket: Socket }).socket.pause();
   }
 
   async ask<T = Record<string, unknown>>(method: string, params: unknown = {}): Promise<T> {

@@ -76,6 +76,18 @@ describe.each(keepers)('kept by %s', (name, env) => {
     expect(engine.read('runs')).toBe('run\nrun\n');
   });
 
+  test('what was copied in one card is told to no program of another', async () => {
+    const [copying, asking] = [await client.attach(await client.card()), await client.attach(await client.card())];
+    await does(copying, `printf '\\033]52;c;%s\\a' "$(printf 'a secret' | base64)"`);
+    await does(copying, `printf '\\033]52;c;%s\\a' "$(printf 'another' | base64)"`);
+    await does(
+      asking,
+      `stty -echo raw min 0 time 10; printf '\\033]52;c;?\\a'; dd bs=1000 count=1 of=${mark('told')} 2>/dev/null; stty sane`,
+    );
+    const told = engine.read('told');
+    for (const text of ['a secret', 'another']) expect(told).not.toContain(Buffer.from(text).toString('base64'));
+  });
+
   test('folders and commands are data', async () => {
     const folder = mark(`#(touch ${name.length}) $(touch b) '";`);
     mkdirSync(folder);

@@ -1,5 +1,6 @@
 // The engine's side of the socket. One client at a time, the main process: it proves this program (`hello.prove`), then
-// itself (`hello` with the token); nothing else is answered before that. A malformed frame ends its connection only.
+// itself (`hello` with the token); nothing else is answered before that. Whoever else comes with the token is refused for as
+// long as the client answers. A malformed frame ends its connection only.
 import { createHmac, timingSafeEqual } from 'node:crypto';
 import { createServer, type Server, type Socket } from 'node:net';
 import {
@@ -16,11 +17,13 @@ import {
   parseMessage,
   PROOF_LABEL,
   PROTOCOL_VERSION,
+  STILL_THERE,
   type EngineReply,
   type Hello,
   type RequestMessage,
 } from '../shared/protocol.ts';
 import { attempt } from '../shared/report.ts';
+import { Signal } from '../shared/signal.ts';
 import { obj, ProtocolError, str } from '../shared/validate.ts';
 import { callMethod, EngineError, type EngineArea, type Events, type Method } from './method.ts';
 
@@ -34,7 +37,12 @@ export interface ServerOptions {
   token: string;
   hello: Omit<Hello, 'protocol' | 'features'>;
   log(text: string): void;
+  /** A method has failed by something that no client can help. */
+  failed(error: unknown): void;
 }
+
+/** How long a client may take to show that it is there, when another one wants its place. */
+const PATIENCE = 2000;
 
 /** What a connection may ask before the token has let it in. Anything else ends it without an answer. */
 const OPEN_METHODS: ReadonlySet<string> = new Set(['hello.prove', 'hello']);
@@ -70,6 +78,8 @@ export class EngineServer implements Events {
   private readonly sockets = new Set<Socket>();
   private readonly server: Server = createServer((socket) => this.accept(socket));
   private client: Socket | null = null;
+  /** The client has sent something. */
+  private readonly heard = new Signal<void>();
   private terminals: TerminalStream | null = null;
 
   constructor(options: ServerOptions) {
@@ -152,6 +162,7 @@ export class EngineServer implements Events {
   }
 
   private receive(socket: Socket, frame: WireFrame): void {
+    if (socket === this.client) this.heard.emit();
     if (frame.type === FRAME_JSON) {
       const message = parseMessage(frame.message);
       if (message.t !== 'req') return;
@@ -170,7 +181,10 @@ export class EngineServer implements Events {
     try {
       reply = { ok: (await this.run(socket, m, p)) ?? {} };
     } catch (error) {
-      if (!(error instanceof EngineError)) this.options.log(`[motor] ${m}: ${(error as Error).stack ?? String(error)}`);
+      if (!(error instanceof EngineError)) {
+        this.options.log(`[motor] ${m}: ${(error as Error).stack ?? String(error)}`);
+        this.options.failed(error);
+      }
       reply = { err: isFull(error) ? { code: 'failed', msg: 'O disco está cheio.' } : failure(error) };
     }
     this.write(socket, { t: 'res', id, ...reply });
@@ -180,6 +194,7 @@ export class EngineServer implements Events {
   private run(socket: Socket, name: string, params: unknown): unknown {
     if (name === 'hello.prove') return { proof: this.proof(params) };
     if (name === 'hello') return this.greet(socket, params);
+    if (name === STILL_THERE) return {};
     return callMethod(this.methods, name, params);
   }
 
@@ -192,18 +207,49 @@ export class EngineServer implements Events {
       .digest('hex');
   }
 
-  private greet(socket: Socket, params: unknown): Hello {
+  private greet(socket: Socket, params: unknown): Hello | Promise<Hello> {
     const { token } = obj(params, 'hello');
     if (typeof token !== 'string' || !sameText(token, this.options.token)) {
       throw new EngineError('refused', 'o token do motor não confere');
     }
-    if (this.client && this.client !== socket) {
-      this.client.destroy(); // the app has started anew, and its old connection has not been noticed yet
-      this.forgetClient();
-    }
+    return this.client && this.client !== socket ? this.takePlace(socket) : this.welcome(socket);
+  }
+
+  private welcome(socket: Socket): Hello {
     this.client = socket;
     const features = this.areas.flatMap((area) => area.features ?? []);
     return { protocol: PROTOCOL_VERSION, ...this.options.hello, features };
+  }
+
+  /** The app may have started anew, and its old connection has not been noticed yet. */
+  private async takePlace(socket: Socket): Promise<Hello> {
+    while (this.client && this.client !== socket) {
+      const { client } = this;
+      if (await this.isThere(client)) throw new EngineError('busy', 'outra janela usa este motor');
+      if (this.client !== client) continue;
+      client.destroy();
+      this.client = null;
+      this.forgetClient();
+    }
+    if (socket.destroyed) throw new EngineError('lost', 'a conexão caiu durante hello');
+    return this.welcome(socket);
+  }
+
+  /** Asks it to say anything at all. */
+  private isThere(client: Socket): Promise<boolean> {
+    return new Promise((resolve) => {
+      const answer = (there: boolean): void => {
+        clearTimeout(timer);
+        off();
+        client.off('close', gone);
+        resolve(there);
+      };
+      const gone = (): void => answer(false);
+      const timer = setTimeout(gone, PATIENCE);
+      const off = this.heard.on(() => answer(true));
+      client.once('close', gone);
+      this.write(client, { t: 'ev', e: STILL_THERE, p: {} });
+    });
   }
 
   private write(socket: Socket, message: unknown): void {

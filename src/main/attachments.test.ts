@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Attachments, type Located } from './attachments.ts';
@@ -70,6 +79,12 @@ test.each(served)('%s with the range %s is answered with %d', async (path, range
   const answer = await attachments.serve(path, range);
   expect([answer.status, Buffer.from(answer.body).toString()]).toEqual([status, body]);
   expect(answer.headers).toMatchObject(headers);
+});
+
+test('a file that the browser could not take whole goes out in parts only', async () => {
+  truncateSync(join(folder, '1a2b3c4d-foto.JPG'), 65 * 1024 * 1024);
+  expect((await attachments.serve('/file/w/c')).status).toBe(413);
+  expect((await attachments.serve('/file/w/c', 'bytes=0-')).body).toHaveLength(1024 * 1024);
 });
 
 test('an empty file, a folder, a pipe and a file that has gone are answered too', async () => {

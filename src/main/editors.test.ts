@@ -12,7 +12,10 @@ beforeEach(() => {
   vi.clearAllMocks();
   home = mkdtempSync('/tmp/kd-');
   const program = join(home, 'code');
-  writeFileSync(program, `#!/bin/sh\nprintf '%s|' "$@" > ${home}/opened.tmp && mv ${home}/opened.tmp ${home}/opened\n`);
+  writeFileSync(
+    program,
+    `#!/bin/sh\nprintf '%s|' "$@" "$npm_config_prefix" "$PATH" > ${home}/opened.tmp && mv ${home}/opened.tmp ${home}/opened\n`,
+  );
   chmodSync(program, 0o755);
   mkdirSync(join(home, '.local/share/applications'), { recursive: true });
   writeFileSync(join(home, 'icon.svg'), '<svg/>');
@@ -27,9 +30,10 @@ const editors = (env: Environment = {}) =>
 test('an installed editor is found with its icon and opened on a folder', async () => {
   const icon = `data:image/svg+xml;base64,${Buffer.from('<svg/>').toString('base64')}`;
   expect(await editors().installed()).toEqual([{ id: 'vscode', name: 'VS Code', icon }]);
-  expect(await editors().open('vscode', { folder: '/a b' })).toEqual({ ok: true });
+  const started = { npm_config_prefix: '/npm', PATH: `/x/node_modules/.bin:${home}:/bin` };
+  expect(await editors(started).open('vscode', { folder: '/a b' })).toEqual({ ok: true });
   await vi.waitFor(() => expect(existsSync(join(home, 'opened'))).toBe(true));
-  expect(readFileSync(join(home, 'opened'), 'utf8')).toBe('/a b|');
+  expect(readFileSync(join(home, 'opened'), 'utf8')).toBe(`/a b||${home}:/bin|`); // and not what npm has put there
 });
 
 const refused: [id: string, place: unknown, error: string][] = [

@@ -5,6 +5,7 @@ import { access } from 'node:fs/promises';
 import { posix, win32 } from 'node:path';
 import type { CodeEditor, EditorAnswer } from '../shared/bridge.ts';
 import type { Environment } from '../shared/engine-place.ts';
+import { personEnvironment } from '../shared/person-environment.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import type { FileIcon, Opener } from './desktop.ts';
 import { linuxEditorIcon } from './editor-icons.ts';
@@ -87,7 +88,7 @@ export class Editors {
     const program = await this.program(id);
     if (!program && (local || !this.pretended)) return { ok: false, error: 'missing' };
     try {
-      await (local ? start(program!, target) : this.opener.openAddress(target));
+      await (local ? start(program!, target, personEnvironment(this.place.env)) : this.opener.openAddress(target));
       return { ok: true };
     } catch (error) {
       return { ok: false, error: (error as Error).message };
@@ -137,9 +138,9 @@ export class Editors {
 }
 
 /** Settles once the system has started the program or has refused to. */
-function start(program: string, folder: string): Promise<void> {
+function start(program: string, folder: string, env: Record<string, string>): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, [folder], { detached: true, stdio: 'ignore' });
+    const child = spawn(program, [folder], { env, detached: true, stdio: 'ignore' });
     child.once('error', reject);
     child.once('spawn', () => {
       child.unref();

@@ -23,6 +23,7 @@ import {
   parseHello,
   parseMessage,
   PROTOCOL_VERSION,
+  STILL_THERE,
   type EngineReply,
   type Hello,
   type ResponseMessage,
@@ -219,6 +220,7 @@ export class EngineClient {
   }
 
   private event(name: string, payload: unknown): void {
+    if (name === STILL_THERE) return void this.result(STILL_THERE);
     if (this.heard) this.tell(name, payload);
     else if (this.early.length < MAX_EARLY) this.early.push([name, payload]);
   }

@@ -146,6 +146,10 @@ export class EngineLink {
       this.publish({ state: 'incompatible', socket, reason });
       return this.retry(INCOMPATIBLE_RETRY);
     }
+    if (code === 'busy') {
+      this.publish({ state: 'missing', socket, reason, bin: null, fault: { kind: 'taken', place: socket } });
+      return this.retry(MISSING_RETRY);
+    }
     if (engine?.mayStart()) {
       const again = engine.age < QUICK_PHASE; // one that ends at once must not be started in a tight circle
       engine.start();
@@ -157,7 +161,7 @@ export class EngineLink {
     } else {
       const known = this.status.state === 'missing' && this.status.reason === reason;
       if (!known) log(`motor indisponível (${code}): ${reason}`);
-      this.publish({ state: 'missing', socket, reason, bin: engine?.bin ?? null });
+      this.publish({ state: 'missing', socket, reason, bin: engine?.bin ?? null, fault: engine?.fault ?? null });
       this.retry(MISSING_RETRY);
     }
   }

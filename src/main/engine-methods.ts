@@ -157,6 +157,9 @@ export const RENDERER_METHODS: ReadonlySet<string> = new Set([
   'announcements.state',
   'announcements.seen',
   'announcements.check',
+  // data that could not be used
+  'data.loss',
+  'data.lossRead',
   // cards and editors
   'nodes.copy',
   'editor.ssh',

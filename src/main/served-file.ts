@@ -19,6 +19,9 @@ const WITHOUT_WAITING = constants.O_RDONLY | constants.O_NONBLOCK;
 /** Answers leave as a whole, so a long range is answered in part and the page asks for the rest. */
 const MAX_SPAN = 1024 * 1024;
 
+/** The browser takes no answer of more than some 100 MB, and they are longer on their way. */
+const MOST_WHOLE = 64 * 1024 * 1024;
+
 const MIME: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -97,6 +100,7 @@ async function serveSpan(
 ): Promise<ServedFile> {
   const range = parseRange(header, size);
   if (range === 'bad') return { status: 416, headers: { 'Content-Range': `bytes */${size}` }, body: new Uint8Array(0) };
+  if (!range && size > MOST_WHOLE) return refusal(413, 'grande demais para ir inteiro');
   const start = range?.start ?? 0;
   const length = range ? Math.min(range.end - start + 1, MAX_SPAN) : size;
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start);

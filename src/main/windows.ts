@@ -180,8 +180,16 @@ export class Windows {
     this.services.log(`[renderer] processo acabou: ${what}`);
     const soon = Date.now() - this.revived < REVIVAL_PAUSE;
     this.revived = Date.now();
-    if (soon) void this.services.quit.now();
+    if (soon) void this.giveUp();
     else again().catch(report);
+  }
+
+  private async giveUp(): Promise<void> {
+    const { notices, product, quit, t } = this.services;
+    const title = t('O %@ fechou', product);
+    const body = t('A janela parou duas vezes seguidas. Abra de novo: seus terminais continuam.');
+    await notices.show({ title, body, silent: false, onClick: () => {}, onClose: () => {} }).catch(report);
+    await quit.now();
   }
 
   /** Over the middle of the app window: in its corner it would lie on that one's buttons. */

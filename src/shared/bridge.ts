@@ -1,5 +1,6 @@
 // What crosses between the app window's page and the main process: plain records, and the functions of `kestNative`
 // that carry them. The bridge script installs that object before the page's own script runs.
+import type { EngineFault } from './engine-fault.ts';
 import type { KeepAwakeStatus, LidTest } from './keep-awake.ts';
 import type { KeyAction } from './keymap.ts';
 import type { PortalNative } from './portal-bridge.ts';
@@ -16,7 +17,7 @@ export type EngineStatus =
   | { state: 'connecting'; socket: string }
   | { state: 'starting'; socket: string; bin: string }
   | { state: 'ready'; socket: string; engine: string; platform: string; dataDir: string; features: string[] }
-  | { state: 'missing'; socket: string; reason: string; bin: string | null }
+  | { state: 'missing'; socket: string; reason: string; bin: string | null; fault: EngineFault | null }
   | { state: 'incompatible'; socket: string; reason: string }
   | { state: 'lost'; socket: string; reason: string };
 

@@ -10,7 +10,9 @@ import {
 const sockets: [platform: string, variant: 'standard' | 'dev', env: Environment, path: string][] = [
   ['linux', 'standard', {}, '/home/a/.cache/kestrun-desktop/engine.sock'],
   ['linux', 'dev', { XDG_RUNTIME_DIR: '/run/user/1' }, '/run/user/1/kestrun-desktop-dev/engine.sock'],
-  ['linux', 'standard', { KEST_ENGINE_SOCKET: '/tmp/e' }, '/tmp/e'],
+  ['linux', 'standard', { KEST_ENGINE_SOCKET: '/tmp/e', KEST_USER_DATA: '/tmp/d' }, '/tmp/e'],
+  ['linux', 'standard', { KEST_USER_DATA: '/tmp/d' }, '/tmp/d/engine.sock'],
+  ['linux', 'standard', { KEST_USER_DATA: `/tmp/${'d'.repeat(100)}` }, '/home/a/.cache/kestrun-desktop/engine.sock'],
   ['win32', 'standard', { USERNAME: 'build agent' }, String.raw`\\.\pipe\kestrun-desktop-build_agent`],
   ['win32', 'dev', {}, String.raw`\\.\pipe\kestrun-desktop-dev-user`],
 ];

@@ -9,6 +9,9 @@ export type Environment = Readonly<Record<string, string | undefined>>;
 
 const PIPE = /^\\\\[.?]\\pipe\\/i;
 
+/** The system's limit, with room for letters of several bytes. */
+const LONGEST_SOCKET = 80;
+
 export function isPipeName(path: string): boolean {
   return PIPE.test(path);
 }
@@ -28,6 +31,8 @@ export function engineSocketPath(
   systemUser: () => string = () => '',
 ): string {
   if (env.KEST_ENGINE_SOCKET) return env.KEST_ENGINE_SOCKET;
+  const own = env.KEST_USER_DATA && `${env.KEST_USER_DATA}/engine.sock`; // with data of its own a copy has its own engine
+  if (own && own.length <= LONGEST_SOCKET) return own;
   const names = variantNames(variant);
   if (platform === 'win32') {
     const user = userName(env, systemUser).replace(/[^A-Za-z0-9_.-]/g, '_');

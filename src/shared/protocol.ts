@@ -8,6 +8,9 @@ export const PROTOCOL_VERSION = 1;
 /** Put before the nonce when the engine proves that it knows the token. Both sides must use the same one. */
 export const PROOF_LABEL = 'kestrun-engine-v1:';
 
+/** The engine asks its client with this event when another one wants its place; the client answers with this method. */
+export const STILL_THERE = 'hello.stillThere';
+
 /** The most file bytes that one paste or upload to the engine may carry in total. */
 export const MAX_UPLOAD_BYTES = 20 * 1024 * 1024;
 

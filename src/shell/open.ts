@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { personEnvironment } from '../shared/person-environment.ts';
 import type { Bus } from './bus.ts';
 
 const FILE_MANAGER = {
@@ -16,7 +17,11 @@ const PATIENCE = 2000;
 /** `target` is a full path or an address, so it cannot be taken for an option. */
 export function openTarget(target: string): Promise<void> {
   return new Promise((resolve, reject) => {
-    const opener = spawn('xdg-open', [target], { stdio: 'ignore', detached: true });
+    const opener = spawn('xdg-open', [target], {
+      env: personEnvironment(process.env),
+      stdio: 'ignore',
+      detached: true,
+    });
     opener.on('error', reject);
     opener.on('exit', (code) => {
       if (code === 0) resolve();

@@ -58,5 +58,7 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   // Base64 needs no escaping, so a long body is not searched for it.
   const whole = `${head.slice(0, -1)},"body":"${base64(response.body ?? '')}"}`;
   await mayRun;
-  browser.sendText('Fetch.fulfillRequest', whole).catch(() => {}); // the page has gone meanwhile
+  // the page has gone meanwhile, or the answer is too long
+  const failed = (): void => browser.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
+  browser.sendText('Fetch.fulfillRequest', whole).catch(failed);
 }

@@ -25,6 +25,9 @@ interface Message {
   error?: { message: string };
 }
 
+/** At a longer message the browser stops listening for good. */
+const MOST_BYTES = 100 * 1024 * 1024 - 1;
+
 export class Pipe {
   /** The browser itself. */
   readonly browser: Session;
@@ -60,9 +63,13 @@ export class Pipe {
     return new Promise((resolve, reject) => {
       if (!this.open) return reject(new Error(`${method}: the browser has gone`));
       const id = ++this.lastId;
-      this.calls.set(id, { method, resolve, reject });
       const place = session && `,"sessionId":"${session}"`;
-      this.output.write(`{"id":${id},"method":"${method}","params":${params}${place}}\0`);
+      const message = `{"id":${id},"method":"${method}","params":${params}${place}}\0`;
+      if (message.length * 3 > MOST_BYTES && Buffer.byteLength(message) > MOST_BYTES) {
+        return reject(new Error(`${method}: too long for the browser`));
+      }
+      this.calls.set(id, { method, resolve, reject });
+      this.output.write(message);
     });
   }
 

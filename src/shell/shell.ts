@@ -33,6 +33,9 @@ type Attached = Protocol.Target.AttachedToTargetEvent;
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
+/** How long the browser may take to end when it was asked to, and then when it was told to. */
+const PATIENCE = 2000;
+
 export class Shell {
   private readonly options: ShellOptions;
   private readonly windows = new Map<string, ShellWindow>();
@@ -110,9 +113,11 @@ export class Shell {
     const ended = new Promise((resolve) => browser.process.once('exit', resolve));
     for (const window of this.windows.values()) window.destroy();
     browser.pipe.browser.tell('Browser.close');
-    const patience = setTimeout(() => browser.process.kill(), 2000);
+    const signals = (['SIGTERM', 'SIGKILL'] as const).map((signal, step) =>
+      setTimeout(() => browser.process.kill(signal), (step + 1) * PATIENCE),
+    );
     await ended;
-    clearTimeout(patience);
+    signals.forEach(clearTimeout);
   }
 
   /** The pages are isolated, and take a worker only if it is too. */

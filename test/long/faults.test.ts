@@ -3,10 +3,12 @@ import { WholeApp } from '../window/whole-app.ts';
 import { cutLink } from './cut-link.ts';
 import { typeWhileFrozen } from './frozen-engine.ts';
 import { killWhileChanging } from './killed-engine.ts';
+import { killParts } from './killed-parts.ts';
 import { killWindow } from './killed-window.ts';
 import { sendDamaged } from './damaged-requests.ts';
 
 test('an engine killed 100 times while cards change leaves the old or the new state', () => killWhileChanging(100));
+test('a note being written and a message that waits outlive the end of every process', () => killParts());
 test('20,000 damaged requests harm neither the engine nor what it keeps', () => sendDamaged(20_000));
 
 describe.each([

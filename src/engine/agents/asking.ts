@@ -1,4 +1,5 @@
-// Short texts from a coding agent of this computer. It only answers: it may not touch anything.
+// Short texts from a coding agent of this computer. It only answers: what it reads may come
+// from strangers, so it has no tools.
 import { mkdirSync } from 'node:fs';
 import type { GitWriter } from '../../shared/git.ts';
 import { EngineError } from '../method.ts';
@@ -20,12 +21,10 @@ const WRITERS: readonly GitWriter[] = [
 ];
 const FIRST_CHOICES = [WRITERS[0]!, WRITERS[2]!];
 
-const TOOLS = 'Bash,Edit,Write,Read,Glob,Grep,WebFetch,WebSearch,Task,NotebookEdit';
-
 const commandOf = ({ provider, model }: GitWriter): string[] =>
   provider === 'codex'
     ? ['codex', 'exec', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
-    : ['claude', '-p', '--model', model, '--disallowedTools', TOOLS];
+    : ['claude', '-p', '--model', model, '--tools', '', '--strict-mcp-config'];
 
 export interface Asking<T> {
   readonly question: string;

@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import type { FileRef } from '../../shared/files.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import { Gate } from '../gate.ts';
-import { EngineError, type Events } from '../method.ts';
+import { EngineError, told, type Events } from '../method.ts';
 import type { CopyWatch, Disk } from './disk.ts';
 import { mustBeAbsolute, type Disks } from './disks.ts';
 import { checkedName, realGoal } from './operations.ts';
@@ -152,5 +152,15 @@ async function send({ from, path, to }: Ends, stage: string, staged: string, wat
     await Promise.all([writing.done, reading.done]);
     throw error;
   }
-  return source.isFolder ? staged : to.paths.join(staged, from.paths.basename(path));
+  const name = from.paths.basename(path);
+  if (source.isFolder) return staged;
+  if (!(await holdsOnly(to, staged, name))) throw told('refused', 'O servidor não mandou um arquivo comum: %@', name);
+  return to.paths.join(staged, name);
+}
+
+/** A server could send a link in place of the file: opened or sent on, it would give away what it leads to. */
+async function holdsOnly(disk: Disk, folder: string, name: string): Promise<boolean> {
+  const { folders } = await disk.list({ folders: [folder], git: null, open: null });
+  const [found = ''] = folders;
+  return typeof found !== 'string' && found.length === 1 && found[0]!.name === name && found[0]!.kind === 'file';
 }

@@ -2,13 +2,16 @@
 import { execFileSync } from 'node:child_process';
 import { chmodSync, existsSync, linkSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, assert, beforeEach, describe, test } from 'vitest';
 import { localDisk, MACHINES, serverDisk } from '../../../test/disks.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { Disk, FoundEntry } from './disk.ts';
+import { FieldReader, readFolders } from './host-entries.ts';
+import { listScript } from './host-scripts.ts';
 import { filesList } from './listings.ts';
 import { checkedItem, deleteItems, makeItem, moveItem, renameItem } from './operations.ts';
+import { tooMany } from './room.ts';
 import { writeText } from './text-format.ts';
 import { trashItems } from './trash-items.ts';
 import { versionOf } from './version.ts';
@@ -216,6 +219,19 @@ test('a server whose programs are small lists the same', async () => {
     );
   };
   assert.deepEqual(await list(serverDisk(folder, path('bin'))), await list(serverDisk(folder)));
+});
+
+test('a server counts the items of its folders before it tells of them', () => {
+  for (const name of ['cheia/a', 'cheia/b', 'cheia/c', 'cheia/d', 'vazia/a']) {
+    mkdirSync(dirname(path(name)), { recursive: true });
+    put(name);
+  }
+  const folders = ['vazia', 'cheia'].map((name) => path(name));
+  const printed = execFileSync('sh', ['-c', listScript('', 6), 'sh', '', '', ...folders]);
+  const fields = new FieldReader(printed);
+  fields.next();
+  const [few, many] = readFolders(folders, fields);
+  assert.deepEqual([(few as FoundEntry[]).length, many], [1, tooMany(path('cheia'))]);
 });
 
 test('what can only be deleted for ever stays, and is told by the paths that were asked', async () => {

@@ -2,6 +2,7 @@
 import type { EntryKind } from '../../shared/files.ts';
 import { fromBytes } from '../path-bytes.ts';
 import type { FoundEntry, FoundFolder } from './disk.ts';
+import { tooMany } from './room.ts';
 
 /** Fields that end in a zero byte. */
 export class FieldReader {
@@ -31,16 +32,19 @@ function kindOf(type: string, goal: string): EntryKind {
   return type === 'd' ? 'folder' : 'file';
 }
 
-/** An empty field and a folder stand before the items of each; two empty ones end the list. */
-function printedEntries(fields: FieldReader): Map<string, FoundEntry[]> {
-  const folders = new Map<string, FoundEntry[]>();
+/** An empty field and a folder stand before the items of each, or before "many"; two empty ones end the list. */
+function printedEntries(fields: FieldReader): Map<string, FoundFolder> {
+  const folders = new Map<string, FoundFolder>();
   let entries: FoundEntry[] = [];
+  let folder = '';
   for (;;) {
     const [, type, goal, size, modified, name] = /^(.)(.) (\d+) ([\d.-]+) (.+)$/s.exec(fields.next()) ?? [];
     if (name) entries.push({ name, kind: kindOf(type!, goal!), size: Number(size), modified: Number(modified) * 1000 });
+    if (fields.last === 'many') folders.set(folder, tooMany(folder));
     if (fields.last !== '') continue;
     if (fields.next() === '') return folders;
-    folders.set(fields.last.slice(0, -'/.'.length), (entries = []));
+    folder = fields.last.slice(0, -'/.'.length);
+    folders.set(folder, (entries = []));
   }
 }
 

@@ -3,12 +3,15 @@
 
 import { STAGE } from './stage.ts';
 
+/** More do not fit into an answer: of a folder with so many only that is told. */
+const MOST_ITEMS = 90_000;
+
 /**
  * $1: file whose version is wanted; $2: folder whose repository is wanted; then folders. Prints fields that end in a zero
  * byte: the version, a word for each folder, and the items of those that open. The repository comes last. However many
  * folders there are, one program finds their items where it can print them.
  */
-export const listScript = (repository: string): string => `
+export const listScript = (repository: string, most = MOST_ITEMS): string => `
 file=$1 root=$2
 shift 2
 if test -n "$file"; then
@@ -26,7 +29,15 @@ done
 if test $# -eq 0; then printf 'none\\0'
 elif find / -maxdepth 0 -printf '' 2>/dev/null; then
   printf 'printed\\0'
-  find "$@" -maxdepth 1 '(' -name . -printf '\\0%H\\0' -o -printf '%y%Y %s %T@ %f\\0' ')' 2>/dev/null
+  if test "$(find "$@" -maxdepth 1 -printf x 2>/dev/null | head -c ${most} | wc -c)" -ge ${most}; then
+    for folder do
+      shift
+      if test "$(ls -f -- "$folder" | head -n ${most} | wc -l)" -lt ${most}; then set -- "$@" "$folder"
+      else printf '\\0%s\\0many\\0' "$folder"
+      fi
+    done
+  fi
+  test $# -gt 0 && find "$@" -maxdepth 1 '(' -name . -printf '\\0%H\\0' -o -printf '%y%Y %s %T@ %f\\0' ')' 2>/dev/null
   printf '\\0\\0'
 else
   printf 'plain\\0'

@@ -5,6 +5,7 @@ import type { FilesList, Listing } from '../../shared/files.ts';
 import { reportOf, type PlainReport } from '../git/report.ts';
 import type { Disk, FoundFolder } from './disk.ts';
 import { absolutePath } from './disks.ts';
+import { Room, tooMany } from './room.ts';
 
 export interface ListingRequest {
   readonly paths: readonly string[];
@@ -14,22 +15,17 @@ export interface ListingRequest {
 
 type Answer = Omit<FilesList, 'git'> & { readonly git?: PlainReport | null };
 
-/** An answer must fit into one frame, and the report of a repository with it. */
-const MOST_TEXT = 9 * 1024 * 1024;
-const AROUND_ENTRY = 90;
-
 /** Built with the texts that were asked: by them the window finds everything again. */
 class Folders {
   readonly folders = Object.create(null) as Record<string, Listing | null>;
   readonly errors = Object.create(null) as Record<string, string>;
-  private room = MOST_TEXT;
+  private readonly room = new Room();
 
   add(asked: string, resolved: string, found: FoundFolder): void {
     if (typeof found === 'string') return this.close(asked, found);
+    if (!found.every(({ name }) => this.room.take(asked, name))) return this.close(asked, tooMany(asked));
     const entries = sortEntries(found).map((entry) => ({ ...entry, path: FilePath.join(asked, entry.name) }));
-    for (const { name, path } of entries) this.room -= Buffer.byteLength(name) + Buffer.byteLength(path) + AROUND_ENTRY;
-    if (this.room < 0) this.close(asked, `A pasta ${asked} tem itens demais para aparecer aqui.`);
-    else this.folders[asked] = { resolved, entries };
+    this.folders[asked] = { resolved, entries };
   }
 
   close(asked: string, reason: string): void {

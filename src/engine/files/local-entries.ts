@@ -1,15 +1,15 @@
 // The items of this computer's folders. Trees ask for many of them every few seconds: callbacks cost the engine a third of
 // what promises do.
 import { lstat, stat } from 'node:fs';
-import { readdir } from 'node:fs/promises';
+import { opendir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { FoundEntry, FoundFolder } from './disk.ts';
 import { codeOf, localProblem } from './problems.ts';
+import { Room, tooMany } from './room.ts';
 
 /** null for an item that has just gone. */
-function entry(raw: Buffer, folder: string): Promise<FoundEntry | null> {
-  const name = fromBytes(raw);
+function entry(name: string, folder: string): Promise<FoundEntry | null> {
   const path = onDisk(join(folder, name));
   return new Promise((resolve) => {
     lstat(path, (error, facts) => {
@@ -23,10 +23,20 @@ function entry(raw: Buffer, folder: string): Promise<FoundEntry | null> {
   });
 }
 
+/** So many names come at once: the engine has terminals to serve between them. */
+const NAMES = { encoding: 'buffer' as BufferEncoding, bufferSize: 256 };
+
+/** The names come first: a folder with too many is given up before any of its files is asked about. */
 export async function localFolder(folder: string): Promise<FoundFolder> {
   try {
-    const items = await readdir(onDisk(folder), 'buffer');
-    const entries = await Promise.all(items.map((item) => entry(item, folder)));
+    const names: string[] = [];
+    const room = new Room();
+    for await (const item of await opendir(onDisk(folder), NAMES)) {
+      const name = fromBytes(item.name as unknown as Buffer); // as the encoding asks
+      if (!room.take(folder, name)) return tooMany(folder);
+      names.push(name);
+    }
+    const entries = await Promise.all(names.map((name) => entry(name, folder)));
     return entries.filter((found) => found !== null);
   } catch (error) {
     return codeOf(error) === 'ENOENT' ? `A pasta ${folder} não existe mais.` : localProblem(error, folder).message;

@@ -13,7 +13,15 @@ export interface DiffRequest {
 const MOST_BYTES = 4 * 1024 * 1024;
 const MOST_LINES = 60_000;
 
-const PLAIN = ['--no-ext-diff', '--no-textconv', '--no-color', '--no-prefix', '--unified=3'];
+/** Neither programs that compare files for git, nor a look into submodules with settings of their own. */
+export const OWN_DIFF = [
+  '--no-ext-diff',
+  '--no-textconv',
+  '--no-color',
+  '--submodule=short',
+  '--ignore-submodules=dirty',
+];
+const PLAIN = [...OWN_DIFF, '--no-prefix', '--unified=3'];
 
 export async function fileDiff(git: Git, { path, renamedFrom, hasCommits }: DiffRequest): Promise<FileDiff> {
   checkedPath(path);

@@ -3,6 +3,7 @@ import type { Output } from '../child-output.ts';
 import { fromBytes, toBytes, zeroSeparated } from '../path-bytes.ts';
 import type { Programs, RunOptions } from '../programs.ts';
 import { refused } from '../files/problems.ts';
+import { readGit } from './reading.ts';
 
 export const GIT_ENVIRONMENT: Readonly<Record<string, string>> = {
   LC_ALL: 'C.UTF-8', // the window looks for English words
@@ -15,9 +16,6 @@ export const GIT_ENVIRONMENT: Readonly<Record<string, string>> = {
   GIT_MERGE_AUTOEDIT: 'no',
   GIT_PAGER: 'cat',
 };
-
-/** A reading call may not touch the index: whoever watches it would read again, without end. */
-const READING = { ...GIT_ENVIRONMENT, GIT_OPTIONAL_LOCKS: '0' };
 
 /** Longer lists of paths go over the standard input, from which older versions of git do not read them. */
 const MOST_ARGUMENTS = 1_000_000;
@@ -41,6 +39,24 @@ export function checkedPath(path: string): string {
   return path;
 }
 
+const plain = (options: RunOptions): RunOptions => ({ ...options, env: { ...GIT_ENVIRONMENT, ...options.env } });
+
+/**
+ * With paths behind the arguments. Each says for itself that it is no pattern: git's option for all of them would also change
+ * what the person's hooks do, and what a stash takes along.
+ */
+function withPaths(
+  args: readonly string[],
+  paths: readonly string[],
+  options: RunOptions,
+): { args: readonly string[]; options: RunOptions } {
+  const exact = paths.map((path) => `:(literal)${path}`);
+  const size = exact.reduce((sum, path) => sum + path.length, 0);
+  if (size < MOST_ARGUMENTS) return { args: [...args, '--', ...exact], options };
+  const input = Buffer.concat(exact.flatMap((path) => [toBytes(path), Buffer.of(0)]));
+  return { args: [...args, '--pathspec-from-file=-', '--pathspec-file-nul'], options: { ...options, input } };
+}
+
 export class Git {
   readonly top: string;
   private readonly programs: Programs;
@@ -50,41 +66,39 @@ export class Git {
     this.top = top;
   }
 
+  /** What the person has ordered: the repository's hooks, filters and other settings take part. */
   run(args: readonly string[], options: RunOptions = {}): Promise<Output> {
-    const env = { ...GIT_ENVIRONMENT, ...options.env };
-    return this.programs.run(['git', '-C', this.top, ...args], { ...options, env });
+    return this.programs.run(['git', '-C', this.top, ...args], plain(options));
   }
 
-  /**
-   * With paths behind the arguments. Each says for itself that it is no pattern: git's option for all of them would also
-   * change what the person's hooks do, and what a stash takes along.
-   */
   runOn(args: readonly string[], paths: readonly string[], options: RunOptions = {}): Promise<Output> {
-    const exact = paths.map((path) => `:(literal)${path}`);
-    const size = exact.reduce((sum, path) => sum + path.length, 0);
-    if (size < MOST_ARGUMENTS) return this.run([...args, '--', ...exact], options);
-    const input = Buffer.concat(exact.flatMap((path) => [toBytes(path), Buffer.of(0)]));
-    return this.run([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], { ...options, input });
+    const named = withPaths(args, paths, options);
+    return this.run(named.args, named.options);
+  }
+
+  /** Only looks. */
+  look(args: readonly string[], { paths, ...options }: ReadOptions = {}): Promise<Output> {
+    const named = paths ? withPaths(args, paths, options) : { args, options };
+    return readGit(this.programs, this.top, named.args, plain(named.options));
   }
 
   /** What git prints; an error when it refuses. */
-  async read(args: readonly string[], { paths, env, ...options }: ReadOptions = {}): Promise<Buffer> {
-    const reading = { ...options, env: { ...READING, ...env } };
-    const { code, stdout, stderr, isCut } = await (paths ? this.runOn(args, paths, reading) : this.run(args, reading));
+  async read(args: readonly string[], options?: ReadOptions): Promise<Buffer> {
+    const { code, stdout, stderr, isCut } = await this.look(args, options);
     if (code === 0 || isCut) return stdout;
     throw refused(stderr.trim() || 'O git recusou.');
   }
 
   /** The text that git prints, or null when it refuses. */
   async ask(...args: readonly string[]): Promise<string | null> {
-    const { code, stdout } = await this.run(args, { env: READING });
+    const { code, stdout } = await this.look(args);
     return code === 0 ? fromBytes(stdout).replace(/\n$/, '') : null;
   }
 
   /** Those of the files that hold conflict markers. */
   async withMarkers(paths: readonly string[]): Promise<string[]> {
     const search = ['grep', '-l', '-z', '--no-color', '-E', '^(<<<<<<<|>>>>>>>)( |$)'];
-    const { stdout } = await this.runOn(search, paths, { env: READING });
+    const { stdout } = await this.look(search, { paths });
     return zeroSeparated(stdout).filter(Boolean).toSorted();
   }
 }

@@ -2,7 +2,7 @@
 import type { CommitRows, GitBranch, GitStash } from '../../shared/git.ts';
 import type { Disk } from '../files/disk.ts';
 import { fromBytes, zeroSeparated } from '../path-bytes.ts';
-import { nothing } from './diff.ts';
+import { nothing, OWN_DIFF } from './diff.ts';
 import { checkedName, checkedPath, type Git } from './git.ts';
 
 const BRANCH = ['%(refname)', '%(HEAD)', '%(upstream:short)', '%(committerdate:unix)', '%(symref)'].join('%00');
@@ -64,11 +64,11 @@ async function lineCounts(git: Git, disk: Disk, paths: readonly string[]): Promi
   const counting = ['-c', 'diff.autoRefreshIndex=false', 'diff', '--numstat', '-z', '--no-renames'];
   const rows: [string, readonly [number, number]][] = [];
   try {
-    await git.run(['read-tree', old], { env });
+    await git.look(['read-tree', old], { env });
     for (let at = 0; at < paths.length; at += AT_ONCE) {
       const some = paths.slice(at, at + AT_ONCE);
-      await git.runOn(['add', '--intent-to-add', '--ignore-errors'], some, { env });
-      const counted = await git.runOn([...counting, '--no-ext-diff', '--no-textconv', old], some, { env });
+      await git.look(['add', '--intent-to-add', '--ignore-errors'], { paths: some, env });
+      const counted = await git.look([...counting, ...OWN_DIFF, old], { paths: some, env });
       for (const row of zeroSeparated(counted.stdout)) {
         const [, added, removed, path] = /^(\d+)\t(\d+)\t(.+)$/s.exec(row) ?? []; // binary files have dashes
         if (path) rows.push([path, [Number(added), Number(removed)]]);

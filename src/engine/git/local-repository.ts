@@ -1,10 +1,11 @@
-// The repository that holds a folder of this computer. Most of it stands in git's own files, so that a listing starts only
-// two programs.
+// The repository that holds a folder of this computer. Most of it stands in git's own files, so that a listing asks
+// git only twice.
 import { readFile, realpath } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
 import { GIT_ENVIRONMENT } from './git.ts';
+import { readGit } from './reading.ts';
 import { placeOf, type RepositoryFacts } from './report.ts';
 import { STATUS } from './status.ts';
 
@@ -24,8 +25,8 @@ const textOf = (path: string): Promise<string> =>
   );
 
 export async function gitFolders(programs: Programs, folder: string): Promise<GitFolders | null> {
-  const asked = ['git', '-C', folder, 'rev-parse', '--absolute-git-dir', '--show-cdup'];
-  const { code, stdout } = await programs.run(asked, { env: GIT_ENVIRONMENT });
+  const asked = ['rev-parse', '--absolute-git-dir', '--show-cdup'];
+  const { code, stdout } = await readGit(programs, folder, asked, { env: GIT_ENVIRONMENT });
   const [, own, up] = /^(.+)\n(.*)\n$/s.exec(fromBytes(stdout)) ?? [];
   if (code !== 0 || !own) return null;
   const common = (await textOf(join(own, 'commondir'))).trim();
@@ -34,11 +35,10 @@ export async function gitFolders(programs: Programs, folder: string): Promise<Gi
 
 /** null: there is none, or no git. */
 export async function localRepository(programs: Programs, folder: string): Promise<RepositoryFacts | null> {
-  const status = ['git', '-C', folder, ...STATUS];
   try {
     const [folders, { code, stdout }, place] = await Promise.all([
       gitFolders(programs, folder),
-      programs.run(status, { env: GIT_ENVIRONMENT }),
+      readGit(programs, folder, STATUS, { env: GIT_ENVIRONMENT }),
       realpath(onDisk(folder), 'buffer'),
     ]);
     if (!folders || code !== 0) return null;
@@ -58,6 +58,6 @@ export async function localRepository(programs: Programs, folder: string): Promi
 
 async function branchesAt(programs: Programs, folder: string, commit: string): Promise<string[]> {
   const which = [`--points-at=${commit}`, '--format=%(refname:short)', 'refs/heads', 'refs/remotes'];
-  const { stdout } = await programs.run(['git', '-C', folder, 'for-each-ref', ...which], { env: GIT_ENVIRONMENT });
+  const { stdout } = await readGit(programs, folder, ['for-each-ref', ...which], { env: GIT_ENVIRONMENT });
   return stdout.toString().split('\n').filter(Boolean);
 }

@@ -3,6 +3,7 @@ import { conflictsOf, type GitReport } from '../../shared/git.ts';
 import { fromBytes } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
 import { Git } from './git.ts';
+import { READING } from './reading.ts';
 import { parseStatus, STATUS, type PlainStatus } from './status.ts';
 
 export interface RepositoryFacts {
@@ -22,9 +23,11 @@ export interface RepositoryFacts {
 
 /** Prints fields that end in a zero byte, and then the status. Nothing at all outside of repositories. */
 export const REPOSITORY = `
-LC_ALL=C.UTF-8 GIT_OPTIONAL_LOCKS=0
-export GIT_OPTIONAL_LOCKS
-folder=$(git rev-parse --absolute-git-dir 2>/dev/null) && up=$(git rev-parse --show-cdup 2>/dev/null) || exit 0
+(
+LC_ALL=C.UTF-8
+set --
+${READING}
+folder=$(git "$@" rev-parse --absolute-git-dir 2>/dev/null) && up=$(git "$@" rev-parse --show-cdup 2>/dev/null) || exit 0
 pwd -P
 printf '\\0%s\\0' "$up"
 if test -f "$folder/MERGE_HEAD"; then
@@ -32,7 +35,7 @@ if test -f "$folder/MERGE_HEAD"; then
   printf '%s\\0' "$head"
   head -n 1 "$folder/MERGE_MSG" 2>/dev/null
   printf '\\0'
-  git for-each-ref --points-at="$head" --format='%(refname:short)' refs/heads refs/remotes 2>/dev/null
+  git "$@" for-each-ref --points-at="$head" --format='%(refname:short)' refs/heads refs/remotes 2>/dev/null
   printf '\\0'
 else printf '\\0\\0\\0'
 fi
@@ -43,7 +46,9 @@ if test -f "$folder/commondir"; then
 fi
 test -f "$common/logs/refs/stash" && wc -l <"$common/logs/refs/stash"
 printf '\\0'
-exec git ${STATUS.join(' ')} 2>/dev/null
+exec git "$@" ${STATUS.join(' ')} 2>/dev/null
+)
+exit 0
 `;
 
 /** `place`: the folder that was asked about, free of links; `up`: the way to the repository's top, as "../../". */

@@ -3,9 +3,11 @@ import type { GitChange, GitStatus } from '../../shared/git.ts';
 import { STAGE } from '../files/stage.ts';
 import { zeroSeparated } from '../path-bytes.ts';
 
+/** Whether files of a submodule have changed only a git with that one's own settings could tell. */
 export const STATUS = [
-  ...['--no-optional-locks', '-c', 'status.relativePaths=false', '-c', 'core.quotePath=false'],
+  ...['-c', 'status.relativePaths=false', '-c', 'core.quotePath=false'],
   ...['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=all', '--ignored=matching'],
+  '--ignore-submodules=dirty',
 ];
 
 /** The window works out `folders` itself. */

@@ -3,7 +3,7 @@ import type { GitWriter } from '../../shared/git.ts';
 import { askAgent, type Answer, type Surroundings } from '../agents/asking.ts';
 import type { Disk } from '../files/disk.ts';
 import { fromBytes } from '../path-bytes.ts';
-import { nothing } from './diff.ts';
+import { nothing, OWN_DIFF } from './diff.ts';
 import { checkedName, checkedPath, Git } from './git.ts';
 
 const PATIENCE_MS = 55_000;
@@ -57,8 +57,9 @@ async function commitMaterial(git: Git, disk: Disk, { branch, paths, new: added 
   const known = paths.filter((path) => !added.includes(path)).map(checkedPath);
   const hasCommits = (await git.ask('rev-parse', '--verify', '--quiet', 'HEAD')) !== null;
   const old = hasCommits ? 'HEAD' : await nothing(git);
-  const options = ['diff', '--no-ext-diff', '--no-textconv', '--no-color', '--stat', '--patch', old];
-  const changed = known.length > 0 ? (await git.runOn(options, known, { most: MOST_DIFF })).stdout : Buffer.alloc(0);
+  const options = ['diff', ...OWN_DIFF, '--stat', '--patch', old];
+  const changed =
+    known.length > 0 ? (await git.look(options, { paths: known, most: MOST_DIFF })).stdout : Buffer.alloc(0);
   const contents = await Promise.all(
     added.slice(0, MOST_NEW_FILES).map(async (path) => {
       const { text = '' } = await disk.read(disk.paths.join(git.top, checkedPath(path)));
@@ -75,8 +76,6 @@ async function commitMaterial(git: Git, disk: Disk, { branch, paths, new: added 
 async function mergeMaterial(git: Git, { from, into }: MergeText): Promise<string[]> {
   const range = `${checkedName(into)}..${checkedName(from)}`;
   const commits = await git.read(['log', '-100', '--no-merges', '--format=- %s%n%b', range, '--'], { most: MOST_DIFF });
-  const files = await git.read(['diff', '--no-ext-diff', '--no-color', '--stat', range.replace('..', '...'), '--'], {
-    most: MOST_DIFF,
-  });
+  const files = await git.read(['diff', ...OWN_DIFF, '--stat', range.replace('..', '...'), '--'], { most: MOST_DIFF });
   return [part('merge', `${from} → ${into}`), part('commits', fromBytes(commits)), part('arquivos', fromBytes(files))];
 }

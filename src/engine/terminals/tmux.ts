@@ -20,6 +20,9 @@ const SHOW_CURSOR = '\x1b[?25h';
 const SETTINGS: readonly (readonly string[])[] = [
   ['set', '-s', 'escape-time', '0'],
   ['set', '-s', 'set-clipboard', 'on'],
+  // tmux tells every program of every card what it has kept, so it keeps nothing, nor what an older version of this has left
+  ['set', '-s', 'buffer-limit', '1'],
+  ['set', '-gq', 'pane-set-clipboard', 'delete-buffer'],
   ['set', '-sq', 'terminal-features[50]', 'xterm-256color:RGB:clipboard:cstyle:focus:strikethrough:title:usstyle'],
   ['set', '-sq', 'terminal-features[51]', 'xterm-256color:hyperlinks'],
   ['set', '-g', 'default-terminal', 'tmux-256color'],

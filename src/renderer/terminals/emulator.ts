@@ -33,7 +33,8 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
   term.registerLinkProvider(linkProvider(term, openLink));
   term.parser.registerOscHandler(52, (data) => {
     const text = clipboardWrite(data);
-    if (text !== undefined) native().writeClipboard(text);
+    // what nobody looks at may not change what the person pastes next
+    if (text !== undefined && term.textarea === document.activeElement) native().writeClipboard(text);
     return true;
   });
   return term;

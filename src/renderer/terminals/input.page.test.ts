@@ -70,8 +70,11 @@ for (const [what, text, typed] of pastes) {
   });
 }
 
-test('a program may write the clipboard, but never read it', async () => {
+test('the program with the keyboard may write the clipboard, and none may read it', async () => {
   const card = await liveCard();
+  (document.activeElement as HTMLElement | null)?.blur();
+  await show(card, `\x1b]52;c;${btoa('unseen')}\x07`);
+  card.focusContent();
   await show(card, `\x1b]52;c;${btoa('ol\xc3\xa1')}\x07\x1b]52;c;?\x07\x1b]52;c;***\x07`);
   expect(bench.clipboard).toEqual(['olá']);
   expect(bench.end.typed).toBe('');

@@ -22,6 +22,28 @@ async function reader() {
   return pdf;
 }
 
+/** A long document is read where it is looked at, and never sent as a whole. */
+const PART = 512 * 1024;
+
+/** Some bytes of the file, at times fewer than were asked for, and its length. */
+async function part(url: string, from: number, to: number): Promise<[bytes: Uint8Array, length: number]> {
+  const answer = await fetch(url, { headers: { range: `bytes=${from}-${to - 1}` } });
+  if (answer.status !== 206) throw new Error(`${url}: ${answer.status}`);
+  const [, length] = /\/(\d+)$/.exec(answer.headers.get('content-range') ?? '') ?? [];
+  return [new Uint8Array(await answer.arrayBuffer()), Number(length)];
+}
+
+async function whole(url: string, from: number, to: number): Promise<Uint8Array> {
+  const bytes = new Uint8Array(to - from);
+  for (let at = 0; at < bytes.length;) {
+    const [more] = await part(url, from + at, to);
+    if (more.length === 0) throw new Error(`${url}: ended early`);
+    bytes.set(more, at);
+    at += more.length;
+  }
+  return bytes;
+}
+
 export class PdfView {
   readonly el = h('div', 'pdf-view');
   private task: PDFDocumentLoadingTask | null = null;
@@ -57,8 +79,17 @@ export class PdfView {
   private async open(url: string): Promise<void> {
     const pdf = await reader();
     if (this.disposed) return;
-    this.task = pdf.getDocument({ url, enableXfa: false });
-    const pages = await this.task.promise;
+    const [start, length] = await part(url, 0, PART);
+    if (this.disposed) return;
+    const range = new pdf.PDFDataRangeTransport(length, start);
+    const failed = new Promise<never>((_, reject) => {
+      range.requestDataRange = (from, to) => {
+        whole(url, from, to).then((bytes) => range.onDataRange(from, bytes), reject);
+      };
+    });
+    const reading = { rangeChunkSize: PART, disableAutoFetch: true, disableStream: true };
+    this.task = pdf.getDocument({ range, enableXfa: false, ...reading });
+    const pages = await Promise.race([this.task.promise, failed]);
     if (this.disposed) return;
     this.pages = pages;
     const first = (await pages.getPage(1)).getViewport({ scale: 1 });

@@ -1,12 +1,13 @@
 import { report } from '../../shared/report.ts';
 import { has } from '../base/features.ts';
 import { afterPaint } from '../ui/after-paint.ts';
+import { tellLoss } from './data-lost.ts';
 import { goOn } from './go-on.ts';
 import type { LateParts, WindowParts } from './parts.ts';
 import { firstStart } from './wiring/first-start.ts';
 
 /** It may be another engine than before, with other features. */
-async function extrasConnected(extras: LateParts): Promise<void> {
+async function extrasConnected(extras: LateParts, told: Promise<void>): Promise<void> {
   const { announcements, approvals, cloud, drawings, portals, savedGroups, setup } = extras;
   cloud.aws = has('cloudAws');
   cloud.setEnabled(has('cloud'));
@@ -16,6 +17,7 @@ async function extrasConnected(extras: LateParts): Promise<void> {
   void portals.rehost().catch(report);
   void portals.profiles.load().catch(report);
   await Promise.all([savedGroups.load(), cloud.load(), approvals.load()]);
+  await told;
   await setup.connected();
   announcements.enabled = has('announcements');
   await announcements.connected();
@@ -27,6 +29,7 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   if (again) servers.status.clear(); // it tells them with the list; a new engine has none of the old connections
   void servers.load().catch(report);
   await workspaces.load();
+  const told = tellLoss().catch(report);
   const boards = [...canvas.boards.values()];
   // It may be another engine, with a count of revisions of its own.
   if (again) await Promise.all(boards.map((board) => board.store.reload(true)));
@@ -37,11 +40,18 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   const shown = switching.currentId ?? lastView.workspace;
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
-  else if (!again) await firstStart(app);
+  else if (!again) void told.then(() => firstStart(app)).catch(report);
   afterPaint(() => {
     if (!again) goOn(app);
     // Nobody waits for the first key's answer because of what they do not see yet.
-    requestIdleCallback(() => void app.extras.load().then(extrasConnected).catch(report), { timeout: 200 });
+    requestIdleCallback(
+      () =>
+        void app.extras
+          .load()
+          .then((extras) => extrasConnected(extras, told))
+          .catch(report),
+      { timeout: 200 },
+    );
   });
   void app.history.connected().catch(report);
   void app.attention.load().catch(report);

@@ -1,6 +1,33 @@
 import type { EngineStatus } from '../../shared/bridge.ts';
+import type { EngineFault } from '../../shared/engine-fault.ts';
 import { t } from '../base/i18n.ts';
 import { byId } from '../ui/element.ts';
+
+/** Why the engine does not start, where the person can help it. */
+function faultNotice({ kind, place }: EngineFault): { title: string; detail: string } {
+  switch (kind) {
+    case 'denied':
+      return {
+        title: t('O Kestrun não pode guardar seus dados'),
+        detail: t('%@ é de outra conta deste computador, ou só pode ser lido. Mude isso, e o Kestrun continua.', place),
+      };
+    case 'full':
+      return {
+        title: t('O disco está cheio'),
+        detail: t('O Kestrun precisa de espaço em %@ para começar.', place),
+      };
+    case 'inUse':
+      return {
+        title: t('Outro Kestrun usa os mesmos dados'),
+        detail: t('Os dados ficam em %@. Quando o outro terminar, este continua.', place),
+      };
+    case 'taken':
+      return {
+        title: t('O Kestrun já está aberto'),
+        detail: t('Outra janela usa o motor em %@. Feche-a para continuar aqui.', place),
+      };
+  }
+}
 
 /** What the person is told while the engine is not there. It has no buttons: the link tries again by itself. */
 export function engineNotice(status: EngineStatus): { title: string; detail: string } | null {
@@ -12,6 +39,7 @@ export function engineNotice(status: EngineStatus): { title: string; detail: str
     case 'starting':
       return { title: t('Iniciando o motor…'), detail: status.bin ?? '' };
     case 'missing':
+      if (status.fault) return faultNotice(status.fault);
       return {
         title: t('Motor não encontrado'),
         detail: status.bin

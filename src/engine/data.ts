@@ -1,0 +1,73 @@
+// The data as the engine starts with it. What cannot be used is set aside, never deleted, and the newest good copy takes its
+// place, or without one what can still be read; the person hears of it until they have read it.
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseDataLoss, type DataLoss } from '../shared/data-loss.ts';
+import { dated, type DataCopies } from './data-copies.ts';
+import { salvage } from './data-salvage.ts';
+import { openDatabase, UnusableData, type Database, type DataFault } from './database.ts';
+import { method, noParams, type EngineArea } from './method.ts';
+
+/** Left by an engine that found the damage only while it worked: the next one sets the data aside. */
+const suspectFile = (folder: string): string => join(folder, 'kestrun.db-suspect');
+const lossFile = (folder: string): string => join(folder, 'data-loss.json');
+
+function lossOf(folder: string): DataLoss | null {
+  const file = lossFile(folder);
+  return existsSync(file) ? parseDataLoss(JSON.parse(readFileSync(file, 'utf8'))) : null;
+}
+
+/** False when there is nothing else to go on with: then it is not the data, or nobody can help it. */
+export function suspectData(folder: string): boolean {
+  if (lossOf(folder)?.copy === null) return false;
+  writeFileSync(suspectFile(folder), '');
+  return true;
+}
+
+function opened(file: string): Database | DataFault {
+  try {
+    return openDatabase(file);
+  } catch (error) {
+    if (error instanceof UnusableData) return error.fault;
+    throw error;
+  }
+}
+
+export function openData(folder: string, copies: DataCopies): Database {
+  const file = join(folder, 'kestrun.db');
+  const suspect = suspectFile(folder);
+  const first = existsSync(suspect) ? 'damaged' : opened(file);
+  if (typeof first !== 'string') return first;
+  const aside = setAside(folder, file, first);
+  rmSync(suspect, { force: true });
+  for (const copy of copies.list()) {
+    renameSync(copy.file, file); // it does not stay a copy: if it fails as well, the next start takes an older one
+    const db = opened(file);
+    if (typeof db !== 'string') return told(db, folder, { kind: first, aside, copy: copy.at });
+    setAside(folder, file, db);
+  }
+  if (first === 'damaged') salvage(aside, file);
+  return told(openDatabase(file), folder, { kind: first, aside, copy: null });
+}
+
+/** The newest changes may lie in a second file. */
+function setAside(folder: string, file: string, fault: DataFault): string {
+  let aside = join(folder, `kestrun-${fault}-${dated(Date.now())}.db`);
+  while (existsSync(aside)) aside = aside.replace(/\.db$/, '-.db');
+  for (const end of ['', '-wal']) if (existsSync(file + end)) renameSync(file + end, aside + end);
+  return aside;
+}
+
+function told(db: Database, folder: string, loss: DataLoss): Database {
+  writeFileSync(lossFile(folder), JSON.stringify(loss), { mode: 0o600 });
+  return db;
+}
+
+export function dataArea(folder: string): EngineArea {
+  return {
+    methods: {
+      'data.loss': method(noParams, () => ({ loss: lossOf(folder) })),
+      'data.lossRead': method(noParams, () => rmSync(lossFile(folder), { force: true })),
+    },
+  };
+}

@@ -1,0 +1,143 @@
+// The engine's data after a fault of the disk, and one owner of the engine at a time.
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Opened, Summary } from '../src/shared/answers.ts';
+import { parseDataLoss } from '../src/shared/data-loss.ts';
+import { TestEngine, until, type TestClient } from './engine.ts';
+
+const PAGE = 4096;
+
+let engine: TestEngine;
+const file = (): string => join(engine.folder, 'engine/kestrun.db');
+const copies = (): string => join(engine.folder, 'engine/copies');
+
+beforeEach(async () => {
+  engine = await new TestEngine().start();
+});
+afterEach(() => engine.dispose());
+
+async function note(client: TestClient, workspace: string, text: string): Promise<void> {
+  const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
+  const intent = { kind: 'createNote', frame: { x: 0, y: 0, w: 200, h: 200 }, text };
+  await client.ask('workspace.intent', { id: workspace, rev, intent });
+}
+
+async function texts(client: TestClient): Promise<string[]> {
+  const { workspaces } = await client.ask<{ workspaces: Summary[] }>('workspace.list');
+  const opened = await Promise.all(workspaces.map(({ id }) => client.ask<Opened>('workspace.open', { id })));
+  return opened.flatMap(({ workspace }) => workspace.nodes.map(({ note: kept }) => kept!.text.slice(0, 5)));
+}
+
+/** A new start on data without a copy soon makes one. */
+async function copied(): Promise<TestClient> {
+  await engine.stop();
+  rmSync(copies(), { recursive: true, force: true });
+  await engine.start();
+  await until('a copy', () => existsSync(copies()) && readdirSync(copies()).some((name) => name.endsWith('.db')));
+  return engine.connect();
+}
+
+function empty(pages: readonly number[]): void {
+  const open = openSync(file(), 'r+');
+  for (const page of pages) writeSync(open, Buffer.alloc(PAGE), 0, PAGE, page * PAGE);
+  closeSync(open);
+}
+
+const faults: [what: string, harm: () => void, kind: string][] = [
+  ['cut in half', () => truncateSync(file(), Math.floor(statSync(file()).size / PAGE / 2) * PAGE), 'damaged'],
+  ['with two emptied pages', () => empty([3, Math.floor(statSync(file()).size / PAGE / 2)]), 'damaged'],
+  ['with an emptied head', () => empty([0]), 'damaged'],
+  ['empty', () => truncateSync(file(), 0), 'damaged'],
+  [
+    'of a newer version',
+    () => {
+      const db = new Database(file());
+      db.pragma('user_version = 99');
+      db.close();
+    },
+    'newer',
+  ],
+];
+
+test.each(faults)(
+  'data %s: the copy takes its place, and the person hears of it until they have read it',
+  async (_, harm, kind) => {
+    let client = await engine.connect();
+    const { id } = await client.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
+    for (let card = 0; card < 30; card++) await note(client, id, `old-${'x'.repeat(3000)}`);
+    client = await copied();
+    await note(client, id, 'new-');
+    await engine.stop();
+    harm();
+    const harmed = readFileSync(file());
+
+    const began = performance.now();
+    await engine.start();
+    client = await engine.connect();
+    expect(await texts(client)).toEqual(Array(30).fill('old-x'));
+    expect(performance.now() - began).toBeLessThan(5000);
+    const heard = async (): Promise<unknown> => (await client.ask('data.loss')).loss;
+    const loss = parseDataLoss(await heard());
+    expect(loss).toMatchObject({ kind, copy: expect.closeTo(Date.now(), -5) });
+    if (harmed.length > 0) expect(readFileSync(loss.aside).subarray(100, 200)).toEqual(harmed.subarray(100, 200));
+
+    await engine.stop();
+    await engine.start();
+    client = await engine.connect();
+    expect(await heard()).toEqual(loss);
+    await client.ask('data.lossRead');
+    expect(await heard()).toBeNull();
+  },
+);
+
+const unsaved: [place: string, page: () => number, left: number][] = [
+  ['in the middle', () => Math.floor(statSync(file()).size / PAGE / 2), 25],
+  ['at the head', () => 0, 0],
+];
+
+test.each(unsaved)('damage %s, and no copy: the person goes on with what can still be read', async (_, page, left) => {
+  const client = await engine.connect();
+  const { id } = await client.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
+  for (let card = 0; card < 30; card++) await note(client, id, `old-${'x'.repeat(3000)}`);
+  await engine.stop();
+  rmSync(copies(), { recursive: true, force: true });
+  empty([page()]);
+  await engine.start();
+  const again = await engine.connect();
+  expect((await texts(again)).length).toBeGreaterThanOrEqual(left);
+  expect((await again.ask('data.loss')).loss).toMatchObject({ kind: 'damaged', copy: null });
+});
+
+test('damage that shows while the engine works ends in a new start on the copy', async () => {
+  const client = await engine.connect();
+  const { id } = await client.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
+  await copied();
+  copyFileSync(file(), `${file()}-suspect`); // as an engine leaves it that found the damage
+  await engine.stop();
+  await engine.start();
+  const again = await engine.connect();
+  expect(await again.ask('workspace.list')).toMatchObject({ workspaces: [{ id }] });
+  expect((await again.ask('data.loss')).loss).toMatchObject({ kind: 'damaged' });
+});
+
+test('a second client gets nothing while the first one answers, and its place when that one stands still', async () => {
+  const first = await engine.connect();
+  await expect(engine.tryConnect()).rejects.toMatchObject({ code: 'busy' });
+  expect(await first.ask('workspace.list')).toEqual({ workspaces: [] });
+  first.stall();
+  const second = await engine.tryConnect();
+  expect(await second.ask('workspace.list')).toEqual({ workspaces: [] });
+});
