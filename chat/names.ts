@@ -20,37 +20,42 @@ export const ULTRA: ReadonlySet<string> = new Set(['ultra', 'ultracode']);
 
 export const effortName = (level: string): string => EFFORTS.get(level)?.() ?? level;
 
-/** Offered when the agent names none. */
-const MODES = (): ChatMode[] => [
-  {
-    value: 'default',
-    name: t('Pedir permissão'),
-    detail: t('Pergunta antes de editar arquivos e rodar comandos'),
-  },
-  { value: 'acceptEdits', name: t('Aceitar edições'), detail: t('Edita sem perguntar; comandos ainda pedem') },
-  { value: 'plan', name: t('Plano'), detail: t('Só lê e propõe um plano antes de mudar algo') },
-  {
-    value: 'auto',
-    name: t('Automático'),
-    detail: t('Um classificador revisa cada ação e só pergunta o que for arriscado'),
-  },
-];
+type ModeWords = Required<Pick<ChatMode, 'name' | 'detail'>>;
 
-/** Modes that the list may lack. */
-const MODE_NAMES: ReadonlyMap<string, () => string> = new Map([
-  ['default', () => t('Pedir permissão')],
-  ['manual', () => t('Pedir permissão')],
-  ['acceptEdits', () => t('Aceitar edições')],
-  ['plan', () => t('Plano')],
-  ['auto', () => t('Automático')],
-  ['bypassPermissions', () => t('Sem permissões')],
-  ['dontAsk', () => t('Não perguntar')],
+/** An agent may know modes beside these, and brings their words. */
+const MODES: ReadonlyMap<string, () => ModeWords> = new Map([
+  ['default', () => ({ name: t('Pedir permissão'), detail: t('Pergunta antes de editar arquivos e rodar comandos') })],
+  ['manual', () => ({ name: t('Pedir permissão'), detail: t('Pergunta antes de editar arquivos e rodar comandos') })],
+  ['acceptEdits', () => ({ name: t('Aceitar edições'), detail: t('Edita sem perguntar; comandos ainda pedem') })],
+  ['plan', () => ({ name: t('Plano'), detail: t('Só lê e propõe um plano antes de mudar algo') })],
+  [
+    'auto',
+    () => ({
+      name: t('Automático'),
+      detail: t('Um classificador revisa cada ação e só pergunta o que for arriscado'),
+    }),
+  ],
+  ['bypassPermissions', () => ({ name: t('Sem permissões'), detail: '' })],
+  ['dontAsk', () => ({ name: t('Não perguntar'), detail: '' })],
+  ['readOnly', () => ({ name: t('Só leitura'), detail: t('Pergunta antes de editar arquivos e usar a rede') })],
+  [
+    'workspace',
+    () => ({ name: t('Editar na pasta'), detail: t('Edita e roda comandos na pasta; pergunta para sair dela') }),
+  ],
+  ['fullAccess', () => ({ name: t('Acesso total'), detail: t('Edita e roda tudo, com a rede, sem perguntar') })],
 ]);
 
-export const modes = (): readonly ChatMode[] => (state.info.modes?.length ? state.info.modes : MODES());
+const inWords = (mode: ChatMode): Required<ChatMode> => ({
+  ...{ name: mode.value, detail: '', ...mode },
+  ...MODES.get(mode.value)?.(),
+});
+const unnamed = (value: string): Required<ChatMode> => inWords({ value });
+
+export const modes = (): readonly Required<ChatMode>[] =>
+  state.info.modes?.length ? state.info.modes.map(inWords) : ['default', 'acceptEdits', 'plan', 'auto'].map(unnamed);
 
 export const modeName = (value: string): string =>
-  modes().find((mode) => mode.value === value)?.name ?? MODE_NAMES.get(value)?.() ?? value;
+  (modes().find((mode) => mode.value === value) ?? unnamed(value)).name;
 
 /** In a sentence, and whole. */
 const AGENTS: ReadonlyMap<string, readonly [name: string, label: string]> = new Map([

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
 import { parseApproval, type Approval } from '../src/shared/approvals.ts';
+import { parseAttention } from '../src/shared/attention.ts';
 import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/cloud.ts';
 import { CloudHome, RIGHT_KEY } from './cloud-home.ts';
 import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
@@ -14,7 +15,7 @@ let engine: TestEngine;
 let client: TestClient;
 
 beforeAll(async () => {
-  engine = await new TestEngine(home.env).start();
+  engine = await new TestEngine({ ...home.env, CLOUDSDK_CORE_PROJECT: 'my-own' }).start(); // for the computer's own account
   client = await engine.connect();
 });
 afterAll(async () => {
@@ -46,6 +47,7 @@ test('a sign-in in the browser, one that is given up, and one that ends', async 
   assert.deepEqual(await client.ask('cloud.login', { id }), { email: 'ana@acme.com' });
   const account = await find(id);
   assert.equal(account.session.state, 'valid');
+  assert.isTrue(existsSync(join(engine.folder, 'engine/cloud', id)));
   assert.deepEqual(
     account.projects!.map((project) => project.id),
     ['acme-prod', 'acme-test'],
@@ -69,7 +71,7 @@ test('a sign-in in the browser, one that is given up, and one that ends', async 
   home.mark('expired', false);
   await client.ask('cloud.delete', { id });
   assert.deepEqual((await state()).accounts, []);
-  assert.isFalse(existsSync(join(engine.folder, 'cloud', id)));
+  assert.isFalse(existsSync(join(engine.folder, 'engine/cloud', id)));
 });
 
 test('an access key is tried, and its secret lies in no file', async () => {
@@ -144,7 +146,13 @@ test('an agent uses an account only while it is joined to it, and as far as the 
     agent.type(`${command}\r`);
     await until('a request', () => requests().length > before);
     asked.push(requests().at(-1)!);
+    const waits = (): boolean => {
+      const told = client.events.findLast(({ name }) => name === 'attention.changed')?.payload;
+      return parseAttention(told).some(({ node, reason }) => node === card.node && reason === 'Pediu permissão');
+    };
+    await until('an alert, since nobody looks at the window', waits);
     await client.ask('approval.answer', { id: asked.at(-1)!.id, answer: reply });
+    assert.isFalse(waits());
     await until(command, () => expected.test(agent.text.slice(from).replace(/\r?\n/g, '')));
   };
   await answer('once', 'gcloud projects describe x', /by:ana@acme.com in:\S+ project:acme-prod\] projects describe x/);
@@ -175,6 +183,18 @@ test('an agent uses an account only while it is joined to it, and as far as the 
     ],
   );
   await run(agent, 'head -c 1000000 /dev/zero | gcloud storage cp - gs://x', /\[bytes:1000000]/);
+
+  // a second account of the same provider: the agent has to say which one
+  const other = await save({ name: 'Outra', mode: 'read' });
+  await client.ask('cloud.login', { id: other });
+  const card2 = await intent({ kind: 'createCloudCard', frame, account: other });
+  const cable2 = await intent({ kind: 'connectNodes', from: card.node, to: card2.node, connectionKind: 'context' });
+  const choice = /joined to 2 accounts.*KESTRUN_ACCOUNT='?ACME'? gcloud.*KESTRUN_ACCOUNT='?Outra'? gcloud.*code:126/;
+  await run(agent, 'gcloud projects describe z; echo "code:$?"', choice);
+  await run(agent, 'KESTRUN_ACCOUNT=Outra gcloud projects describe z', /by:ana@acme.com in:\S+ project:\] projects/);
+  await intent({ kind: 'disconnect', connections: [cable2.connection] });
+  await run(agent, 'KESTRUN_ACCOUNT=Outra gcloud projects describe z', /joined to no account "Outra"/); // and not on ACME
+
   await intent({ kind: 'disconnect', connections: [cable.connection] });
   await run(agent, 'gcloud projects describe z', /\[gcloud by:nobody/);
 });

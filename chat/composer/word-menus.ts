@@ -41,6 +41,11 @@ export function filesCame(): void {
 
 type Command = LocalCommand | ChatCommand;
 
+/** Of commands that no agent explains. */
+const WORDS: Readonly<Record<string, () => string>> = {
+  compact: () => t('Resume a conversa, para liberar espaço'),
+};
+
 function offered(): Command[] {
   const own = localCommands();
   const { commands = [], terminalCommands = [] } = state.info;
@@ -50,7 +55,7 @@ function offered(): Command[] {
 
 function showCommands(token: Token): void {
   const entries = rankCommands(offered(), token.query).map(({ command, alias }): ChatMenuEntry<Command> => {
-    const { name, hint, detail } = command;
+    const { name, hint, detail = WORDS[name]?.() } = command;
     return { name: `/${name}${hint ? ` ${hint}` : ''}`, alias, detail, mono: true, value: command };
   });
   const choose = (command: Command): void => {

@@ -1,58 +1,28 @@
-// What a group's steps did or do, in the page's language. The engine tells it in Portuguese, put together from these
-// phrases.
+// What a group's steps did, in one phrase.
+import type { ChatSteps } from '../../src/shared/chat.ts';
 import { t } from '../texts.ts';
 
-const PHRASES = [
-  'Leu 1 arquivo',
-  'Leu {0} arquivos',
-  'Viu 1 imagem',
-  'Viu {0} imagens',
-  'Editou 1 arquivo',
-  'Editou {0} arquivos',
-  'Escreveu 1 arquivo',
-  'Escreveu {0} arquivos',
-  'Rodou 1 comando',
-  'Rodou {0} comandos',
-  'Fez 1 busca',
-  'Fez {0} buscas',
-  'Abriu 1 página',
-  'Abriu {0} páginas',
-  'Usou 1 ferramenta',
-  'Usou {0} ferramentas',
-  'Leu {0}',
-  'Editou {0}',
-  'Escreveu {0}',
-  'Lendo {0}',
-  'Vendo {0}',
-  'Editando {0}',
-  'Escrevendo {0}',
-  'Rodando {0}',
-  'Buscando {0}',
-  'Abrindo {0}',
-  'Usando {0}',
-];
+/** `subject`: of a single step. */
+type Words = (count: number, subject?: string) => string;
 
-const KNOWN = PHRASES.map((phrase) => {
-  const value = phrase.endsWith('{0}') ? '(.+)' : String.raw`(\d+)`;
-  return { phrase, form: new RegExp(`^${phrase.replace('{0}', value)}$`, 'is') };
-});
+const WORDS: Readonly<Record<ChatSteps['kind'], Words>> = {
+  read: (count, file) => (count > 1 ? t('Leu {0} arquivos', count) : file ? t('Leu {0}', file) : t('Leu 1 arquivo')),
+  look: (count) => (count > 1 ? t('Viu {0} imagens', count) : t('Viu 1 imagem')),
+  edit: (count, file) =>
+    count > 1 ? t('Editou {0} arquivos', count) : file ? t('Editou {0}', file) : t('Editou 1 arquivo'),
+  write: (count, file) =>
+    count > 1 ? t('Escreveu {0} arquivos', count) : file ? t('Escreveu {0}', file) : t('Escreveu 1 arquivo'),
+  run: (count) => (count > 1 ? t('Rodou {0} comandos', count) : t('Rodou 1 comando')),
+  search: (count) => (count > 1 ? t('Fez {0} buscas', count) : t('Fez 1 busca')),
+  open: (count) => (count > 1 ? t('Abriu {0} páginas', count) : t('Abriu 1 página')),
+  use: (count) => (count > 1 ? t('Usou {0} ferramentas', count) : t('Usou 1 ferramenta')),
+};
 
-/** Before the next phrase; the name of a file may hold the same. */
-const BETWEEN = /(?:, | e )(?=(?:leu|viu|editou|escreveu|rodou|fez|abriu|usou) )/;
+export const lower = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1);
 
-const lower = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1);
-
-/** In lower case. A phrase that is not known stays as it came. */
-function translated(part: string): string {
-  for (const { phrase, form } of KNOWN) {
-    const found = form.exec(part);
-    if (found) return lower(t(phrase, ...found.slice(1)));
-  }
-  return part;
-}
-
-export function stepsText(text: string): string {
-  const parts = text.split(BETWEEN).map(translated);
+export function stepsText(steps: readonly ChatSteps[]): string {
+  const [first = '', ...others] = steps.map(({ kind, count, subject }) => (WORDS[kind] ?? WORDS.use)(count, subject));
+  const parts = [first, ...others.map(lower)];
   const last = parts.pop()!;
   return parts.length === 0 ? last : t('{0} e {1}', parts.join(', '), last);
 }

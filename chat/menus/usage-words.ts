@@ -31,6 +31,18 @@ const PARTS: ReadonlyMap<string, () => string> = new Map([
 
 export const partName = (name: string): string => PARTS.get(name)?.() ?? name;
 
+const LIMITS: ReadonlyMap<string, () => string> = new Map([
+  ['', () => t('Uso')],
+  ['five_hour', () => t('Últimas {0} horas', 5)],
+  ['seven_day', () => t('Semana')],
+  ['seven_day_opus', () => t('Semana (Opus)')],
+  ['seven_day_sonnet', () => t('Semana (Sonnet)')],
+  ['overage', () => t('Uso extra')],
+]);
+
+export const limitName = (name: string): string =>
+  LIMITS.get(name)?.() ?? (/^\d+$/.test(name) ? t('Últimas {0} horas', name) : name);
+
 /** When a limit starts anew. */
 export function resetText(at: number): string {
   const minutes = Math.round((at - Date.now()) / 60_000);

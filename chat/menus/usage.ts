@@ -8,7 +8,7 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { tokensText } from '../work/work-words.ts';
 import { ChipPanel } from './panels.ts';
-import { partName, planName, resetText } from './usage-words.ts';
+import { limitName, partName, planName, resetText } from './usage-words.ts';
 
 const HIGH = 0.8;
 const COPIED_MS = 1500;
@@ -101,7 +101,7 @@ function limitsSection(): HTMLElement[] {
       wrap(
         'div',
         'usage-row',
-        el('span', '', name),
+        el('span', '', limitName(name)),
         resetsAt !== undefined && el('span', 'hint', resetText(resetsAt)),
         el('span', 'number', `${percent(share)}%`),
       ),

@@ -40,7 +40,7 @@ class QuestionCard implements RequestCard {
       return tab;
     });
     const several = questions.length > 1;
-    const skip = () => post({ type: 'deny', id: request.id, message: 'A pessoa preferiu não responder.' });
+    const skip = () => post({ type: 'deny', id: request.id, message: t('A pessoa preferiu não responder.') });
     this.el.classList.toggle('wizard', several);
     this.el.append(
       wrap('div', 'request-head', el('small', '', t('O {0} perguntou', agentName())), several && this.count),

@@ -5,6 +5,7 @@ import type { KeepAwakeStatus, LidTest } from './keep-awake.ts';
 import type { KeyAction } from './keymap.ts';
 import type { PortalNative } from './portal-bridge.ts';
 import type { EngineReply, TerminalExit } from './protocol.ts';
+import type { Said } from './said.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
 import type { CloseReason, LiveEvent, LiveOptions } from './voice/live.ts';
@@ -18,7 +19,7 @@ export type EngineStatus =
   | { state: 'starting'; socket: string; bin: string }
   | { state: 'ready'; socket: string; engine: string; platform: string; dataDir: string; features: string[] }
   | { state: 'missing'; socket: string; reason: string; bin: string | null; fault: EngineFault | null }
-  | { state: 'incompatible'; socket: string; reason: string }
+  | { state: 'incompatible'; socket: string; reason: string; said?: Said }
   | { state: 'lost'; socket: string; reason: string };
 
 export interface EngineEvent {
@@ -37,6 +38,8 @@ export interface AttachRequest {
   rows: number;
   /** The card attaches again after a loss or at the person's request. */
   retry?: boolean;
+  /** Stands between the last lines of a session that has ended and those of the new one. */
+  divider?: string;
   run?: { purpose: 'install' | 'signIn'; tool?: string; agent?: string };
 }
 
@@ -186,6 +189,9 @@ export type PolishAnswer = { ok: PolishResult } | { error: GeminiError };
 export type KeyCheck = { ok: true } | { error: GeminiError | { kind: 'nokey' } };
 export type MicrophoneAccess = 'denied' | 'granted' | 'unknown';
 
+/** What the page's own editing does with whatever has its keyboard. */
+export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll';
+
 export interface KestNative extends PortalNative {
   status(): Promise<EngineStatus>;
   request(method: string, params?: unknown): Promise<EngineReply>;
@@ -238,7 +244,7 @@ export interface KestNative extends PortalNative {
   windowAction(target: 'app' | 'settings', action: 'close' | 'minimize' | 'zoom'): void;
   setTabsMode(on: boolean): void;
   /** The page's own copy or paste on what has the focus. */
-  editInPage(command: 'copy' | 'paste'): Promise<void>;
+  editInPage(command: EditCommand): Promise<void>;
   /** A real click at that point of the window, also where it shows a framed page. */
   portalClick(x: number, y: number): Promise<void>;
 
@@ -256,6 +262,9 @@ export interface KestNative extends PortalNative {
   beep(): void;
   onCloseNotice(listener: () => void): Unsubscribe;
   closeNoticeAnswer(answer: 'quit' | 'hide'): void;
+  /** Another build was started and waits to take this one's place; false: it waits no longer. */
+  onNewBuild(listener: (waits: boolean) => void): Unsubscribe;
+  newBuildAnswer(agreed: boolean): void;
 
   /** Live transcriptions go by the number that opening one gives. Only the page that opened one hears of it. */
   voiceOpen(options: LiveOptions): Promise<VoiceOpened>;

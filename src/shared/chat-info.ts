@@ -56,8 +56,9 @@ export interface ChatModel {
 
 export interface ChatMode {
   readonly value: string;
-  readonly name: string;
-  readonly detail: string;
+  /** Of a mode that the page does not know. */
+  readonly name?: string;
+  readonly detail?: string;
 }
 
 export interface ChatCommand {
@@ -78,6 +79,7 @@ export interface ChatContextPart {
 }
 
 export interface ChatLimit {
+  /** "five_hour", "seven_day" and the like, or a number of hours. */
   readonly name: string;
   /** 0 to 1. */
   readonly share: number;

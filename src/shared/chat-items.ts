@@ -1,5 +1,8 @@
 // The entries of an agent's conversation, and the groups that steps in a row are folded into.
 
+import type { ChatActivity } from './chat-status.ts';
+import type { Said } from './said.ts';
+
 interface ItemPlace {
   readonly id: string;
   /** The place in the whole conversation, counted from 0; never changes. */
@@ -49,6 +52,8 @@ export interface NoticeItem extends ItemPlace {
   readonly kind: 'notice';
   readonly level?: 'info' | 'warning' | 'error';
   readonly text: string;
+  /** In place of the text: the window says it in its language. */
+  readonly said?: Said;
   readonly html?: string;
   readonly detailHTML?: string;
 }
@@ -58,7 +63,7 @@ export interface ResultItem extends ItemPlace {
   readonly stats: ResultStats;
 }
 
-/** The end of a turn. "error_during_execution": the person stopped it. */
+/** The end of a turn. "error_during_execution": the person stopped it; "agent_ended": it was cut off with its agent. */
 export interface ResultStats {
   readonly isError: boolean;
   readonly subtype?: string;
@@ -66,9 +71,9 @@ export interface ResultStats {
   readonly costUSD?: number;
 }
 
+/** What was said until here has been summarized. */
 export interface DividerItem extends ItemPlace {
   readonly kind: 'divider';
-  readonly text: string;
 }
 
 export interface ToolItem extends ItemPlace {
@@ -108,15 +113,23 @@ export interface ChatHunk {
   readonly lines: readonly string[];
 }
 
+/** Steps of one kind. */
+export interface ChatSteps {
+  readonly kind: Exclude<ChatActivity['kind'], 'think' | 'answer' | 'retry'>;
+  readonly count: number;
+  /** What a single one was about, such as a file. */
+  readonly subject?: string;
+}
+
 export interface ChatGroup {
   /** The id of its first step. */
   readonly id: string;
   readonly parent?: string;
   readonly members: readonly string[];
-  /** What the steps did, as one phrase. */
-  readonly label?: string;
-  /** What runs now, in lower case. */
-  readonly live?: string;
+  /** In the order in which the first of each kind began. */
+  readonly did?: readonly ChatSteps[];
+  /** What runs now. */
+  readonly live?: ChatActivity;
   readonly waiting?: boolean;
   readonly failed?: number;
   readonly added?: number;

@@ -5,6 +5,7 @@ import type { ChatInfo } from './chat-info.ts';
 import type { ChatGroup, ChatItem } from './chat-items.ts';
 import type { ChatRequest } from './chat-requests.ts';
 import type { ChatStatus } from './chat-status.ts';
+import type { Said } from './said.ts';
 import { obj, str } from './validate.ts';
 
 export type * from './chat-info.ts';
@@ -102,12 +103,14 @@ export function parseChatCall(value: unknown, path = 'chat.call'): ChatCall {
   return { node: str(node, `${path}.node`), fn: str(fn, `${path}.fn`), arg: arg ?? null };
 }
 
-export interface ChatConnection {
+export interface ChatConnection<Text = Said> {
   readonly state: 'connecting' | 'offline' | 'starting' | 'live';
   /** Shown in place of the page's own words. */
-  readonly message?: string;
+  readonly message?: Text;
   /** The banner's hover text. */
   readonly detail?: string;
+  /** While it starts: why it cannot yet. The agent still works or asks in the terminal, or a program keeps the conversation. */
+  readonly held?: 'working' | 'asking' | 'kept';
 }
 
 /** The answer to `earlier`: the items from position `earlier` up to, not including, `before`. */
@@ -125,6 +128,8 @@ export interface ChatAside {
   readonly state: 'asking' | 'retrying' | 'failed' | 'answered';
   readonly note?: string;
   readonly error?: string;
+  /** In place of the error: the window says it in its language. */
+  readonly said?: Said;
   readonly html?: string;
 }
 

@@ -32,8 +32,8 @@ export const FULL_INFO: ChatInfo = {
   usageWindow: 0.42,
   subscription: 'max',
   limits: [
-    { name: '5 h', share: 0.42, resetsAt: now + minutes(90) },
-    { name: '7 d', share: 0.86, resetsAt: now + minutes(3000) },
+    { name: 'five_hour', share: 0.42, resetsAt: now + minutes(90) },
+    { name: 'seven_day', share: 0.86, resetsAt: now + minutes(3000) },
   ],
 };
 
@@ -54,7 +54,7 @@ const WORKFLOW: ChatTask = {
 
 export const BACKGROUND: ChatStatus = {
   busy: true,
-  activity: 'Conferindo os pedidos',
+  activity: { kind: 'read', subject: 'pedidos.ts' },
   background: [
     {
       id: 'c',

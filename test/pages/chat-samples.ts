@@ -1,5 +1,5 @@
 // A conversation with every kind of entry, as the engine sends it: for tests of the chat page, and to look at it.
-import type { ChatGroup, ChatInfo, ChatItem, ChatPayload, ChatTool } from '../../src/shared/chat.ts';
+import type { ChatGroup, ChatSteps, ChatInfo, ChatItem, ChatPayload, ChatTool } from '../../src/shared/chat.ts';
 
 const hunk = {
   oldStart: 41,
@@ -57,7 +57,7 @@ const PICTURE =
   '<text x="16" y="54">frete      0,00</text><text x="16" y="94" fill="#c22b54">total     19,90</text></g></svg>';
 
 const ITEMS: readonly ChatItem[] = [
-  { id: 'd1', kind: 'divider', text: 'Conversa retomada' },
+  { id: 'd1', kind: 'divider' },
   {
     id: 'u1',
     kind: 'user',
@@ -102,16 +102,22 @@ const ITEMS: readonly ChatItem[] = [
   { id: 'u7', kind: 'user', text: 'Obrigada!', streaming: true },
 ];
 
+const step = (kind: ChatSteps['kind'], subject: string): ChatSteps => ({ kind, count: 1, subject });
+
 const GROUPS: readonly ChatGroup[] = [
-  { id: 's1', members: ['s1', 's2', 's3'], label: 'Leu 1 arquivo, fez 1 busca e rodou 1 comando' },
+  {
+    id: 's1',
+    members: ['s1', 's2', 's3'],
+    did: [step('read', 'pedidos.ts'), step('search', 'total'), step('run', 'make')],
+  },
   {
     id: 'g1',
     members: ['g1'],
-    live: 'rodando node report.mjs',
+    live: { kind: 'run', subject: 'node report.mjs' },
     added: 12,
     removed: 3,
     failed: 1,
-    label: 'Editou 1 arquivo',
+    did: [step('edit', 'report.mjs')],
   },
 ];
 
@@ -129,7 +135,7 @@ export const INFO: ChatInfo = {
 export const EVERYTHING: ChatPayload = {
   earlier: 0,
   info: INFO,
-  status: { busy: true, activity: 'Gerando o relatório' },
+  status: { busy: true, activity: { kind: 'run', subject: 'make relatório' } },
   requests: [],
   aside: null,
   items: ITEMS.map((item, pos) => ({ ...item, pos })),

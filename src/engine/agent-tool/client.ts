@@ -32,8 +32,13 @@ export function agentTool(): void {
   };
 
   // the computer's own login could be another account than the one that this agent is meant to use
-  const gone = (): void => {
-    stderr.write('Kestrun: its engine is not running, so nothing was run. Try again when it is.\n');
+  const gone = (error?: NodeJS.ErrnoException | boolean): void => {
+    const isForbidden = typeof error === 'object' && /^(EPERM|EACCES)$/.test(error.code ?? '');
+    // an output that names the sandbox itself is taken for a fault of it, and is not shown to the person
+    const why = isForbidden
+      ? `${tool} cannot reach it from inside your restrictions, so nothing was run. Ask to run this command with escalated permissions.`
+      : 'its engine is not running, so nothing was run. Try again when it is.';
+    stderr.write(`Kestrun: ${why}\n`);
     process.exit(75);
   };
   const socket = createConnection(socketPath);
@@ -47,7 +52,8 @@ export function agentTool(): void {
   socket.on('close', gone);
   socket.once('connect', () => {
     const send = (message: object): void => void socket.write(`${JSON.stringify(message)}\n`);
-    send({ card: env.KESTRUN_CARD, key: env.KESTRUN_CARD_KEY, tool, args, cwd: process.cwd() });
+    const { KESTRUN_CARD: card, KESTRUN_CARD_KEY: key, KESTRUN_ACCOUNT: account } = env;
+    send({ card, key, tool, args, cwd: process.cwd(), account });
     createInterface({ input: socket }).on('line', (text) => {
       const { own, out, err, exit, reads } = JSON.parse(text) as Record<string, unknown>;
       if (own) {

@@ -2,7 +2,7 @@
 // from strangers, so it has no tools.
 import { mkdirSync } from 'node:fs';
 import type { GitWriter } from '../../shared/git.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { runProgram } from '../run-program.ts';
 import { startCommand } from '../terminals/start-command.ts';
 
@@ -21,10 +21,11 @@ const WRITERS: readonly GitWriter[] = [
 ];
 const FIRST_CHOICES = [WRITERS[0]!, WRITERS[2]!];
 
+/** What they are asked here is no conversation of the person. */
 const commandOf = ({ provider, model }: GitWriter): string[] =>
   provider === 'codex'
-    ? ['codex', 'exec', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
-    : ['claude', '-p', '--model', model, '--tools', '', '--strict-mcp-config'];
+    ? ['codex', 'exec', '--ephemeral', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
+    : ['claude', '-p', '--no-session-persistence', '--model', model, '--tools', '', '--strict-mcp-config'];
 
 export interface Asking<T> {
   readonly question: string;
@@ -50,7 +51,7 @@ export async function askAgent<T>(asking: Asking<T>, { shell, env, folder }: Sur
     const answer = output?.code === 0 ? read(output.stdout) : null;
     if (answer !== null) return { answer, agent: candidate.provider };
   }
-  throw new EngineError(
+  throw told(
     'failed',
     'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
   );

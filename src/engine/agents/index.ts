@@ -3,15 +3,14 @@ import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
-import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
-import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
-import { Chats } from '../chat/index.ts';
+import { AgentSigns, Attention, attentionArea, KeptAlerts, Reach } from '../attention/index.ts';
+import { Chats, KeptChats, LeftAgents } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
-import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import { setFolder, type TerminalCard, type TerminalCards } from '../sessions/terminal-cards.ts';
 import { terminalEnvironment } from '../terminals/environment.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Place, Places } from '../terminals/places.ts';
@@ -62,17 +61,20 @@ export class Agents {
   private readonly options: AgentsOptions;
   private readonly accounts: Accounts;
   private readonly conversations = new Conversations();
+  private readonly kept: KeptChats;
 
   constructor(options: AgentsOptions) {
     const { db, vault, workspaces } = options;
     this.options = options;
     this.accounts = new Accounts(db);
     this.known = new CardConversations(db);
-    const { accounts, conversations, known } = this;
+    this.kept = new KeptChats(db);
+    const { accounts, conversations, known, kept } = this;
     this.search = new ConversationSearch(accounts, conversations);
     const launch = workspaces.launch.bind(workspaces);
     const moved = (card: string, directory: string): void => setFolder(workspaces, card, directory);
-    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch, moved });
+    const choices = kept.choices.bind(kept);
+    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, choices, launch, moved });
   }
 
   /** The file of a conversation that the terminal's agent keeps; null when nobody else can read it, or it is gone. */
@@ -96,6 +98,7 @@ export class Agents {
         events,
         signs: new AgentSigns({ running, conversations, typedIn: terminals.typedIn.bind(terminals) }),
       },
+      kept: new KeptAlerts(this.options.db),
       node: workspaces.node.bind(workspaces),
       reach: new Reach(places, cards),
       screen: () => workspaces.screen,
@@ -108,7 +111,14 @@ export class Agents {
     const inConversation = (card: TerminalCard): void => void agents.nameByItself(card).catch(report);
     const converting = conversions.phases;
     const watch: AgentWatch = new AgentWatch({ ...shared, running, attention, converting, inConversation });
-    this.chats = new Chats({ ...shared, db: this.options.db, running, attention, inConversation });
+    this.chats = new Chats({
+      ...shared,
+      kept: this.kept,
+      left: new LeftAgents(this.options.db),
+      running,
+      attention,
+      inConversation,
+    });
     const title = async (prompts: readonly string[]): Promise<string> => {
       const { shell } = await places.of(LOCAL);
       return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });
@@ -127,15 +137,6 @@ export class Agents {
     const session = running.conversationIn.bind(running);
     return [agents.area, accountArea.area, attentionArea(attention, session), this.chats.area];
   }
-}
-
-/** The card tells the folder that its agent works in. */
-function setFolder(workspaces: Workspaces, card: string, directory: string): void {
-  const workspace = workspaces.workspaceOf(card);
-  if (workspace === null) return;
-  workspaces.change(workspace, (draft) => {
-    changeNode(draft, card, (node) => (node.terminal ? { ...node, terminal: { ...node.terminal, directory } } : node));
-  });
 }
 
 /** What the person asks for on the canvas and the agents must do. The change itself is told first. */

@@ -1,7 +1,8 @@
 // File cards. The engine keeps a copy of each file, so that a card goes on showing it when the original moves; until the
 // copy is made, and for folders, the original serves. A text that is edited in its card changes the copy, never the original.
 
-import { constants, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { constants, copyFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { copyFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -15,7 +16,7 @@ import { FilePath } from '../../shared/file-paths.ts';
 import type { FileInfo, Node } from '../../shared/workspace.ts';
 import { droppedFolder } from '../data-folder.ts';
 import { fullPath } from '../full-path.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { newCard, type WorkspaceChange, type Workspaces } from '../workspaces/index.ts';
 import { lookAtFile, type SeenFile } from './look-at-file.ts';
 
@@ -84,7 +85,7 @@ export class Attachments {
       const origin = target ? { target, path: target.kind === 'local' ? one.value.path : path! } : null;
       return { ...one.value, origin };
     });
-    if (files.length === 0) throw new EngineError('refused', 'O arquivo não existe mais.');
+    if (files.length === 0) throw told('refused', 'O arquivo não existe mais.');
     const frames = filesAround(intent.at, files);
     return workspaces.add(workspace, intent, (draft) =>
       files.map(({ path, name, kind, size, text, origin }, index) => {
@@ -98,7 +99,7 @@ export class Attachments {
   private lookAtItem({ copy, path, target }: Item): Promise<SeenFile> {
     if (target.kind === 'local') return lookAtFile(fullPath(path, homedir()));
     if (copy === undefined || dirname(copy) !== this.dropped) {
-      throw new EngineError('unsupported', 'Só arquivos deste computador viram cartões.');
+      throw told('unsupported', 'Só arquivos deste computador viram cartões.');
     }
     return lookAtFile(copy, FilePath.name(path));
   }
@@ -108,12 +109,20 @@ export class Attachments {
     await Promise.all(this.copying);
   }
 
+  /** The file as it is now: later edits in its card do not reach it. */
+  frozen(file: FileInfo): FileInfo {
+    if (!file.text || file.asset === null || !existsSync(join(this.folder, file.asset))) return file;
+    const asset = `${randomUUID().slice(0, 8)}-${file.asset.slice(9)}`; // behind the card that it was made for
+    copyFileSync(join(this.folder, file.asset), join(this.folder, asset), constants.COPYFILE_FICLONE);
+    return { ...file, asset };
+  }
+
   /** Where the card's file lies on this computer. */
   locate({ id, title, file }: Node) {
-    if (!file) throw new EngineError('missing', 'Este cartão não tem um arquivo aqui.');
+    if (!file) throw told('missing', 'Este cartão não tem um arquivo aqui.');
     const copy = file.asset === null ? null : join(this.folder, file.asset);
     const path = copy !== null && existsSync(copy) ? copy : file.path;
-    if (path === null) throw new EngineError('missing', `O arquivo do cartão ${id} não existe mais.`);
+    if (path === null) throw told('missing', 'O arquivo do cartão %@ não existe mais.', id);
     const found = statSync(path, { throwIfNoEntry: false });
     const { name, kind } = file;
     return { path, name: name || title, kind, size: found?.size ?? 0, exists: found !== undefined };

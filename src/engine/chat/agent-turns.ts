@@ -1,5 +1,6 @@
 // Whether a chat's agent works, as its page shows it and as the person is called.
 import { titleOf } from '../agents/json-text.ts';
+import type { WorkStatus } from '../../shared/attention.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
 import type { TurnEnd } from './driver.ts';
 import type { PageState } from './page-state.ts';
@@ -33,10 +34,21 @@ export class AgentTurns {
   }
 
   rest(how: TurnEnd): void {
+    this.end(how);
+    this.page.settle();
+  }
+
+  /** Its agent runs no longer. */
+  gone(how: TurnEnd): void {
+    this.end(how);
+    this.page.settle(true);
+    this.page.report({ background: [] });
+  }
+
+  private end(how: TurnEnd): void {
     clearTimeout(this.begins);
     this.isWorking = false;
     this.lastEnd = how;
-    this.page.settleTools();
     this.page.report({ busy: false, activity: undefined, compacting: undefined });
   }
 
@@ -49,6 +61,18 @@ export class AgentTurns {
       turn: `${this.count} ${request?.id ?? ''}`,
       reason: request?.kind === 'question' ? 'Perguntou' : 'Pediu permissão',
     };
+  }
+
+  /** What it does now. */
+  get status(): WorkStatus {
+    const { activity, background = [] } = this.page.status;
+    const agents = background.flatMap((task) => task.agents ?? []);
+    if (agents.length > 0) {
+      return { kind: 'workflow', done: agents.filter(({ state }) => state === 'done').length, total: agents.length };
+    }
+    if (activity) return { kind: 'activity', activity };
+    const count = background.filter(({ kind }) => kind === 'local_agent').length;
+    return count > 0 ? { kind: 'agents', count } : { kind: background.length > 0 ? 'background' : 'turn' };
   }
 
   /** null: the person broke it off. */

@@ -1,6 +1,5 @@
 // The chats of all cards. A card shows its agent in a terminal or in a chat, never in both: the agent ends in one and goes on
 // with the same conversation in the other.
-import type { Database } from 'better-sqlite3';
 import { parseChatMessage, parsePageMessage } from '../../shared/chat-messages.ts';
 import { changeNode } from '../../shared/draft.ts';
 import type { Intent } from '../../shared/intents.ts';
@@ -8,19 +7,19 @@ import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import type { Attention } from '../attention/index.ts';
 import type { Sign } from '../attention/signs.ts';
-import { EngineError, method, params, type EngineArea, type Events } from '../method.ts';
+import { EngineError, method, params, told, type EngineArea, type Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Keeper } from '../terminals/session.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { CardChat } from './card-chat.ts';
 import { chatAgent } from './chat-agents.ts';
-import { KeptChats } from './kept-chats.ts';
+import type { KeptChats } from './kept-chats.ts';
 import { loadMarkup } from './markup.ts';
 import { Surroundings, type SurroundingsOptions } from './surroundings.ts';
 
 export interface ChatsOptions extends SurroundingsOptions {
-  readonly db: Database;
+  readonly kept: KeptChats;
   readonly events: Events;
   readonly cards: TerminalCards;
   readonly workspaces: Pick<Workspaces, 'change' | 'changed'>;
@@ -46,7 +45,7 @@ export class Chats {
   constructor(options: ChatsOptions) {
     this.options = options;
     this.surroundings = new Surroundings(options);
-    this.kept = new KeptChats(options.db);
+    this.kept = options.kept;
     options.workspaces.changed.on(() => this.follow());
     this.area = {
       features: ['chat'],
@@ -65,7 +64,6 @@ export class Chats {
         for (const chat of this.chats.values()) chat.detach();
       },
       dispose: async () => {
-        for (const chat of this.chats.values()) chat.keep();
         this.kept.write();
         await Promise.all([...this.chats.values()].map((chat) => chat.leave()));
       },
@@ -76,7 +74,7 @@ export class Chats {
   holds(intent: Intent): boolean {
     if (intent.kind !== 'setChatMode') return false;
     const agent = this.options.cards.get(intent.node)?.terminal.agent;
-    if (intent.chat && !chatAgent(agent)) throw new EngineError('refused', 'Este agente não tem chat.');
+    if (intent.chat && !chatAgent(agent)) throw told('refused', 'Este agente não tem chat.');
     const chat = this.chats.get(intent.node);
     const isHeld = !intent.chat && chat?.isBusy === true && this.showsChat(intent.node);
     chat?.holdSwitch(isHeld);
@@ -86,9 +84,18 @@ export class Chats {
   /** Resolves when the card's terminal may start. */
   async terminalMayStart(card: string): Promise<void> {
     if (this.showsChat(card) && !(await this.faceChanges(card))) {
-      throw new EngineError('refused', 'O terminal abre quando o agente terminar.');
+      throw told('refused', 'O terminal abre quando o agente terminar.');
     }
     await this.end(card);
+  }
+
+  /** Ends the card's chat, and answers the line that goes on with its conversation in any terminal of its machine. */
+  async lineElsewhere(card: string): Promise<string | null> {
+    if (!this.showsChat(card)) return null;
+    const chat = await this.of(card);
+    const line = await this.surroundings.lineElsewhere(this.surroundings.card(card));
+    if (line !== '') await chat.handOver();
+    return line;
   }
 
   /** A message that was written elsewhere. False: the card shows its terminal. */
@@ -137,11 +144,12 @@ export class Chats {
     const known = this.chats.get(id);
     if (known) return known;
     const { terminal } = this.surroundings.card(id);
-    if (!chatAgent(terminal.agent)) throw new EngineError('refused', 'Este agente não tem chat.');
+    if (!chatAgent(terminal.agent)) throw told('refused', 'Este agente não tem chat.');
     if (this.chats.size === 0) this.kept.clean();
-    const { events } = this.options;
+    const { options } = this;
+    const { events } = options;
     const chat: CardChat = new CardChat(id, markup, {
-      ...{ surroundings: this.surroundings, kept: this.kept },
+      ...{ surroundings: this.surroundings, kept: this.kept, left: options.left },
       call: (fn, arg) => events.send('chat.call', { node: id, fn, arg }),
       isWanted: () => this.showsChat(id),
       signed: () => this.signed(chat),
@@ -173,8 +181,8 @@ export class Chats {
     for (const chat of this.chats.values()) {
       const card = this.options.cards.get(chat.id);
       if (!card) continue;
-      if (card.terminal.chat) chat.wake();
-      else if (chat.isActive) this.leave(chat);
+      if (card.terminal.chat) chat.follow();
+      else if (chat.isActive || chat.isElsewhere) this.leave(chat);
     }
   }
 
@@ -188,7 +196,7 @@ export class Chats {
 
   private signed(chat: CardChat): void {
     const card = this.options.cards.get(chat.id);
-    if (card) this.options.attention.followChat(card, chat.sign, () => chat.ending);
+    if (card) this.options.attention.followChat(card, chat.sign, () => chat.ending, chat.status);
   }
 
   private rested(chat: CardChat): void {

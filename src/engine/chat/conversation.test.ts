@@ -20,8 +20,12 @@ test('steps in a row become one group, from the second on; a word of the agent e
   conversation.put(text('e'));
   conversation.put(tool('f', 'Read', {}));
   const group = conversation.groupOf('a', new Set(['d']))!;
-  expect(group).toMatchObject({ members: ['a', 'b', 'c', 'd'], label: 'Leu menu.ts e rodou 1 comando', waiting: true });
-  expect(group.live).toMatch(/^editando/);
+  expect(group).toMatchObject({ members: ['a', 'b', 'c', 'd'], waiting: true });
+  expect(group.did?.map(({ kind, count }) => [kind, count])).toEqual([
+    ['read', 1],
+    ['run', 1],
+  ]);
+  expect(group.live?.kind).toBe('edit');
   expect(conversation.get('f')?.group).toBeUndefined();
 });
 

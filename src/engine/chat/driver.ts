@@ -3,6 +3,9 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import type { ChatRequest } from '../../shared/chat.ts';
 import type { ChatImage } from '../../shared/chat-messages.ts';
+import type { Said } from '../../shared/said.ts';
+import type { Choices } from '../agents/choices.ts';
+import { EngineError } from '../method.ts';
 import type { PageState } from './page-state.ts';
 
 export interface PersonMessage {
@@ -16,14 +19,6 @@ export type RequestAnswer =
   | { readonly kind: 'deny'; readonly message?: string | undefined }
   | { readonly kind: 'answer'; readonly answers: Readonly<Record<string, string>> };
 
-/** What the person has chosen for the card's agent; it holds when the agent starts again. */
-export interface Choices {
-  readonly model?: string;
-  readonly effort?: string;
-  readonly mode?: string;
-  readonly fast?: boolean;
-}
-
 export type TurnEnd = 'done' | 'interrupted' | 'failed';
 
 /** What a driver tells its card. */
@@ -33,6 +28,8 @@ export interface DriverEvents {
   turnEnded(how: TurnEnd): void;
   /** The conversation that it is in; it can be taken up again under this id. */
   conversation(id: string): void;
+  /** It cannot begin yet: another program still holds the conversation. */
+  kept(): void;
   exited(code: number, errors: string): void;
 }
 
@@ -56,7 +53,11 @@ export interface ChatDriver {
   end(): Promise<void>;
 }
 
-export class AgentError extends Error {}
+export class AgentError extends EngineError {
+  constructor(reason: string | Said) {
+    super('failed', reason);
+  }
+}
 
 export interface Opening {
   readonly child: ChildProcessWithoutNullStreams;

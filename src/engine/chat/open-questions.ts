@@ -1,3 +1,4 @@
+import { say, type Said } from '../../shared/said.ts';
 import type { Fields } from '../../shared/validate.ts';
 import { AgentError } from './driver.ts';
 
@@ -13,7 +14,7 @@ export class OpenQuestions {
 
   open(id: unknown, patience: number): Promise<Fields> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => this.fail(id, 'o agente não respondeu'), patience);
+      const timer = setTimeout(() => this.fail(id, say('o agente não respondeu')), patience);
       this.questions.set(id, { timer, resolve, reject });
     });
   }
@@ -22,13 +23,14 @@ export class OpenQuestions {
     this.take(id)?.resolve(answer);
   }
 
-  fail(id: unknown, why: unknown): void {
-    this.take(id)?.reject(new AgentError(typeof why === 'string' && why ? why : 'o agente recusou'));
+  /** `why`: in the agent's own words, or in ours. */
+  fail(id: unknown, why: string | Said | undefined): void {
+    this.take(id)?.reject(new AgentError(why || say('o agente recusou')));
   }
 
   /** The agent has ended. */
   close(): void {
-    for (const id of this.questions.keys()) this.fail(id, 'o agente terminou');
+    for (const id of this.questions.keys()) this.fail(id, say('o agente terminou'));
   }
 
   private take(id: unknown): Question | undefined {

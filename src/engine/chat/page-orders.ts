@@ -3,11 +3,14 @@
 import { randomUUID } from 'node:crypto';
 import type { ChatFn, ChatTaskOutput } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
-import { EngineError } from '../method.ts';
+import { say } from '../../shared/said.ts';
+import type { Choices } from '../agents/choices.ts';
+import { told } from '../method.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import type { AgentLink } from './agent-link.ts';
-import type { ChatDriver, Choices, RequestAnswer } from './driver.ts';
+import type { ChatDriver, RequestAnswer } from './driver.ts';
 import { FolderFiles } from './folder-files.ts';
 import type { KeptChats } from './kept-chats.ts';
 import type { Outbox } from './outbox.ts';
@@ -129,7 +132,7 @@ export class PageOrders {
 
   private get driver(): ChatDriver {
     const { link } = this.host;
-    if (!link.isLive) throw new EngineError('refused', 'O agente não está rodando.');
+    if (!link.isLive) throw told('refused', 'O agente não está rodando.');
     return link.driver!;
   }
 
@@ -147,7 +150,7 @@ export class PageOrders {
 
   private answer(id: string, answer: RequestAnswer): void {
     const request = this.host.page.requests.find((one) => one.id === id);
-    if (!request) throw new EngineError('refused', 'Isso não espera mais uma resposta.');
+    if (!request) throw told('refused', 'Isso não espera mais uma resposta.');
     const fits = answer.kind === 'deny' || (answer.kind === 'answer') === (request.kind === 'question');
     must(fits, 'Isso não responde ao que o agente pediu.');
     this.driver.answer(request, answer);
@@ -203,11 +206,12 @@ export class PageOrders {
   private later(work: Promise<void>): void {
     work.catch((error: unknown) => {
       if (!(error instanceof Error)) return report(error);
-      this.host.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: `Não deu: ${error.message}` });
+      const said = say('Não deu: %@', reasonOf(error));
+      this.host.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', said });
     });
   }
 }
 
 function must(holds: boolean, otherwise: string): void {
-  if (!holds) throw new EngineError('refused', otherwise);
+  if (!holds) throw told('refused', otherwise);
 }

@@ -1,7 +1,7 @@
 // Steps in a row, with no word of the agent between them, stand as one line that opens. Two make a group: a single step
 // tells itself.
 import type { ChatGroup, ChatHunk, ChatItem, ChatTool, ToolItem } from '../../shared/chat.ts';
-import { stepNow, stepsLabel, stepSubject } from './step-words.ts';
+import { activityOf, stepsDone, stepSubject } from './step-kinds.ts';
 
 /** These have something to show or to ask. */
 const ALONE: ReadonlySet<string> = new Set([
@@ -77,8 +77,8 @@ export class StepGroups {
       id: group,
       ...(parent !== undefined && { parent }),
       members: run.members,
-      label: stepsLabel(tools.filter((tool) => tool !== running)),
-      ...(running ? { live: stepNow(running) } : thinks && { live: 'pensando' }),
+      did: stepsDone(tools.filter((tool) => tool !== running)),
+      ...(running ? { live: activityOf(running) } : thinks && { live: { kind: 'think' } }),
       waiting: steps.some(({ id }) => waiting.has(id)),
       failed: tools.filter(({ status }) => status === 'error').length,
       ...{ added, removed },

@@ -6,6 +6,7 @@ import { afterEach, assert, beforeEach, describe, test } from 'vitest';
 import { localDisk, MACHINES } from '../../../test/disks.ts';
 import { parseGitAction } from '../../shared/git-actions.ts';
 import { parseGitReport, type GitReport, type GitRun } from '../../shared/git.ts';
+import { say } from '../../shared/said.ts';
 import { installedWriters } from '../agents/asking.ts';
 import type { Disk } from '../files/disk.ts';
 import { filesList } from '../files/listings.ts';
@@ -122,8 +123,8 @@ describe.each(MACHINES)('%s', (machine, open) => {
     put('b', 'mudou');
     git('mv', 'c', 'd');
     const removed = ['*', 'x\ny', STRAY, 'd'];
-    const output = await done({ kind: 'discard', tracked: ['a', 'c'], new: [...removed, 'outro/'] });
-    assert.match(output, /^outro\/ ficou: /);
+    const { said } = await run({ kind: 'discard', tracked: ['a', 'c'], new: [...removed, 'outro/'] });
+    assert.deepEqual(said, [say('%@ ficou: é outro repositório.', 'outro/')]);
     assert.deepEqual([...removed, 'fica', 'outro/z', 'c'].map(isThere), [false, false, false, false, true, true, true]);
     assert.deepEqual([text('a'), text('b')], ['um\ndois\ntrês\n', 'mudou']);
     assert.deepEqual(

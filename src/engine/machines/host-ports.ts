@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { runProgram, type Result } from '../run-program.ts';
 import { clientEnvironment, DESTINATION, SHARED } from './client-config.ts';
 
@@ -48,7 +48,7 @@ export class HostPorts {
     };
     if (code === 0) return { socket, close };
     close();
-    throw new EngineError('failed', `O servidor não abriu um caminho até a porta ${port.port}: ${stderr.trim()}`);
+    throw told('failed', 'O servidor não abriu um caminho até a porta %@: %@', String(port.port), stderr.trim());
   }
 
   /** Whether anything listens there. */

@@ -56,7 +56,7 @@ class Client implements LiveSocket {
     });
     this.request.on('error', (error) => this.broke(error.message));
     this.request.on('response', ({ statusCode }) => {
-      this.broke(`o serviço respondeu ${statusCode}`);
+      this.broke(`HTTP ${statusCode}`);
       this.request.destroy();
     });
     this.request.on('upgrade', (answer, stream, head) => {

@@ -1,16 +1,29 @@
 // Every chat page of the window. What a page says goes to the view whose frame said it; what the engine calls, to the
 // view of that card.
 import { pageOrigin } from '../../shared/addresses.ts';
-import { isChatFn, parseChatCall, type ChatConnection } from '../../shared/chat.ts';
-import { engineText } from '../base/engine-text.ts';
+import { isChatFn, parseChatCall, type ChatConnection, type ChatItem, type ChatPayload } from '../../shared/chat.ts';
+import { saidText } from '../base/engine-text.ts';
 import { listen } from '../ui/element.ts';
 import type { ChatView } from './view.ts';
 
 export const CHAT_ORIGIN = pageOrigin('chat');
 
 /** In the window's language. */
-const readable = (connection: ChatConnection): ChatConnection =>
-  connection.message ? { ...connection, message: engineText(connection.message) } : connection;
+const readable = ({ message, ...connection }: ChatConnection): ChatConnection<string> => ({
+  ...connection,
+  ...(message && { message: saidText(message) }),
+});
+
+const wordedItem = (item: ChatItem): ChatItem =>
+  item.kind === 'notice' && item.said ? { ...item, text: saidText(item.said) } : item;
+
+/** What the engine itself says in a conversation, in the window's language. */
+const worded = ({ aside, items, prepend, ...payload }: ChatPayload): ChatPayload => ({
+  ...payload,
+  ...(prepend && { prepend: { ...prepend, items: prepend.items.map(wordedItem) } }),
+  ...(items && { items: items.map(wordedItem) }),
+  ...(aside !== undefined && { aside: aside?.said ? { ...aside, error: saidText(aside.said) } : aside }),
+});
 
 /** What the window around the cards does for a chat page. */
 export interface ChatHooks {
@@ -52,6 +65,7 @@ export class ChatHub {
     if (!view) return;
     if (!isChatFn(fn)) console.warn('[chat] o motor chamou uma função que a página não tem:', fn);
     else if (fn === 'connection') view.call(fn, readable(arg as ChatConnection));
+    else if (fn === 'reset' || fn === 'update') view.call(fn, worded(arg as ChatPayload));
     else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, arg);
   }
 

@@ -1,7 +1,7 @@
 // The one road from a wish for terminals to new cards: one to four of them, laid out as a block, each made by an intent
 // of its own.
 
-import { codingAgent } from '../../shared/coding-agents.ts';
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { GeneralSettings } from '../../shared/settings.ts';
@@ -73,7 +73,7 @@ export function terminalIntent(
   count: number,
 ): CreateTerminal {
   const { target, agent, title, directory, maestro, account, autoName } = request;
-  const { command, icon, color, conversation, continueLast } = request;
+  const { command, icon, color, conversation, continueLast, chat } = request;
   const options = has('terminalOptions');
   const leads = maestro && has('maestro');
   return {
@@ -91,6 +91,7 @@ export function terminalIntent(
     ...(options && continueLast && index === 0 && { continueLast }),
     ...(has('agentAccounts') && account !== undefined && { account }),
     ...(has('chatNaming') && autoName && !maestro && { autoName }),
+    ...(has('chat') && chat && agent !== null && { chat }),
   };
 }
 
@@ -100,6 +101,8 @@ export interface TerminalsHost {
   general(): GeneralSettings;
   /** Whether a server is still in the server book. */
   knows?(alias: string): boolean;
+  /** The account in which new cards of the agent open on the machine. */
+  defaultAccount?(agent: CodingAgent, target: Target): string | undefined;
   /** Opens an agent where it is installed, and offers to install it where it is not. */
   openAgent?(wish: AgentWish): void;
   /** The sheet that asks what to open; without one a plain shell opens at once. */
@@ -140,7 +143,8 @@ export class Terminals {
     if (!board) return;
     const { target, directory = null } = request;
     const agent = codingAgent(request.agent);
-    const open = () => this.add(board, request);
+    const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
+    const open = () => this.add(board, { ...request, ...(account && { account }) });
     if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
     else open();
   }
@@ -154,17 +158,14 @@ export class Terminals {
     const intents = blockFrames(first, count, columns).map((frame, index) =>
       terminalIntent(request, frame, index, count),
     );
-    const chat = request.chat === true && request.agent !== null && has('chat');
     if (count > 1 && this.host.canvas.tabsMode && this.host.intents.ready) {
-      void this.createTabs(board, intents, chat).catch(report);
+      void this.createTabs(board, intents).catch(report);
       return;
     }
-    intents.forEach((intent, index) => {
+    for (const intent of intents) {
       if (request.frame) this.host.intents.drawn.add(intent);
-      if (chat && this.host.intents.ready) {
-        void this.createChat(board, intent, index === 0).catch(report);
-      } else this.host.intents.send(board, intent);
-    });
+      this.host.intents.send(board, intent);
+    }
   }
 
   /** Brings a session that runs already onto the canvas; its card, or nothing when the engine refused. */
@@ -176,17 +177,10 @@ export class Terminals {
   }
 
   /** Of several new tabs the first one opens, once all are there. */
-  private async createTabs(board: Board, intents: readonly Intent[], chat: boolean): Promise<void> {
-    const make = chat ? this.createChat.bind(this) : this.createShown.bind(this);
-    const [first] = await Promise.all(intents.map((intent) => make(board, intent, false)));
+  private async createTabs(board: Board, intents: readonly Intent[]): Promise<void> {
+    const [first] = await Promise.all(intents.map((intent) => this.createShown(board, intent, false)));
     const { canvas } = this.host;
     if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard(first);
-  }
-
-  private async createChat(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {
-    const card = await this.createShown(board, intent, show);
-    if (card) this.host.intents.send(board, { kind: 'setChatMode', node: card.id, chat: true });
-    return card;
   }
 
   private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {

@@ -9,6 +9,7 @@ import { t } from '../base/i18n.ts';
 import { folderBrowser, type FolderBrowserHost } from '../folder-browser/host.ts';
 import { claim, drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
+import { borrowKeyboard } from '../ui/keyboard.ts';
 import { PaletteList } from './list.ts';
 import { type Program, programLabel, PROGRAMS } from './programs.ts';
 import { type PaletteData, type PaletteRow, paletteSections } from './sections.ts';
@@ -26,7 +27,6 @@ export interface ServerPaletteHost {
   /** Every other panel of the window. */
   closeOthers(): void;
   /** Gives the keyboard to what the person works in. */
-  restoreKeyboard(): void;
 }
 
 const REFRESH_MS = 1000;
@@ -48,7 +48,7 @@ export class ServerPalette {
   private readonly chosenFolders = new Map<string, string>();
   /** Stops the choice of a folder, which has taken the place of the list. */
   private choosing: AbortController | null = null;
-  private focusedBefore: Element | null = null;
+  private giveKeyboardBack = (): void => {};
   private opened = new Disposers();
 
   constructor(parent: HTMLElement, host: ServerPaletteHost) {
@@ -107,7 +107,7 @@ export class ServerPalette {
 
   private open(): void {
     this.host.closeOthers();
-    this.focusedBefore = document.activeElement;
+    this.giveKeyboardBack = borrowKeyboard(this.layer);
     this.field.value = '';
     this.search();
     this.parent.append(this.layer);
@@ -122,19 +122,13 @@ export class ServerPalette {
   }
 
   private close(): void {
-    const { focusedBefore } = this;
     this.leave();
-    if (focusedBefore instanceof HTMLElement && focusedBefore !== document.body) {
-      focusedBefore.focus({ preventScroll: true });
-      if (document.activeElement === focusedBefore) return;
-    }
-    this.host.restoreKeyboard();
+    this.giveKeyboardBack();
   }
 
   /** Without giving the keyboard back: what opens takes it. */
   private leave(): void {
     this.opened.dispose();
-    this.focusedBefore = null;
     this.choosing?.abort();
     this.showList();
     this.layer.remove();
@@ -146,9 +140,10 @@ export class ServerPalette {
   }
 
   /** The next terminal on the row's machine opens in the folder. */
-  private async chooseFolder({ id, title, to }: PaletteRow): Promise<void> {
-    if (to.kind !== 'server') return;
+  private async chooseFolder({ to }: PaletteRow): Promise<void> {
+    if (to.kind === 'running') return;
     const key = machineKey(to.target);
+    if (to.kind === 'recent') this.chosenFolders.set(key, to.folder);
     const choosing = (this.choosing = new AbortController());
     const into = h('div', 'palette-folders');
     this.panel.replaceChildren(into);
@@ -160,9 +155,9 @@ export class ServerPalette {
     this.field.focus();
     if (folder === null) return this.refresh();
     this.chosenFolders.set(key, folder);
-    this.field.value = title;
+    this.field.value = this.host.folders.machineName(to.target);
     this.search();
-    this.list.choose(id);
+    this.list.choose(`server:${key}`);
   }
 
   private search(): void {
@@ -226,8 +221,10 @@ export class ServerPalette {
   private act(row: PaletteRow | null, program: Program): void {
     if (!row) return;
     this.leave();
-    if (row.to.kind === 'running') this.host.goTo(row.to.workspace, row.to.node);
-    else this.host.launch(row.to.target, program, this.chosenFolders.get(machineKey(row.to.target)));
+    const { to } = row;
+    if (to.kind === 'running') return this.host.goTo(to.workspace, to.node);
+    const folder = to.kind === 'recent' ? to.folder : this.chosenFolders.get(machineKey(to.target));
+    this.host.launch(to.target, program, folder);
   }
 }
 

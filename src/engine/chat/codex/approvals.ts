@@ -11,7 +11,10 @@ export interface Asked {
   readonly params: Fields;
 }
 
-const FOR_SESSION = { type: 'session', label: 'Permitir nesta sessão' } as const;
+/** Questions that the next message answers. */
+export const QUESTIONS = 'questions';
+
+const FOR_SESSION = { type: 'session' } as const;
 
 /** null for a question that has no card. `changes`: those of the item that waits. */
 export function requestOf({ id, method, params }: Asked, changes: unknown): ChatRequest | null {
@@ -25,7 +28,7 @@ export function requestOf({ id, method, params }: Asked, changes: unknown): Chat
     case 'item/fileChange/requestApproval':
       return { ...request, kind: 'permission', toolName: 'Patch', input: { changes }, suggestions: [FOR_SESSION] };
     case 'item/permissions/requestApproval':
-      return { ...request, kind: 'permission', toolName: 'Permissões', input: fieldsOf(params.permissions) };
+      return { ...request, kind: 'permission', toolName: 'Permissions', input: fieldsOf(params.permissions) };
     case 'item/tool/requestUserInput': {
       const questions = records(params.questions).map((question) => ({ ...question, options: question.options ?? [] }));
       return { ...request, kind: 'question', toolName: 'AskUserQuestion', input: { questions } };
@@ -34,6 +37,12 @@ export function requestOf({ id, method, params }: Asked, changes: unknown): Chat
       return null;
   }
 }
+
+/** The questions with their answers, as the person would write them. */
+export const answersAsText = (answers: Readonly<Record<string, string>>): string =>
+  Object.entries(answers)
+    .map(([question, answer]) => `${question}\n${answer}`)
+    .join('\n\n');
 
 export function answerFor({ method, params }: Asked, answer: RequestAnswer): Fields {
   if (method === 'item/tool/requestUserInput') {
