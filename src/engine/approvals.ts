@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto';
 import type { Approval, CloudCommand } from '../shared/approvals.ts';
+import type { Disposer } from '../shared/disposers.ts';
 import { str } from '../shared/validate.ts';
 import { EngineError, method, noParams, params, type EngineArea, type Events } from './method.ts';
 
@@ -15,6 +16,8 @@ interface Waiting {
 
 export class Approvals {
   readonly area: EngineArea;
+  /** The card's agent waits for the person until the answer is called. */
+  waits: (card: string) => Disposer = () => () => {};
   private readonly events: Events;
   /** The oldest first. */
   private readonly waiting = new Map<string, Waiting>();
@@ -43,9 +46,11 @@ export class Approvals {
       const end = (answer: string | null): void => {
         if (!this.waiting.delete(id)) return;
         clearTimeout(timer);
+        answered();
         resolve(answer);
         this.events.send('approval.done', { id, answer });
       };
+      const answered = this.waits(request.asker.node);
       const timer = setTimeout(() => end(null), PATIENCE_MS);
       const approval = { id, workspace, expires, ...request };
       this.waiting.set(id, { approval, end });

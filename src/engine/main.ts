@@ -140,6 +140,7 @@ async function main(): Promise<void> {
   server.add(cloudArea(cloud));
   const approvals = new Approvals(server);
   server.add(approvals.area);
+  approvals.waits = agents.asksInWindow;
   const commands = new AgentCommands({ accounts: cloud, tools, approvals, workspaces });
   const drawings = new Drawings({ db, workspaces, events: server });
   workspaces.contentOf = drawings.forCopy.bind(drawings);

@@ -7,7 +7,7 @@ import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
-import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
+import { AgentSigns, Attention, attentionArea, KeptAlerts, Reach } from '../attention/index.ts';
 import { Chats } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
@@ -52,6 +52,7 @@ export class Agents {
   readonly starts: AgentStarts;
   /** Notes in which conversation a card's agent is, also when the card has just left the canvas. */
   remember: RunningAgents['remember'] = () => Promise.resolve();
+  asksInWindow: Attention['asksInWindow'] = () => () => {};
   readonly known: CardConversations;
   readonly search: ConversationSearch;
   /** Once the areas are there. */
@@ -93,12 +94,14 @@ export class Agents {
         events,
         signs: new AgentSigns({ running, conversations, typedIn: terminals.typedIn.bind(terminals) }),
       },
+      kept: new KeptAlerts(this.options.db),
       node: workspaces.node.bind(workspaces),
       reach: new Reach(places, cards),
       screen: () => workspaces.screen,
       wasOpened: terminals.wasOpened.bind(terminals),
       isConnected: places.isConnected.bind(places),
     });
+    this.asksInWindow = attention.asksInWindow.bind(attention);
     workspaces.looked.on(() => attention.looked());
     const conversions: Conversions = new Conversions({ ...shared, running, changed: () => watch.announce() });
     const inConversation = (card: TerminalCard): void => void agents.nameByItself(card).catch(report);
