@@ -1,6 +1,7 @@
 // What happens over the page and belongs to the window around it: zooming the canvas, presses, dropped files, and Ctrl+Z as long as
 // the card has the keyboard only through its tab.
-import { hear, relayWheel, tell } from '../src/framed/window-link.ts';
+import { relayTextMenu } from '../src/framed/text-menu.ts';
+import { hear, keepPlace, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
 
 /** Pressing these alone is not typing. */
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'AltGraph', 'OS']);
@@ -47,6 +48,9 @@ function relayDrops(): void {
 
 export function relayToWindow(): void {
   relayUndo();
+  keepPlace();
+  relayTyping();
+  relayTextMenu();
   relayWheel();
   addEventListener('pointerdown', () => tell({ kestTouch: true }), true);
   relayDrops();

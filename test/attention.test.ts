@@ -112,6 +112,24 @@ test('a question that the person saw and left unanswered alerts after all', asyn
   assert.isUndefined(alertOf(card.node)); // it was put away
 }, 60_000);
 
+test('who finished while the program was closed is told afterwards, and stays told until the person looks', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/site' });
+  const terminal = await client.attach(card, 200);
+  await opened(terminal);
+  terminal.type('work 6000\r');
+  await until('work', () => work().cards.includes(card.node), 15_000);
+  const again = async () => {
+    await engine.stop();
+    await pause(7000);
+    await engine.start();
+    client = await engine.connect();
+    await until('its end', () => alertOf(card.node)?.kind === 'done', 15_000);
+  };
+  await again();
+  await again();
+  await client.ask('attention.clear', { node: card.node });
+}, 90_000);
+
 test('an agent on a server that nobody has opened since the start alerts too', async () => {
   const card = await client.card({ target: THERE, agent: 'claude', directory: '~/site' });
   const terminal = await client.attach(card, 200);

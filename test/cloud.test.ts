@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
 import { parseApproval, type Approval } from '../src/shared/approvals.ts';
+import { parseAttention } from '../src/shared/attention.ts';
 import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/cloud.ts';
 import { CloudHome, RIGHT_KEY } from './cloud-home.ts';
 import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
@@ -144,7 +145,13 @@ test('an agent uses an account only while it is joined to it, and as far as the 
     agent.type(`${command}\r`);
     await until('a request', () => requests().length > before);
     asked.push(requests().at(-1)!);
+    const waits = (): boolean => {
+      const told = client.events.findLast(({ name }) => name === 'attention.changed')?.payload;
+      return parseAttention(told).some(({ node, reason }) => node === card.node && reason === 'Pediu permissão');
+    };
+    await until('an alert, since nobody looks at the window', waits);
     await client.ask('approval.answer', { id: asked.at(-1)!.id, answer: reply });
+    assert.isFalse(waits());
     await until(command, () => expected.test(agent.text.slice(from).replace(/\r?\n/g, '')));
   };
   await answer('once', 'gcloud projects describe x', /by:ana@acme.com in:\S+ project:acme-prod\] projects describe x/);

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSyn
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import type { Opened } from '../src/shared/answers.ts';
+import { parseOpened, type Opened } from '../src/shared/answers.ts';
 import {
   parseHistoryList,
   parseHistorySessions,
@@ -192,6 +192,9 @@ test.each(MACHINES)(
       const { workspace, nodes } = await client.ask<Reopened>('history.resume', wish);
       const resumed = { workspace, node: nodes[0]! };
       expect(await opened(await client.attach(resumed))).toMatchObject({ how: 'resumed', id, folder });
+      const chat = await client.ask<Reopened>('history.resume', { ...wish, chat: true });
+      const { workspace: shown } = parseOpened(await client.ask('workspace.open', { id: workspace }));
+      expect(shown.nodes.find((node) => node.id === chat.nodes[0])!.terminal!.chat).toBe(true);
     } finally {
       await engine.dispose();
       await home.dispose();

@@ -81,9 +81,9 @@ async function asked(command: string, answer: string): Promise<{ printed: string
   const running = kest(command);
   await until('a request', () => requests().length > before);
   const request = requests().at(-1)!;
-  assert.deepEqual(alerts(), [card.node]); // the person may be elsewhere
+  await until('the alert', () => alerts().includes(card.node)); // the person may be elsewhere
   await client.ask('approval.answer', { id: request.id, answer });
-  assert.deepEqual(alerts(), []);
+  await until('the end of the alert', () => !alerts().includes(card.node));
   return { printed: await running, request: request as AgentCommand & Approval };
 }
 

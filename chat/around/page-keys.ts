@@ -1,11 +1,11 @@
 // Who takes a key, in the message box and elsewhere in the page. A key held down acts once: what it would meet next, such
 // as another request or an agent that just began, the person has not seen yet.
-import { input } from '../composer/box.ts';
+import { emptyBox, input } from '../composer/box.ts';
 import { interrupt, send } from '../composer/send.ts';
 import { effortPanel } from '../menus/effort.ts';
 import { closeMenu, menuKey } from '../menus/menu.ts';
 import { usagePanel } from '../menus/usage.ts';
-import { answerPermission, answerQuestion, pendingPermission } from '../requests/dock.ts';
+import { answerPermission, answerQuestion, pendingPermission, showPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
 import { voiceKey } from '../voice/start.ts';
 import { closeAside } from './aside.ts';
@@ -23,7 +23,17 @@ const isDigit = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   /^[1-9]$/.test(key) && !ctrlKey && !altKey && !metaKey;
 
 const permits = ({ key, repeat }: KeyboardEvent): boolean =>
-  repeat ? pendingPermission() !== undefined : answerPermission(key);
+  repeat ? pendingPermission() !== undefined : showPermission() || answerPermission(key);
+
+/** In the box a digit is text, which may go on. Alone, and sent, it is the number of a choice. */
+function sendsNumber(): boolean {
+  const number = input.value.trim();
+  if (!/^[1-9]$/.test(number) || !pendingPermission()) return false;
+  if (showPermission()) return true;
+  if (!answerPermission(number)) return false;
+  emptyBox();
+  return true;
+}
 
 function boxKey(event: KeyboardEvent): boolean {
   const { key, repeat, shiftKey } = event;
@@ -31,9 +41,8 @@ function boxKey(event: KeyboardEvent): boolean {
   if (key === 'Enter' && repeat && !shiftKey) return true;
   if (menuKey(key)) return true;
   if (key === 'Escape') return escape(event);
-  if (isDigit(event)) return input.value === '' && permits(event);
   if (key !== 'Enter' || shiftKey) return false;
-  send(event.ctrlKey || event.metaKey);
+  if (!sendsNumber()) send(event.ctrlKey || event.metaKey);
   return true;
 }
 

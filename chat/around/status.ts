@@ -77,7 +77,7 @@ export function renderStatus(): void {
   write(time, clock(now));
   action.hidden = !silent;
   stay.hidden = !switchPending;
-  write(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 permite · esc nega') : '');
+  write(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 ↵ permite · esc nega') : '');
 }
 
 /** The line is drawn every second, and is selected and read aloud. */

@@ -1,6 +1,7 @@
 // What the agent asks of the person, as cards at the end of the conversation. A card lives as long as its request, with
 // all that the person chose and typed in it.
 import type { ChatRequest } from '../../src/shared/chat.ts';
+import { scroller } from '../conversation/reading.ts';
 import { byId } from '../element.ts';
 import { state } from '../state.ts';
 import { permissionCard } from './permission-card.ts';
@@ -8,6 +9,8 @@ import { questionCard } from './question-card.ts';
 import type { RequestCard } from './request-card.ts';
 
 const dock = byId('dock');
+/** So much of a card's margin may be out of view. */
+const EDGE = 8;
 const cards = new Map<string, RequestCard>();
 
 /** Forgets the cards of these requests; the next drawing takes them out of the dock. */
@@ -34,10 +37,24 @@ export function renderDock(): void {
     card.remove();
     if (hadKeyboard) byId('input').focus({ preventScroll: true }); // the person goes on writing
   }
+  const keyed = pendingPermission()?.id;
+  for (const [id, { el }] of cards) el.classList.toggle('keyed', id === keyed);
 }
 
 export const pendingPermission = (): ChatRequest | undefined =>
   state.requests.find(({ kind }) => kind === 'permission');
+
+/** Nobody allows by key what they cannot read: the first press only shows it, and is answered with true. */
+export function showPermission(): boolean {
+  const card = cards.get(pendingPermission()?.id ?? '')?.el;
+  if (!card) return false;
+  const view = scroller.getBoundingClientRect();
+  const { top, bottom } = card.getBoundingClientRect();
+  const startsAbove = top < view.top - EDGE;
+  const goesOnBelow = bottom > view.bottom + EDGE && top > view.top + EDGE;
+  if (startsAbove || goesOnBelow) card.scrollIntoView({ block: 'start' });
+  return startsAbove || goesOnBelow;
+}
 
 export function answerPermission(key: string): boolean {
   const request = pendingPermission();

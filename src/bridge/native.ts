@@ -71,6 +71,8 @@ export function makeNative(keymap: PageKeymap): KestNative {
     beep: tells('app:beep'),
     onCloseNotice: hears('app:closeNotice'),
     closeNoticeAnswer: tells('app:closeNoticeAnswer'),
+    onNewBuild: hears('app:newBuild'),
+    newBuildAnswer: tells('app:newBuildAnswer'),
 
     voiceOpen: asks('voice:open'),
     voiceAudio: (id, pcm) => say('tell', 'voice:audio', [id, encode(pcm)]),

@@ -1,10 +1,10 @@
 // What the desktop's frame does for other windows. These have none, so the page itself moves the window, by the strips
 // that it marks with `app-region: drag`, and resizes it by its edges.
+import { SMALLEST_WINDOW as SMALLEST } from '../shared/page-link.ts';
 import { say } from './link.ts';
 
 /** How close to the window's edge a press resizes it. */
 const EDGE = 5;
-const SMALLEST = { width: 720, height: 480 };
 
 /** Follows the pointer from a press until it is let go, once for each frame drawn. */
 function follow(press: PointerEvent, step: (dx: number, dy: number) => void): void {
@@ -21,7 +21,12 @@ function follow(press: PointerEvent, step: (dx: number, dy: number) => void): vo
   addEventListener('pointercancel', () => end.abort(), how);
 }
 
-/** A window that fills the screen is neither moved nor resized. */
+/** So far a press on a strip of a maximised window must go before it is a drag. */
+const PULL_OFF = 8;
+
+const isFullScreen = (): boolean => matchMedia('(display-mode: fullscreen)').matches;
+
+/** A window that fills the screen is not resized, and comes off it when it is dragged. */
 const fillsScreen = (): boolean => outerWidth >= screen.availWidth && outerHeight >= screen.availHeight;
 
 function isStrip(target: EventTarget | null): boolean {
@@ -35,9 +40,21 @@ function isStrip(target: EventTarget | null): boolean {
 
 export function moveByStrips(): void {
   addEventListener('pointerdown', (press) => {
-    if (press.button !== 0 || !isStrip(press.target) || fillsScreen()) return;
+    if (press.button !== 0 || !isStrip(press.target) || isFullScreen()) return;
     const { screenX: left, screenY: top } = window;
-    follow(press, (dx, dy) => say('place', { left: left + dx, top: top + dy }));
+    if (!fillsScreen()) return follow(press, (dx, dy) => say('place', { left: left + dx, top: top + dy }));
+    // Off the screen it has another size, and stays under the pointer where it was taken, in proportion.
+    const share = press.clientX / outerWidth;
+    let isOff = false;
+    follow(press, (dx, dy) => {
+      if (!isOff && Math.hypot(dx, dy) > PULL_OFF) {
+        isOff = true;
+        say('zoom');
+      } else if (isOff && !fillsScreen()) {
+        const grip = Math.round(share * outerWidth);
+        say('place', { left: press.screenX + dx - grip, top: top + dy });
+      }
+    });
   });
 }
 

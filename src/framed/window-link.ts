@@ -36,6 +36,25 @@ export function followTheme(): void {
   });
 }
 
+/** The window never sees the keys pressed here, and must not interrupt somebody who writes. */
+export function relayTyping(): void {
+  addEventListener('keydown', () => tell({ kestKey: true }), true);
+}
+
+/** A sheet of the window takes the keyboard from the page, which gets it back as a whole: the person goes on where they were. */
+export function keepPlace(): void {
+  let place: HTMLElement | null = null;
+  addEventListener('focusin', ({ target }) => (place = target as HTMLElement));
+  addEventListener('focusout', () =>
+    setTimeout(() => {
+      if (document.hasFocus() && document.activeElement === document.body) place = null; // the person left it
+    }),
+  );
+  addEventListener('focus', ({ target }) => {
+    if (target === window && document.activeElement === document.body) place?.focus({ preventScroll: true });
+  });
+}
+
 /** Ctrl and the wheel zoom the canvas, never the page. */
 export function relayWheel(): void {
   const wheel = (event: WheelEvent): void => {

@@ -13,7 +13,6 @@ export interface OpenDialog {
   several?: boolean;
   /** Where the dialog starts. */
   folder?: string;
-  showHidden?: boolean;
 }
 
 export interface FileDialogs {

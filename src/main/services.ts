@@ -104,6 +104,6 @@ function openClipboard(ipc: Ipc, files: ClipboardFiles, { clipboard, log }: Serv
 async function pickKeyFile({ dialogs, place }: ServiceNeeds, button: unknown): Promise<string | null> {
   const keys = join(place.home, '.ssh');
   const folder = existsSync(keys) ? keys : place.home;
-  const [path] = await dialogs.pick({ folder, showHidden: true, ...(typeof button === 'string' && { button }) });
+  const [path] = await dialogs.pick({ folder, ...(typeof button === 'string' && { button }) });
   return path ?? null;
 }

@@ -2,6 +2,7 @@
 import { pageAddress } from '../shared/addresses.ts';
 import type { WindowState } from '../shared/bridge.ts';
 import type { KeyAction } from '../shared/keymap.ts';
+import { SMALLEST_WINDOW } from '../shared/page-link.ts';
 import { report } from '../shared/report.ts';
 import type { Appearance, Settings } from '../shared/settings.ts';
 import type { Variant } from '../shared/variants.ts';
@@ -142,11 +143,9 @@ export class Windows {
     const { shell, start } = this.services;
     const page = start();
     const { appearance, env } = page;
-    const look = {
-      dark: appearance === 'system' ? null : appearance === 'dark',
-      background: appearance === 'light' ? LIGHT : DARK,
-    };
-    await shell.open({ address: pageURL(page), ...look, ...windowSize(env.KEST_WINDOW_SIZE) }, this.appHost());
+    const background = appearance === 'light' ? LIGHT : DARK;
+    const sizes = { ...windowSize(env.KEST_WINDOW_SIZE), smallest: SMALLEST_WINDOW, popups: SETTINGS_SIZE };
+    await shell.open({ address: pageURL(page), background, ...sizes }, this.appHost());
   }
 
   private appHost(): WindowHost {

@@ -43,6 +43,7 @@ import { ThemeControl } from './settings/theme.ts';
 import { allTerminals } from './terminals/all-terminals.ts';
 import { CardsToast } from './ui/cards-toast.ts';
 import { byId } from './ui/element.ts';
+import { setKeyboardHome } from './ui/keyboard.ts';
 import { Palette } from './ui/palette.ts';
 import { installTips } from './ui/tip.ts';
 import { Toasts } from './ui/toasts.ts';
@@ -56,12 +57,14 @@ import { EngineOverlay } from './window/engine-overlay.ts';
 import { routeEvents } from './window/engine-routes.ts';
 import { applyFeatures } from './window/features.ts';
 import { fillEmptyHint, followBarWidths, wireFixedButtons } from './window/fixed-buttons.ts';
+import { keyboardHome } from './window/go-on.ts';
 import { goToCard, showCards } from './window/go-to-card.ts';
 import { KeyActions } from './window/key-actions.ts';
 import { keyHandlers } from './window/key-handlers.ts';
 import { installCards } from './window/known-cards.ts';
 import { LeaderHint } from './window/leader-hint.ts';
 import { localize } from './window/localize.ts';
+import { offerNewBuild } from './window/new-build.ts';
 import { canvasViewState, seenCanvas, ViewReport } from './window/view-state.ts';
 import { followSettings } from './window/window-look.ts';
 import { actionBarHost } from './window/wiring/action-bar.ts';
@@ -257,6 +260,7 @@ export class App {
 
   constructor() {
     installCards();
+    setKeyboardHome(() => keyboardHome(this));
     this.canvas.standard.reading = (ids) => this.organizer.forReading(ids);
     wireCards(this);
     wireFolderBrowser(this);
@@ -295,6 +299,7 @@ export class App {
         this.goTo(workspace, node);
       },
       closeNotice: () => void showCloseNotice(this.info.product).catch(report),
+      newBuild: (waits) => void offerNewBuild(waits, this.info.product).catch(report),
       settings: ({ settings, appearance, product, version }) => {
         this.info = { product, version };
         document.title = product; // the desktop shows it as the window's

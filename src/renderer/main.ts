@@ -5,7 +5,7 @@ import { setLanguage } from './base/i18n.ts';
 import { installInspection, watchPolicy } from './inspect/index.ts';
 import { resolveTheme } from './settings/theme.ts';
 import { terminalTheme, termSettings } from './terminals/look.ts';
-import { installFieldMenu } from './ui/field-menu.ts';
+import { installFieldMenu, installFrameMenus } from './ui/field-menu.ts';
 import { dropStrayCarets } from './ui/stray-caret.ts';
 import { windowChrome } from './ui/window-chrome.ts';
 import { readParameters } from './window/parameters.ts';
@@ -25,6 +25,7 @@ terminalTheme(theme === 'dark');
 addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
 watchPolicy();
 installFieldMenu(window);
+installFrameMenus();
 dropStrayCarets();
 
 if (start.frameless) windowChrome();

@@ -13,6 +13,10 @@ export function pageOrigin(host: PageHost): string {
   return `https://${host}.${DOMAIN}`;
 }
 
+/** The origin of a page that cards frame. */
+export const isFramedPage = (origin: string): boolean =>
+  PAGE_HOSTS.some((host) => host !== 'app' && pageOrigin(host) === origin);
+
 /** `path` begins with a slash and is escaped already. */
 export function pageAddress(host: PageHost, path: string, query: Readonly<Record<string, string>> = {}): string {
   const text = new URLSearchParams({ ...query }).toString();

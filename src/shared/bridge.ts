@@ -186,6 +186,9 @@ export type PolishAnswer = { ok: PolishResult } | { error: GeminiError };
 export type KeyCheck = { ok: true } | { error: GeminiError | { kind: 'nokey' } };
 export type MicrophoneAccess = 'denied' | 'granted' | 'unknown';
 
+/** What the page's own editing does with whatever has its keyboard. */
+export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll';
+
 export interface KestNative extends PortalNative {
   status(): Promise<EngineStatus>;
   request(method: string, params?: unknown): Promise<EngineReply>;
@@ -238,7 +241,7 @@ export interface KestNative extends PortalNative {
   windowAction(target: 'app' | 'settings', action: 'close' | 'minimize' | 'zoom'): void;
   setTabsMode(on: boolean): void;
   /** The page's own copy or paste on what has the focus. */
-  editInPage(command: 'copy' | 'paste'): Promise<void>;
+  editInPage(command: EditCommand): Promise<void>;
   /** A real click at that point of the window, also where it shows a framed page. */
   portalClick(x: number, y: number): Promise<void>;
 
@@ -256,6 +259,9 @@ export interface KestNative extends PortalNative {
   beep(): void;
   onCloseNotice(listener: () => void): Unsubscribe;
   closeNoticeAnswer(answer: 'quit' | 'hide'): void;
+  /** Another build was started and waits to take this one's place; false: it waits no longer. */
+  onNewBuild(listener: (waits: boolean) => void): Unsubscribe;
+  newBuildAnswer(agreed: boolean): void;
 
   /** Live transcriptions go by the number that opening one gives. Only the page that opened one hears of it. */
   voiceOpen(options: LiveOptions): Promise<VoiceOpened>;

@@ -72,6 +72,8 @@ export interface HistorySessions {
   readonly targets: readonly Target[];
   /** Machines that are still being searched. */
   readonly scanning: readonly Target[];
+  /** How many older ones the engine has left out. */
+  readonly older: number;
 }
 
 export interface TailMessage {
@@ -146,7 +148,7 @@ export function unknownAgent(value: unknown): boolean {
 
 /** A newer engine may know more agents: their conversations are left out. */
 export function parseHistorySessions(value: unknown, path = 'result'): HistorySessions {
-  const { entries, targets, scanning } = obj(value, path);
+  const { entries, targets, scanning, older } = obj(value, path);
   const known = list(entries, `${path}.entries`, (entry, at) =>
     unknownAgent(entry) ? [] : parseSessionEntry(entry, at),
   );
@@ -154,6 +156,7 @@ export function parseHistorySessions(value: unknown, path = 'result'): HistorySe
     entries: known.flat(),
     targets: list(targets, `${path}.targets`, parseTarget),
     scanning: list(scanning, `${path}.scanning`, parseTarget),
+    older: typeof older === 'number' ? older : 0,
   };
 }
 

@@ -10,6 +10,9 @@ export const KEY_WORLD = 'kestrun';
 /** The path, on each page's own host, of the worker that carries its message ports. The shell itself answers it. */
 export const PORTS_SCRIPT = '/kest-ports.js';
 
+/** Of the app window; no part of its page needs less. */
+export const SMALLEST_WINDOW = { width: 720, height: 480 };
+
 export interface WindowPlace {
   left: number;
   top: number;

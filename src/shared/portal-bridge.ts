@@ -20,6 +20,8 @@ export interface PortalView {
   /** Pixels of the picture for each of them. */
   scale: number;
   phone: boolean;
+  /** The page is told the window's colours, not the desktop's. */
+  dark: boolean;
   /** Nobody sees the card otherwise, so it gets no pictures. */
   shown: boolean;
 }

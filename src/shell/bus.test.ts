@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { afterAll, beforeAll, describe, test } from 'vitest';
 import { Bus, type Served } from './bus.ts';
+import { chooseFiles } from './file-chooser.ts';
 import { Notifications } from './notifications.ts';
 import { watchPower } from './power.ts';
 import { SleepBlocker } from './sleep-blocker.ts';
@@ -52,10 +53,10 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
       Notify: (...notice: unknown[]) => ['u', shown.push(notice)],
     });
     const [clicked, closed] = [next(), next()];
-    const notifications = await Notifications.open(bus, 'Kestrun');
+    const notifications = await Notifications.open(bus, 'Kestrun', '/icon.png');
     const notice = { title: 'ana', body: 'a < b & c', silent: true, onClick: clicked.call, onClose: closed.call };
     await notifications.show(notice);
-    assert.deepEqual(shown[0]?.slice(3, 5), ['ana', 'a &lt; b &amp; c']);
+    assert.deepEqual(shown[0]?.slice(2, 5), ['/icon.png', 'ana', 'a &lt; b &amp; c']);
     desktop.emit({ path, interface: name }, 'ActionInvoked', 'us', 1, 'default');
     await clicked.called;
     desktop.emit({ path, interface: name }, 'NotificationClosed', 'uu', 1, 2);
@@ -121,6 +122,28 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     assert.deepEqual(await read(), [2, ['Sair']]);
     const [tip] = (await desktop.call(properties, 'Get', 'ss', item.interface, 'ToolTip')) as [Variant];
     assert.equal((tip.value as unknown[])[2], 'dois');
+  });
+
+  test('the dialog for files starts where it should, and answers with paths', async () => {
+    const path = '/org/freedesktop/portal/desktop';
+    const asked: unknown[] = [];
+    await offer('org.freedesktop.portal.Desktop', '/', {});
+    desktop.serve(path, 'org.freedesktop.portal.FileChooser', {
+      properties: {},
+      methods: {
+        OpenFile: (_parent: string, title: string, wish: Record<string, Variant>) => {
+          asked.push(title, wish.accept_label?.value, String(wish.current_folder?.value));
+          const request = `${path}/request/${bus.name.slice(1).replace('.', '_')}/${String(wish.handle_token!.value)}`;
+          const uris = new desktop.library.Variant('as', ['file:///home/ana/.ssh/minha%20chave']);
+          const answer = { path: request, interface: 'org.freedesktop.portal.Request' };
+          setTimeout(() => desktop.emit(answer, 'Response', 'ua{sv}', 0, { uris }));
+          return ['o', request];
+        },
+      },
+    });
+    const wish = { title: 'Chave', button: 'Usar chave', several: false, folder: '/home/ana/.ssh' };
+    assert.deepEqual(await chooseFiles(bus, wish), ['/home/ana/.ssh/minha chave']);
+    assert.deepEqual(asked, ['Chave', 'Usar chave', '/home/ana/.ssh\0']);
   });
 
   test('locking the screen is heard', async () => {

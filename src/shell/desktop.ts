@@ -2,6 +2,7 @@
 // offers is absent, and the log says so once.
 import { Bus } from './bus.ts';
 import { Clipboard } from './clipboard.ts';
+import { chooseFiles, type FileWish } from './file-chooser.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
 import { watchPower, type PowerEvents } from './power.ts';
@@ -9,13 +10,15 @@ import { SleepBlocker } from './sleep-blocker.ts';
 import { showTray, type Tray, type TrayContent } from './tray.ts';
 import type { ShellWindow } from './window.ts';
 import { XDisplay } from './x-display.ts';
-import { dressWindows } from './x-frame.ts';
+import { dressWindows, type Dress } from './x-frame.ts';
 import { hideWindows } from './x-hide.ts';
 
 const LAUNCHER = { path: '/com/canonical/unity/launcherentry/kestrun', interface: 'com.canonical.Unity.LauncherEntry' };
 
 export interface DesktopOptions {
   product: string;
+  /** The path of the program's icon. */
+  icon: string;
   /** No window is shown, so nothing on the desktop is touched either. */
   headless: boolean;
   /** A window of this program whose page can reach the browser's clipboard. */
@@ -40,10 +43,10 @@ export class Desktop {
     return this.headless || Boolean(process.env.DISPLAY);
   }
 
-  /** `browser`: the process whose windows get no title bar, and this colour until their page has painted. */
-  async dress(browser: number, background: number): Promise<void> {
+  /** `browser`: the process whose windows get no title bar, these sizes, and this colour until their page has painted. */
+  async dress(browser: number, dress: Dress): Promise<void> {
     const display = await this.display();
-    if (display) await dressWindows(display, browser, background);
+    if (display) await dressWindows(display, browser, dress);
   }
 
   /** Takes the browser's windows away and answers the way back. Null: on this desktop nobody can. */
@@ -64,7 +67,7 @@ export class Desktop {
   async notify(notice: SystemNotice): Promise<{ close(): void } | null> {
     const service = await this.part('notifications', async () => {
       const bus = await this.session();
-      return bus && Notifications.open(bus, this.options.product);
+      return bus && Notifications.open(bus, this.options.product, this.options.icon);
     });
     return service && service.show(notice);
   }
@@ -98,6 +101,12 @@ export class Desktop {
 
   async watchPower(events: PowerEvents): Promise<void> {
     await this.part('power', async () => watchPower(await this.session(), events));
+  }
+
+  /** Null when this desktop has no dialog of its own. */
+  async chooseFiles(wish: FileWish): Promise<string[] | null> {
+    const bus = await this.session();
+    return bus && chooseFiles(bus, wish).catch(() => null);
   }
 
   openFile(path: string): Promise<void> {

@@ -10,7 +10,7 @@ export { GuestBrowser, SHARPEST, type GuestBrowserOptions } from './guests/guest
 export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';
 export { tellPage, type GuestContext } from './guests/page-contexts.ts';
 export type { GuestPicture } from './guests/screencast.ts';
-export { claimInstance } from './instance.ts';
+export { claimInstance, type Successor } from './instance.ts';
 export type { SystemNotice } from './notifications.ts';
 export type { PageRequest, PageResponse } from './page-requests.ts';
 export type { PagePort } from './ports.ts';

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { claimInstance } from './instance.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { claimInstance, type InstanceHost, type Successor } from './instance.ts';
 
 let folder: string;
 
@@ -10,14 +10,27 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
+const host = (build: string) =>
+  ({ build, startedAgain: vi.fn(), replaced: vi.fn(), waiting: vi.fn() }) satisfies InstanceHost;
+
 test('only the first start for a folder goes on, and it hears of the others', async () => {
-  let heard = 0;
-  const refuse = () => expect.unreachable('the second start is not the first');
-  expect(await claimInstance(folder, () => heard++)).toBe(true);
-  expect(await claimInstance(folder, refuse)).toBe(false);
-  expect(await claimInstance(join(folder, 'other'), () => {})).toBe(true);
-  expect(heard).toBe(1);
+  const first = host('a');
+  expect(await claimInstance(folder, first)).toBe(true);
+  expect(await claimInstance(folder, host('a'))).toBe(false);
+  expect(await claimInstance(join(folder, 'other'), host('a'))).toBe(true);
+  expect([first.startedAgain.mock.calls.length, first.replaced.mock.calls.length]).toEqual([1, 0]);
   expect(statSync(join(folder, 'instance.sock')).isSocket()).toBe(true); // where no other account can take or reach it
+});
+
+test('another build waits for the answer of the first copy', async () => {
+  const first = host('a');
+  const second = host('b');
+  expect(await claimInstance(folder, first)).toBe(true);
+  const refused = claimInstance(folder, second);
+  await vi.waitFor(() => expect(second.waiting).toHaveBeenCalledOnce());
+  expect(first.startedAgain).not.toHaveBeenCalled();
+  (first.replaced.mock.calls[0]![0] as Successor).leave();
+  expect(await refused).toBe(false);
 });
 
 test('of two starts that find what a killed copy left, one goes on', async () => {
@@ -25,7 +38,7 @@ test('of two starts that find what a killed copy left, one goes on', async () =>
   mkdirSync(far);
   for (const place of [folder, far]) {
     writeFileSync(join(place, 'instance.sock'), '');
-    const claims = await Promise.all([1, 2].map(() => claimInstance(place, () => {})));
+    const claims = await Promise.all([1, 2].map(() => claimInstance(place, host('a'))));
     expect(claims.toSorted()).toEqual([false, true]);
   }
 });

@@ -1,8 +1,11 @@
 // One running copy for each user-data folder. It listens on a socket in that folder, which other accounts cannot reach; on
-// Windows on a pipe named after it. A socket's file stays when its process is killed, and nobody answers there then.
+// Windows on a pipe named after it. A socket's file stays when its process is killed, and nobody answers there then. A start
+// of another build does not end at once: it waits until the first copy makes way, and takes its place.
+//
+//   second start → its build   first copy → "wait"   … the person agrees …   first copy → "follow", and ends
 import { createHash } from 'node:crypto';
 import { mkdirSync, openSync, rmSync, statSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
+import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
@@ -10,8 +13,70 @@ import { setTimeout as pause } from 'node:timers/promises';
 const PATIENCE = 1000;
 /** Two starts may find the same left-over file at once: this long the slower one can still take the other's away. */
 const SETTLING = 100;
+/** The first copy has ended, and its name is free in a moment. */
+const RETRY = 50;
 /** The system takes no longer path for a socket. */
 const LONGEST = 100;
+
+/** A start of another build, which waits for this copy to end. */
+export class Successor {
+  /** It waits no longer. */
+  onGone: () => void = () => {};
+  private readonly socket: Socket;
+
+  constructor(socket: Socket) {
+    this.socket = socket;
+    socket.unref().on('close', () => this.onGone());
+    socket.write('wait');
+  }
+
+  /** It takes over as soon as this process has ended. */
+  follow(): void {
+    this.socket.write('follow');
+  }
+
+  leave(): void {
+    this.socket.end();
+  }
+}
+
+export interface InstanceHost {
+  /** Names what this copy was built from. */
+  readonly build: string;
+  /** Somebody has started the same build again. */
+  startedAgain(): void;
+  replaced(by: Successor): void;
+  /** This copy waits for the first one. */
+  waiting(): void;
+}
+
+/**
+ * Tells whether this process is the first for the folder. If not, the first one hears of this start, and this process
+ * has nothing left to do.
+ */
+export async function claimInstance(
+  folder: string,
+  host: InstanceHost,
+  platform: string = process.platform,
+): Promise<boolean> {
+  const path = instancePath(folder, platform);
+  const leavesFile = platform !== 'win32';
+  for (let removed = false; ;) {
+    const server = createServer((second) => answer(second, host)).unref();
+    if (await listen(server, path)) {
+      if (!removed || (await stays(path))) break;
+      continue;
+    }
+    const first = await ask(path, host);
+    if (first === 'stays' || (first === 'absent' && !leavesFile)) return false;
+    if (first === 'absent') {
+      rmSync(path, { force: true });
+      removed = true;
+    } else await pause(RETRY);
+  }
+  if (leavesFile) process.once('exit', () => rmSync(path, { force: true }));
+  return true;
+}
 
 function instancePath(folder: string, platform: string): string {
   if (platform === 'win32') {
@@ -20,20 +85,6 @@ function instancePath(folder: string, platform: string): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const isLong = Buffer.byteLength(folder) > LONGEST - '/instance.sock'.length;
   return join(isLong ? `/proc/self/fd/${openSync(folder, 'r')}` : folder, 'instance.sock');
-}
-
-/** Whether another copy has heard of this start. */
-function tellFirst(path: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const first = connect(path);
-    const done = (heard: boolean): void => {
-      first.destroy();
-      resolve(heard);
-    };
-    first.setTimeout(PATIENCE, () => done(true)); // it is busy
-    first.on('close', () => done(true)).on('error', () => done(false));
-    first.resume();
-  });
 }
 
 /** False: something stands in the way. */
@@ -47,39 +98,42 @@ function listen(server: Server, path: string): Promise<boolean> {
   });
 }
 
-/**
- * Tells whether this process is the first for the folder. If not, the first one hears of this start, and this process
- * has nothing left to do.
- */
-export async function claimInstance(
-  folder: string,
-  startedAgain: () => void,
-  platform: string = process.platform,
-): Promise<boolean> {
-  const path = instancePath(folder, platform);
-  const removes = platform !== 'win32';
-  for (let removed = false; ;) {
-    const server = createServer((second) => {
-      second.on('error', () => {}).end();
-      startedAgain();
-    });
-    server.unref();
-    if (await listen(server, path)) {
-      if (!removed || (await stays(path))) break;
-    } else if ((await tellFirst(path)) || !removes) {
-      return false;
-    } else {
-      rmSync(path, { force: true });
-      removed = true;
-    }
-  }
-  if (removes) process.once('exit', () => rmSync(path, { force: true }));
-  return true;
-}
-
 async function stays(path: string): Promise<boolean> {
   const inode = (): number | undefined => statSync(path, { throwIfNoEntry: false })?.ino;
   const own = inode();
   await pause(SETTLING);
   return own !== undefined && inode() === own;
+}
+
+/** What the first copy does with a second start. */
+function answer(second: Socket, host: InstanceHost): void {
+  second.on('error', () => {});
+  second.setTimeout(PATIENCE, () => second.destroy());
+  second.once('data', (build) => {
+    second.setTimeout(0);
+    if (String(build) !== host.build) return host.replaced(new Successor(second));
+    second.end();
+    host.startedAgain();
+  });
+}
+
+/** What the first copy wants: to stay, or that this one follows it. Who is too busy to answer stays. */
+function ask(path: string, { build, waiting }: InstanceHost): Promise<'stays' | 'follow' | 'absent'> {
+  return new Promise((resolve) => {
+    let wish: 'stays' | 'follow' | 'absent' = 'absent';
+    const first = connect(path, () => {
+      wish = 'stays';
+      first.write(build);
+    });
+    first.setTimeout(PATIENCE, () => {
+      wish = 'stays';
+      first.destroy();
+    });
+    first.on('data', (said) => {
+      first.setTimeout(0);
+      if (String(said).includes('follow')) wish = 'follow';
+      else waiting();
+    });
+    first.on('error', () => {}).on('close', () => resolve(wish));
+  });
 }

@@ -23,19 +23,21 @@ const escaped = (text: string): string =>
 export class Notifications {
   private readonly bus: Bus;
   private readonly product: string;
+  private readonly icon: string;
   private readonly markup: boolean;
   private readonly shown = new Map<number, SystemNotice>();
 
-  private constructor(bus: Bus, product: string, markup: boolean) {
+  private constructor(bus: Bus, product: string, icon: string, markup: boolean) {
     this.bus = bus;
     this.product = product;
+    this.icon = icon;
     this.markup = markup;
   }
 
-  /** Fails when the desktop has no notification service. */
-  static async open(bus: Bus, product: string): Promise<Notifications> {
+  /** `icon`: the path of a picture. Fails when the desktop has no notification service. */
+  static async open(bus: Bus, product: string, icon: string): Promise<Notifications> {
     const [capabilities] = (await bus.call(SERVICE, 'GetCapabilities')) as [string[]];
-    const notifications = new Notifications(bus, product, capabilities.includes('body-markup'));
+    const notifications = new Notifications(bus, product, icon, capabilities.includes('body-markup'));
     await notifications.listen();
     return notifications;
   }
@@ -45,7 +47,7 @@ export class Notifications {
     const hints = { 'suppress-sound': new Variant('b', notice.silent), category: new Variant('s', 'im') };
     const body = this.markup ? escaped(notice.body) : notice.body;
     const actions = [DEFAULT_ACTION, ''];
-    const texts = [this.product, 0, '', notice.title, body, actions, hints, -1];
+    const texts = [this.product, 0, this.icon, notice.title, body, actions, hints, -1];
     const [id] = (await this.bus.call(SERVICE, 'Notify', 'susssasa{sv}i', ...texts)) as [number];
     this.shown.set(id, notice);
     return {

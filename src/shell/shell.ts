@@ -23,13 +23,21 @@ export interface WindowOptions {
   address: string;
   width: number;
   height: number;
-  /** Whether pages and the browser itself are dark; null follows the system. */
-  dark: boolean | null;
+  /** The person makes it no smaller. */
+  smallest: { readonly width: number; readonly height: number };
+  /** The fixed size of the windows that its page opens. */
+  popups: { readonly width: number; readonly height: number };
   /** Shown until the page's first paint, as 0xRRGGBB. */
   background: number;
 }
 
 type Attached = Protocol.Target.AttachedToTargetEvent;
+
+/** Settles when the page has shown something. The browser puts it on the window some frames later. */
+const FIRST_PAINT = `new Promise((shown) => {
+  const after = (frames) => (frames ? requestAnimationFrame(() => after(frames - 1)) : shown(0));
+  new PerformanceObserver(() => after(4)).observe({ type: 'paint', buffered: true });
+})`;
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
@@ -53,11 +61,8 @@ export class Shell {
   /** Opens a window of its own, and the browser with it. Only one such window is open at a time. */
   open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     const { profile, switches, desktop, serve, mayFrame } = this.options;
-    const { address, width, height, dark, background } = options;
-    const own = [
-      ...(dark ? ['--force-dark-mode'] : []),
-      ...(process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : []),
-    ];
+    const { address, width, height, background, smallest, popups } = options;
+    const own = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
     // The browser begins to load the address before this process can answer. The window loads it again at once, which
     // is quicker than to begin with an empty page: that would need a process of its own.
     const browser = startBrowser({ profile, width, height, address, switches: [...own, ...switches] });
@@ -70,7 +75,7 @@ export class Shell {
       mayRun: (frame) => this.windows.get(frame)?.mayRun(),
     });
 
-    return new Promise((resolve, reject) => {
+    const opened = new Promise<ShellWindow>((resolve, reject) => {
       main.on('Target.attachedToTarget', (attached) => {
         if (this.windows.size) return this.popup(browser, attached);
         const window = this.adopt(browser, attached, 'page', host);
@@ -88,8 +93,15 @@ export class Shell {
         this.ended(browser);
       });
       main.tell('Target.setAutoAttach', ATTACH);
-      if (browser.process.pid) void desktop.dress(browser.process.pid, background);
     });
+    const scale = async () => Number(await (await opened).run('devicePixelRatio'));
+    const painted = async () => {
+      const window = await opened;
+      return window.run(FIRST_PAINT).catch(() => window.run(FIRST_PAINT)); // the first document may have been on its way out
+    };
+    const dress = { host: new URL(address).hostname, background, smallest, popups, scale, painted };
+    if (browser.process.pid) void desktop.dress(browser.process.pid, dress);
+    return opened;
   }
 
   /** Leaves no trace of its windows on the desktop. Answers false where that cannot be done. */

@@ -1,5 +1,6 @@
 // A window and the page in it.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import type { EditCommand } from '../shared/bridge.ts';
 import { Disposers } from '../shared/disposers.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
 import { report } from '../shared/report.ts';
@@ -34,7 +35,6 @@ export interface WindowHost {
 
 type Bounds = Protocol.Browser.Bounds;
 type WindowState = NonNullable<Bounds['windowState']>;
-export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll';
 
 const CHOOSE_FILES = `new Promise((done) => {
   const input = Object.assign(document.createElement('input'), { type: 'file', multiple: MULTIPLE });

@@ -30,7 +30,17 @@ interface XClient {
   on(event: 'error' | 'end', listener: (error: unknown) => void): void;
   AllocID(): number;
   InternAtom(onlyExisting: boolean, name: string, reply: Reply<number>): void;
-  CreateWindow(id: number, parent: number, x: number, y: number, width: number, height: number): void;
+  CreateWindow(
+    id: number,
+    parent: number,
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    ...look: [] | [border: number, depth: number, kind: number, visual: number, values: { backgroundPixel: number }]
+  ): void;
+  MapWindow(window: number): void;
+  DestroyWindow(window: number): void;
   ChangeWindowAttributes(window: number, values: { eventMask: number; backgroundPixel?: number }): void;
   QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
   GetProperty(

@@ -59,10 +59,11 @@ export async function runFull(): Promise<string> {
 
     disk.fill();
     const before = await app.run(frames);
+    await app.page.waitForTimeout(1300); // an error interrupts nobody who has just been writing
     await drag(app, 'Um', 60);
     await app.until(`__kest.toast()`);
     expect(await app.run('__kest.toast()')).toBe('O motor recusou a mudança: O disco está cheio.');
-    await app.page.keyboard.press('Escape');
+    await app.page.getByRole('button', { name: 'OK' }).click();
     expect(await app.run(frames)).toBe(before);
     await app.type(terminal, `echo still''here`);
     await app.until(`__kest.terminal('${terminal}').lines.includes('stillhere')`);

@@ -41,7 +41,7 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await app.until(`__kest.chat('${card}')?.ready`, 15);
   await write('rode make test');
   await reads('#dock', 'Rodar este comando?');
-  await app.page.keyboard.press('1');
+  await app.page.keyboard.type('1\n');
   await reads('#log', 'Ouvi: rode make test');
   await write('leia a.ts b.ts');
   await reads('#log', 'Leu 2 arquivos');

@@ -130,14 +130,20 @@ test('a permission is answered by number, Esc or a click; digits in a text stay 
     '2\nSempre permitir Bash(git push:*) nesta sessão',
     '3\nNegar\nesc',
   ]);
-  await press('2');
+  await type('2 arquivos bastam');
+  expect([await box(), await posted()]).toEqual(['2 arquivos bastam', []]);
+  await at('#input').fill('');
+  await type('2\n');
   await press('Escape');
-  await press('9');
-  expect(await box()).toBe('9');
+  await at('#scroll').focus();
   await press('1');
-  expect(await posted()).toEqual([
-    { type: 'allow', id: 'p', suggestion: 1 },
-    { type: 'deny', id: 'p' },
+  expect([await box(), await posted()]).toEqual([
+    '',
+    [
+      { type: 'allow', id: 'p', suggestion: 1 },
+      { type: 'deny', id: 'p' },
+      { type: 'allow', id: 'p' },
+    ],
   ]);
   const plan: ChatRequest = { id: 'e', kind: 'permission', toolName: 'ExitPlanMode', input: {} };
   await stage.call('update', { requests: [plan] });
@@ -145,6 +151,20 @@ test('a permission is answered by number, Esc or a click; digits in a text stay 
   expect(await posted()).toEqual([{ type: 'deny', id: 'e', message: 'A pessoa quer continuar planejando.' }]);
   await stage.call('update', { requests: [] });
   expect(await stage.read('document.activeElement.id')).toBe('input');
+});
+
+test('of several permissions keys allow the one that can be read', async () => {
+  const ask = (id: string): ChatRequest => {
+    const command = `${id}\n`.repeat(40);
+    return { id, kind: 'permission', toolName: 'Bash', input: { command } };
+  };
+  await stage.call('update', { status: busy, requests: ['a', 'b', 'c'].map(ask) });
+  expect(await at('.number:visible').allInnerTexts()).toEqual(['1', '2', 'esc']);
+  await type('1\n');
+  expect(await posted()).toEqual([]);
+  expect(await stage.read('document.querySelector(".request").getBoundingClientRect().top >= 0')).toBe(true);
+  await press('Enter');
+  expect(await posted()).toEqual([{ type: 'allow', id: 'a' }]);
 });
 
 test('what is asked for is told in words, and exactly', async () => {
@@ -346,10 +366,12 @@ test('a silent agent can be asked again, and a long connection tried at once', a
 
 test('a key held down answers only what the person saw', async () => {
   await stage.call('update', { status: busy, requests: [PERMISSION] });
+  await at('#scroll').focus(); // in the message box it would be text
   await stage.page.keyboard.down('1');
   await stage.page.keyboard.down('1');
   await stage.page.keyboard.up('1');
   await stage.call('update', { requests: [] });
+  await at('#input').focus();
   await type('olá');
   await stage.page.keyboard.down('Enter');
   await stage.page.keyboard.down('Enter');

@@ -51,7 +51,7 @@ test('a command is asked for, allowed by its number, and run', async () => {
   await say('rode make');
   await shows(page.locator('.request'), 'make');
   await shows(page.locator('#status'), 'Esperando você: o Claude pediu permissão');
-  await press('1');
+  await say('1');
   await shows(log(), 'Ouvi: rode make');
   expect(await page.locator('.request').count()).toBe(0);
 });
@@ -64,6 +64,22 @@ test('a message waits while the agent works, and Esc stops the agent', async () 
   await press('Escape');
   await expect.poll(() => page.locator('#status').isVisible(), { timeout: 15_000 }).toBe(false);
   await page.locator('#input').press('Control+a');
+  await press('Delete');
+});
+
+test('the right button offers what a text can do', async () => {
+  const choose = async (entry: string) => {
+    await page.locator('#input').click({ button: 'right' });
+    await app.page.getByRole('menuitem', { name: entry }).click();
+  };
+  const text = () => page.locator('#input').inputValue();
+  await type('olá');
+  await choose('Selecionar tudo');
+  await choose('Recortar');
+  await expect.poll(text).toBe('');
+  await choose('Colar');
+  await expect.poll(text).toBe('olá');
+  await press('Control+a');
   await press('Delete');
 });
 

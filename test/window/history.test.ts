@@ -69,6 +69,18 @@ test('a quiet program asks too, since it may hold what was never saved', async (
   await app.page.getByRole('button', { name: 'Cancelar' }).click();
   await app.type(id, 'ainda aqui');
   await app.until(`__kest.terminal('${id}').lines.filter((line) => line === 'ainda aqui').length === 2`);
+
+  // also when its workspace is archived, and this window has never opened it
+  const other = await app.workspace('Site');
+  await app.run(`__kest.open('${other}')`);
+  await app.until(`__kest.current().id === '${other}'`);
+  await app.page.waitForTimeout(500); // the window remembers where it was
+  await app.end();
+  await app.again();
+  await app.until(`__kest.current()?.id === '${other}'`);
+  await app.page.locator(`.side-row[data-key="${workspace}"]`).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: 'Arquivar workspace…' }).click();
+  await app.page.locator('.sheet').getByText('"Editor"').waitFor();
 });
 
 test('a working terminal asks; left to finish, it waits in the history, and goes with its workspace and back', async () => {
@@ -90,7 +102,7 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   await panel.getByText(/^linha número \d+$/).waitFor();
   await panel.getByRole('button', { name: 'Ver agora' }).click();
   await app.until(`__kest.terminal('${id}')?.focused && ${counts}`);
-  await app.page.keyboard.press('Control+Shift+KeyY');
+  expect([await panel.count(), await notice().count()]).toEqual([0, 0]); // nothing lies over the card
 
   await app.workspace('Site');
   await app.page.locator(`.side-row[data-key="${workspace}"]`).click({ button: 'right' });

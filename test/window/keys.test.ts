@@ -66,7 +66,8 @@ const element = (selector: string) => `document.querySelector('${selector}')`;
 const resting = '__kest.cards().every(({ id }) => __kest.terminal(id).quiet > 3000)';
 
 const keys: [what: string, keys: string, then: string][] = [
-  ['the next card', 'Control+Tab', chosen('B')],
+  ['the next card, with the keyboard', 'Control+Tab', `${chosen('B')} && ${keyboard('B')}`],
+  ['the chosen card gets the keyboard', 'Enter', keyboard('A')],
   ['the card before', 'Control+Shift+Tab', chosen('C')],
   ['the card on the right, with the keyboard', `${LEADER} ArrowRight`, `${chosen('B')} && ${keyboard('B')}`],
   ['then bare arrows walk on', `${LEADER} ArrowRight ArrowLeft ArrowDown`, chosen('C')],

@@ -34,14 +34,15 @@ beforeAll(async () => {
     profile: folder,
     switches: ['--headless=new'],
     bridge: script.outputFiles[0]!.text,
-    desktop: new Desktop({ product: 'Test', headless: true, page: () => null, log: () => {} }),
+    desktop: new Desktop({ product: 'Test', icon: '', headless: true, page: () => null, log: () => {} }),
     serve: ({ url }) => {
       const body = url.startsWith(pageOrigin('chat')) ? FRAME : PAGE;
       return { status: 200, headers: { 'content-type': 'text/html' }, body };
     },
     mayFrame: (url) => url.startsWith(pageOrigin('chat')),
   });
-  const look = { width: 400, height: 300, dark: null, background: 0 };
+  const size = { width: 400, height: 300 };
+  const look = { ...size, smallest: size, popups: size, background: 0 };
   const start = { address: pageAddress('app', '/index.html'), ...look };
   window = await shell.open(start, {
     ask: ({ place }) => ask(place.openPort('key', 7)),

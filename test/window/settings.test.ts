@@ -30,6 +30,11 @@ test('the settings open in a window of their own, once, and change this one', as
   await settings.locator('[name=appearance-light]').click();
   const theme = () => [page, settings].map((view) => view.evaluate('document.documentElement.dataset.theme'));
   await expect.poll(() => Promise.all(theme())).toEqual(['light', 'light']);
+  await page.emulateMedia({ colorScheme: null }); // what the desktop says, and not the test's browser
+  await settings.locator('[name=appearance-dark]').click();
+  await expect.poll(() => Promise.all(theme())).toEqual(['dark', 'dark']);
+  await settings.locator('[name=appearance-system]').click();
+  await expect.poll(() => Promise.all(theme())).toEqual(['light', 'light']);
   expect(await settings.evaluate('getComputedStyle(document.querySelector(".settings-panel")).display')).toBe('flex');
   expect(await settings.evaluate('[innerWidth, innerHeight]')).toEqual([820, 620]);
 

@@ -6,6 +6,7 @@ import { textIn, titleOf } from './json-text.ts';
 import {
   FileCache,
   messagesAtEnd,
+  MOST_FOUND,
   promptsAround,
   type ConversationReader,
   type FoundConversation,
@@ -16,8 +17,6 @@ import type { FileFacts, MachineFiles } from './machine-files.ts';
 
 const EDGE = 65_536;
 const MOST_FILES = 200;
-/** Of all folders together. */
-const MOST_FOUND = 500;
 
 /** Longer names are cut and end with a sum of the whole path. */
 const LONGEST_NAME = 200;

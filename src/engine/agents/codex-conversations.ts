@@ -5,6 +5,7 @@ import { textIn, titleOf } from './json-text.ts';
 import {
   FileCache,
   messagesAtEnd,
+  MOST_FOUND,
   promptsAround,
   type ConversationReader,
   type FoundConversation,
@@ -34,25 +35,26 @@ export class CodexConversations implements ConversationReader {
   private readonly titles = new FileCache<string>();
 
   list(files: MachineFiles, account: string, folder: string): Promise<KeptConversation[]> {
-    return this.found(files, account, (own) => own === folder);
+    return this.found(files, account, { files: MOST_FILES, listed: MOST_LISTED }, (own) => own === folder);
   }
 
   all(files: MachineFiles, account: string): Promise<FoundConversation[]> {
-    return this.found(files, account, () => true);
+    return this.found(files, account, { files: MOST_FOUND, listed: MOST_FOUND }, () => true);
   }
 
   private async found(
     files: MachineFiles,
     account: string,
+    most: { readonly files: number; readonly listed: number },
     isWanted: (folder: string) => boolean,
   ): Promise<FoundConversation[]> {
-    const recent = (await files.find(`${account}/sessions`, 4, 'rollout-*.jsonl')).slice(0, MOST_FILES);
+    const recent = (await files.find(`${account}/sessions`, 4, 'rollout-*.jsonl')).slice(0, most.files);
     const metas = await this.read(files, recent);
     const own = recent.flatMap((facts) => {
       const { folder = null, created = null, personal = false } = metas.get(facts.path) ?? {};
       return folder !== null && personal && isWanted(folder) ? [{ ...facts, folder, created }] : [];
     });
-    const listed = own.slice(0, MOST_LISTED);
+    const listed = own.slice(0, most.listed);
     const names = await this.names(files, account);
     const unnamed = listed.filter(({ path }) => !names.has(idOf(path)));
     const titles = await this.titles.get(unnamed, (paths) => this.firstPrompts(files, paths));

@@ -7,7 +7,7 @@ import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
-import { AgentSigns, Attention, attentionArea, Reach } from '../attention/index.ts';
+import { AgentSigns, Attention, attentionArea, KeptAlerts, Reach } from '../attention/index.ts';
 import { Chats } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
@@ -96,6 +96,7 @@ export class Agents {
         events,
         signs: new AgentSigns({ running, conversations, typedIn: terminals.typedIn.bind(terminals) }),
       },
+      kept: new KeptAlerts(this.options.db),
       node: workspaces.node.bind(workspaces),
       reach: new Reach(places, cards),
       screen: () => workspaces.screen,

@@ -46,6 +46,9 @@ export interface ConversationReader {
   lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null>;
 }
 
+/** Of all folders together: more than anybody has, and not without end. */
+export const MOST_FOUND = 10_000;
+
 const MOST_MESSAGES = 12;
 const LONGEST_MESSAGE = 6000;
 

@@ -9,6 +9,7 @@ import type { Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { StateEvent } from '../state-event.ts';
 import type { ViewState } from '../workspaces/view-state.ts';
+import type { Alert, KeptAlerts } from './kept-alerts.ts';
 import type { Reach } from './reach.ts';
 import type { AgentSigns, Ending, Sign } from './signs.ts';
 import { stepBetween } from './step.ts';
@@ -26,6 +27,7 @@ export interface AttentionOptions {
   readonly reach: Pick<Reach, 'keep'>;
   readonly cards: Pick<TerminalCards, 'get'>;
   readonly events: Events;
+  readonly kept: Pick<KeptAlerts, 'read' | 'write'>;
   node(workspace: string, card: string): Node | undefined;
   screen(): ViewState | null;
   /** Since this program started. */
@@ -33,8 +35,6 @@ export interface AttentionOptions {
   /** Of a machine that is out of reach nothing is known. */
   isConnected(target: Target): boolean;
 }
-
-type Alert = Pick<AttentionItem, 'kind' | 'reason' | 'text' | 'since'>;
 
 /** An agent, wherever it runs. */
 interface Watched {
@@ -60,6 +60,8 @@ export class Attention {
   private readonly options: AttentionOptions;
   private readonly followed = new Map<string, Followed>();
   private readonly alerts = new Map<string, Alert>();
+  /** What agents did when this program last ended, until they are seen again. */
+  private readonly before = new Map<string, Sign>();
   /** Alerts that are about to be raised, by card. */
   private readonly coming = new Map<string, { timer: NodeJS.Timeout }>();
   /** Cards whose agent waits for an answer that only the window asks for. */
@@ -77,6 +79,10 @@ export class Attention {
       work: new StateEvent(events, 'work.changed'),
       badge: new StateEvent(events, 'effect'),
     };
+    for (const { card, alert, sign } of options.kept.read()) {
+      if (alert) this.alerts.set(card, alert);
+      if (sign) this.before.set(card, sign);
+    }
   }
 
   get items(): AttentionItem[] {
@@ -163,6 +169,7 @@ export class Attention {
     this.told.alerts.tell({ items });
     this.told.work.tell(this.work());
     this.told.badge.tell({ kind: 'badge', count: items.length });
+    this.keep();
   }
 
   /** A client that has just come knows nothing yet. */
@@ -185,7 +192,8 @@ export class Attention {
   private see(agent: Watched, sign: Sign): void {
     const card = agent.card.id;
     const before = this.followed.get(card);
-    const step = stepBetween(before?.sign, sign);
+    const step = stepBetween(before?.sign ?? this.before.get(card), sign);
+    this.before.delete(card);
     const since = before?.sign.doing === sign.doing ? before.since : new Date().toISOString();
     this.followed.set(card, { agent, sign, since });
     if (!step) return;
@@ -281,6 +289,22 @@ export class Attention {
       workspaces: [...new Set(working.map(({ workspace }) => workspace))],
       since: Object.fromEntries(working.map(({ id, since }) => [id, since])),
     };
+  }
+
+  /** Who asks is found again by its question. */
+  private keep(): void {
+    const { cards, kept } = this.options;
+    const signs = new Map([...this.before, ...[...this.followed].map(([card, { sign }]) => [card, sign] as const)]);
+    const known = [...new Set([...this.alerts.keys(), ...signs.keys()])].filter((card) => cards.get(card));
+    kept.write(
+      known.flatMap((card) => {
+        const alert = this.alerts.get(card);
+        const sign = signs.get(card);
+        const finished = alert?.kind === 'done' ? alert : null;
+        const atWork = sign?.doing === 'working' || sign?.doing === 'behind' ? sign : null;
+        return finished || atWork ? [{ card, alert: finished, sign: atWork }] : [];
+      }),
+    );
   }
 
   private note(card: string, text: string): void {

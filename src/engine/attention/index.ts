@@ -1,4 +1,5 @@
 export { attentionArea } from './area.ts';
 export { Attention } from './attention.ts';
+export { KeptAlerts } from './kept-alerts.ts';
 export { Reach } from './reach.ts';
 export { AgentSigns } from './signs.ts';

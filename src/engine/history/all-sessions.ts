@@ -30,6 +30,8 @@ export interface AllSessionsOptions {
 export interface Resuming extends Omit<IntentOf<'createTerminal'>, 'kind'> {
   readonly workspace: string;
   readonly conversation: string;
+  /** It goes on as a chat. */
+  readonly chat: boolean;
 }
 
 /** A card that has, or had, a conversation. */
@@ -43,8 +45,8 @@ interface Holder {
   readonly preview: string | null;
 }
 
-/** A frame holds some MB, and nobody reads on so far. */
-const MOST_OUTSIDE = 2000;
+/** A frame holds some MB. */
+const MOST_OUTSIDE = 5000;
 
 const keyOf = (target: Target, agent: CodingAgent, id: string): string => `${machineKey(target)} ${agent} ${id}`;
 
@@ -62,7 +64,7 @@ export class AllSessions {
   list(scan: boolean): object {
     const targets = [LOCAL, ...this.options.servers().map((alias): Target => ({ kind: 'host', alias }))];
     if (scan) for (const target of targets) this.scan(target);
-    return { entries: this.entries(), targets, scanning: [...this.scanning.values()] };
+    return { ...this.entries(), targets, scanning: [...this.scanning.values()] };
   }
 
   /** The end of one. */
@@ -71,10 +73,11 @@ export class AllSessions {
   }
 
   /** Goes on with a conversation in a new card, and answers where that is. */
-  resume({ workspace, ...card }: Resuming): Reopened {
+  resume({ workspace, chat, ...card }: Resuming): Reopened {
     const { workspaces } = this.options;
     const intent = { kind: 'createTerminal', ...card } as const;
-    const { node } = workspaces.intent(workspace, workspaces.open(workspace).rev, intent);
+    const { node, rev } = workspaces.intent(workspace, workspaces.open(workspace).rev, intent);
+    if (chat) workspaces.intent(workspace, rev, { kind: 'setChatMode', node: node!, chat });
     return { workspace, nodes: [node!] };
   }
 
@@ -99,7 +102,8 @@ export class AllSessions {
     return search.on(places, target);
   }
 
-  private entries(): object[] {
+  /** `older`: how many are left out. */
+  private entries(): { entries: object[]; older: number } {
     const conversations = new Map(
       [...this.found.values()]
         .flat()
@@ -119,9 +123,9 @@ export class AllSessions {
     const outside = [...conversations]
       .filter(([key, { title }]) => !held.has(key) && title !== '')
       .map(([, conversation]) => conversation)
-      .toSorted((one, other) => other.updated - one.updated)
-      .slice(0, MOST_OUTSIDE);
-    return [...cards, ...outside.map(begunOutside)];
+      .toSorted((one, other) => other.updated - one.updated);
+    const listed = outside.slice(0, MOST_OUTSIDE);
+    return { entries: [...cards, ...listed.map(begunOutside)], older: outside.length - listed.length };
   }
 
   /** As conversations name it, as far as the machine has been searched. */

@@ -36,7 +36,7 @@ export function historyArea(history: History): EngineArea {
         messages: await sessions.tail({ id, ...place }),
       })),
       'history.resume': method(
-        params({ ...CONVERSATION, workspace: str, folder: str, title: str, frame: parseFrame }),
+        params({ ...CONVERSATION, workspace: str, folder: str, title: str, chat: bool, frame: parseFrame }),
         ({ folder, ...card }) => sessions.resume({ ...card, directory: folder }),
       ),
       'workspace.archived': method(noParams, () => ({ workspaces: archive.list() })),

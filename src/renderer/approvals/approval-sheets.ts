@@ -2,7 +2,7 @@
 // that no keystroke meant for something else answers it.
 
 import type { Approval } from '../../shared/approvals.ts';
-import { LONGEST_WAIT_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
+import { typingNow, watchTyping } from '../base/typing-watch.ts';
 import { claim, listen } from '../ui/element.ts';
 import { currentSheet, type Sheet } from '../ui/sheet.ts';
 import { requestSheet } from './request-sheet.ts';
@@ -20,8 +20,6 @@ export class ApprovalSheets {
   /** The shown one is the first. */
   private queue: readonly Approval[] = [];
   private shown: { readonly id: string; readonly sheet: Sheet } | null = null;
-  /** Since when the first request has waited for a pause. */
-  private hold: { readonly id: string; readonly since: number } | null = null;
   /** Answered here, or ended while it was shown: an older list must not bring it back. */
   private readonly ended = new Set<string>();
   private retry = 0;
@@ -72,10 +70,7 @@ export class ApprovalSheets {
     const [next] = this.queue;
     if (this.shown || !next) return;
     if (currentSheet()) return this.again(SHEET_CHECK_MS);
-    const now = performance.now();
-    if (this.hold?.id !== next.id) this.hold = { id: next.id, since: now };
-    if (typingNow() && now - this.hold.since < LONGEST_WAIT_MS) return this.again(TYPING_CHECK_MS);
-    this.hold = null;
+    if (typingNow()) return this.again(TYPING_CHECK_MS);
     const sheet = requestSheet(
       next,
       (answer) => this.reply(next, answer),
@@ -86,11 +81,13 @@ export class ApprovalSheets {
     keepKeys(sheet);
   }
 
-  /** Closed without a button: that is an answer too. */
+  /** Closed by the person without a button: that is an answer too. What only gave way to another sheet comes again. */
   private closed(approval: Approval): void {
     if (this.shown?.id !== approval.id) return;
+    const { sheet } = this.shown;
     this.shown = null;
-    this.reply(approval, 'refuse');
+    if (sheet.gaveWay) this.again(SHEET_CHECK_MS);
+    else this.reply(approval, 'refuse');
   }
 
   private again(ms: number): void {
@@ -102,7 +99,7 @@ export class ApprovalSheets {
 /** Enter outside the sheet belongs to whatever the person was typing, and must not reach it either. */
 function keepKeys(sheet: Sheet): void {
   const stop = listen(
-    window,
+    sheet.window,
     'keydown',
     (event) => {
       if (!sheet.isOpen) return stop();
@@ -113,6 +110,7 @@ function keepKeys(sheet: Sheet): void {
     true,
   );
   setTimeout(() => {
-    if (sheet.isOpen && !sheet.el.contains(document.activeElement)) sheet.el.focus({ preventScroll: true });
+    if (sheet.isOpen && !sheet.el.contains(sheet.window.document.activeElement))
+      sheet.el.focus({ preventScroll: true });
   }, FOCUS_MS);
 }

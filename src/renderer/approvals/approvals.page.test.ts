@@ -55,6 +55,16 @@ test('no stray key answers; Escape refuses once the sheet has stood for a moment
   expect(answers).toEqual([['k', 'refuse']]);
 });
 
+test('a request that another sheet pushed aside comes again, unanswered', async () => {
+  sheets.add(request('o'));
+  const asked = confirm({ title: 'Apagar?', confirm: 'Sim' });
+  expect([shown(), answers]).toEqual([undefined, []]);
+  currentSheet()!.close();
+  await asked;
+  await vi.waitFor(() => expect(shown()).toBe('o'), 3000);
+  expect(answers).toEqual([]);
+});
+
 test('a request waits until the sheet that the person fills in is done', async () => {
   const asked = confirm({ title: 'Apagar?', confirm: 'Sim' });
   sheets.add(request('w'));

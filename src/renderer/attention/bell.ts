@@ -1,12 +1,13 @@
 // The sidebar's button that counts who needs the person, in all workspaces, and the panel "Agora" that leads to them.
 import type { Summary } from '../../shared/answers.ts';
-import { Disposers } from '../../shared/disposers.ts';
+import { Disposers, type Disposer } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { leader } from '../base/shortcuts.ts';
 import { onPressOutside } from '../ui/dismiss.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
+import { borrowKeyboard } from '../ui/keyboard.ts';
 import { closeButton, sectionTitle } from '../ui/panel.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
@@ -37,8 +38,7 @@ const DIGITS = 9;
 interface OpenPanel {
   readonly el: HTMLElement;
   readonly owned: Disposers;
-  /** Gets the keyboard back. */
-  readonly before: Element | null;
+  readonly giveKeyboardBack: Disposer;
   selected: number;
 }
 
@@ -103,7 +103,7 @@ export class Bell {
     open.owned.dispose();
     open.el.remove();
     this.button.classList.remove('open');
-    if (refocus && open.before?.isConnected) (open.before as HTMLElement).focus({ preventScroll: true });
+    if (refocus) open.giveKeyboardBack();
   }
 
   private show(): void {
@@ -114,7 +114,7 @@ export class Bell {
     el.role = 'dialog';
     el.ariaLabel = t('Precisam de você');
     el.tabIndex = -1;
-    this.open = { el, owned, before: document.activeElement, selected: -1 };
+    this.open = { el, owned, giveKeyboardBack: borrowKeyboard(el), selected: -1 };
     owned.add(listen(window, 'keydown', (event) => this.key(event), true));
     this.host.parent.append(el);
     this.draw();

@@ -1,28 +1,42 @@
-// When the person last pressed a key. What appears by itself (a request, an announcement) waits for a pause in the
-// typing, and a sheet that has just opened under a keystroke is not answered by it.
+// When the person last pressed a key, wherever in Kestrun they write. What appears by itself (a request, an error, an
+// announcement) waits for a rest in the typing, and no key that goes on with the typing answers it.
+import { isFramedPage } from '../../shared/addresses.ts';
+import { isRecord } from '../../shared/validate.ts';
 
 export const TYPING_PAUSE_MS = 1200;
-/** The longest that a waiting request is held back while the person types. */
-export const LONGEST_WAIT_MS = 20_000;
-/** How long a sheet that opened by itself ignores Enter and Escape. */
+/** How long the keys must have rested before Enter or Escape may answer a sheet that opened by itself. */
 export const ARM_MS = 800;
 /** Typing in a card this recently keeps the view where it is. */
 export const AT_CARD_MS = 10_000;
 
-let lastKey = -Infinity;
-let watching = false;
+/** They lead to a button, and write nothing. */
+const LEADING = new Set(['Tab', 'Shift', 'Control', 'Alt', 'Meta', 'AltGraph', 'CapsLock', 'OS']);
 
-/** Also for keys pressed inside framed pages, which never reach this window. */
-export function noteTyping(): void {
+let lastKey = -Infinity;
+let lastWritten = -Infinity;
+/** When the person wrote before they pressed the last key. */
+let writtenBefore = -Infinity;
+const watched = new WeakSet<Window>();
+
+export function noteTyping(event?: KeyboardEvent): void {
   lastKey = performance.now();
+  writtenBefore = lastWritten;
+  if (!event || !LEADING.has(event.key)) lastWritten = lastKey;
 }
 
+/** Each window that this script fills. Framed pages, whose keys never reach it, tell of theirs (`src/framed`). */
 export function watchTyping(view: Window = window): void {
-  if (watching) return;
-  watching = true;
+  if (watched.has(view)) return;
+  watched.add(view);
   view.addEventListener('keydown', noteTyping, true);
+  view.addEventListener('message', ({ data, origin }) => {
+    if (isFramedPage(origin) && isRecord(data) && data.kestKey === true) noteTyping();
+  });
 }
 
 export const msSinceKey = (): number => performance.now() - lastKey;
 
 export const typingNow = (): boolean => msSinceKey() < TYPING_PAUSE_MS;
+
+/** While a key is handled: how long the person had written nothing before it, counted from `since` at the earliest. */
+export const msRested = (since: number): number => performance.now() - Math.max(since, writtenBefore);

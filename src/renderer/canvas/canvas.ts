@@ -100,6 +100,7 @@ export class Canvas {
     listen(viewport, 'click', (event) => gestures.click(event), true);
     listen(viewport, 'dblclick', (event) => menus.controlDoubleClick(event), true);
     listen(viewport, 'dblclick', (event) => menus.doubleClick(event));
+    listen(viewport, 'mousedown', (event) => menus.keepKeyboard(event));
     listen(viewport, 'contextmenu', (event) => menus.contextMenu(event));
     listen(viewport, 'scroll', () => viewport.scrollTo(0, 0)); // the focus inside a card scrolls it into view
     listen(window, 'keydown', (event) => keys.escapeLift(event), true);

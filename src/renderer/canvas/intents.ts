@@ -4,6 +4,8 @@ import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
+import type { CardView } from '../cards/card.ts';
+import { midX, midY } from '../geometry/rects.ts';
 import { confirm } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
@@ -11,6 +13,9 @@ import type { Outcome } from '../workspaces/store.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import { deleteQuestion } from './delete-question.ts';
+
+const CREATING: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'createNote', 'newTab']);
+const CLOSING: ReadonlySet<Intent['kind']> = new Set(['deleteNodes', 'archiveNodes', 'discardNodes']);
 
 export interface IntentsHost {
   ready(): boolean;
@@ -48,10 +53,12 @@ export class Intents {
       this.confirmDelete(board, intent.nodes).catch(report);
       return;
     }
+    const inUse = board.cards.get(board.chosen.activeId ?? '');
     board.store
       .intent(intent)
       .then((outcome) => this.arrived(board, intent, outcome))
       .catch(report);
+    if (inUse && CLOSING.has(intent.kind) && !board.cards.has(inUse.id)) this.goOnBeside(board, inUse);
   }
 
   /** Texts and shapes go without a question, and closed terminals rest in the history. */
@@ -75,11 +82,24 @@ export class Intents {
     this.send(board, { kind: 'deleteNodes', nodes: rest.map((node) => node.id) }, true);
   }
 
-  /** A new terminal or note comes into view and takes the keyboard; a drawn terminal is only selected. */
+  /** The person has closed the card that they were using: the nearest one of its kind takes the keyboard. */
+  private goOnBeside(board: Board, { frame, node }: CardView): void {
+    const { canvas } = this.host;
+    if (canvas.current !== board || canvas.tabsMode) return;
+    const away = (card: CardView) => Math.hypot(midX(card.frame) - midX(frame), midY(card.frame) - midY(frame));
+    const alike = [...board.cards.values()].filter((card) => card.node.kind === node.kind);
+    const [next] = alike.toSorted((a, b) => away(a) - away(b));
+    if (!next) return canvas.viewport.focus({ preventScroll: true });
+    canvas.moves.reveal(next);
+    canvas.focusCard(next);
+    canvas.markKeyboardByTab(next); // until the person writes there, Ctrl+Z brings the closed one back
+  }
+
+  /** A new terminal, tab or note comes into view and takes the keyboard; a drawn terminal is only selected. */
   private arrived(board: Board, intent: Intent, outcome: Outcome): void {
     if (outcome.status !== 'ok') return;
     this.made.emit({ board, intent });
-    if (intent.kind !== 'createTerminal' && intent.kind !== 'createNote') return;
+    if (!CREATING.has(intent.kind)) return;
     const canvas = this.host.canvas;
     const card = board.cards.get(outcome.created[0] ?? '');
     if (!card || canvas.current !== board) return;

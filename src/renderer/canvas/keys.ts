@@ -1,4 +1,4 @@
-import { withFolderMates } from '../../shared/folders.ts';
+import { isCard, withFolderMates } from '../../shared/folders.ts';
 import { has } from '../base/features.ts';
 import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { claim } from '../ui/element.ts';
@@ -114,6 +114,11 @@ export class CanvasKeys {
     }
     if ((key === 'Delete' || key === 'Backspace') && (chosen || board.chosen.selectedCable !== null)) {
       hooks.deleted(this.deleteSelection());
+      return true;
+    }
+    const only = board.chosen.selection.size === 1 ? board.cards.get([...board.chosen.selection][0]!) : undefined;
+    if (key === 'Enter' && !control && !altKey && !shiftKey && !repeat && only && isCard(only.node)) {
+      canvas.focusCard(only);
       return true;
     }
     if (key === 'Escape') canvas.select([]);

@@ -21,6 +21,14 @@ export class CanvasMenus {
     this.canvas = canvas;
   }
 
+  /** The right button on the tab or the foot of the card in use: after its menu the person goes on there. */
+  keepKeyboard(event: MouseEvent): void {
+    const { current } = this.canvas;
+    const card = this.canvas.cardOf(event.target);
+    if (event.button !== 2 || !card || card.id !== current?.chosen.activeId) return;
+    if (!card.content.contains(event.target as Node)) event.preventDefault();
+  }
+
   contextMenu(event: MouseEvent): void {
     const { canvas } = this;
     const target = event.target as HTMLElement;

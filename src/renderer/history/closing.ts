@@ -33,16 +33,17 @@ export class Closing {
     this.host = host;
   }
 
-  isWorking(board: Board, id: string): boolean {
+  /** Without a board, only what the engine tells is known. */
+  isWorking(board: Board | null, id: string): boolean {
     const { working, asking } = this.host.signal(id);
-    const card = board.cards.get(id);
+    const card = board?.cards.get(id);
     if (working) return true;
     if (!(card instanceof TerminalCard)) return false;
     return card.showsChat ? asking : card.state === 'live' && card.quietMs() < QUIET_MS;
   }
 
   /** Those that would lose something if they were ended. */
-  async busy(board: Board, nodes: readonly Node[]): Promise<Node[]> {
+  async busy(board: Board | null, nodes: readonly Node[]): Promise<Node[]> {
     const working = nodes.filter((node) => this.isWorking(board, node.id));
     if (working.length > 0 || nodes.length === 0) return working;
     const running = await this.host.runningPrograms(nodes);

@@ -35,7 +35,10 @@ export class HistoryController {
     this.host = host;
     this.notice = new ArchiveToast(host.notices);
     this.lists = new HistoryLists(host.api);
-    this.reopening = new Reopening(host);
+    this.reopening = new Reopening(host, () => {
+      this.closePanel();
+      this.notice.hide();
+    });
     const { lists, reopening } = this;
     this.archivedOnes = new ArchivedWorkspaces({ ...host, lists, reopening, reload: () => this.loadArchived() });
     this.closing = new Closing({
@@ -111,9 +114,9 @@ export class HistoryController {
   }
 
   async archiveWorkspace(workspace: Summary): Promise<void> {
-    const board = this.host.board(workspace.id);
-    const terminals = board?.store.view.nodes.filter((node) => node.terminal) ?? [];
-    const busy = board ? await this.closing.busy(board, terminals) : [];
+    const { nodes = [] } = (await this.host.view(workspace.id)) ?? {};
+    const terminals = nodes.filter((node) => node.terminal);
+    const busy = await this.closing.busy(this.host.board(workspace.id), terminals);
     const titles = busy.map((node) => node.title);
     if (!this.enabled || !(await this.archivedOnes.archive(workspace, titles))) return;
     this.closePanel();
@@ -142,11 +145,11 @@ export class HistoryController {
   toggleSessions(selected: string | null = null): void {
     if (!this.enabled) return;
     if (this.sessions) return this.sessions.close();
-    this.closePanel();
+    this.host.closeOthers();
     const closed = () => (this.sessions = null);
     const listed = { ...this.host, archived: () => this.archived };
     this.sessions = new SessionsSheet(sessionsHost(listed, this.reopening, this.closing, closed), selected);
-    this.sessions.open(this.host.parent);
+    this.sessions.open();
   }
 
   // the panel

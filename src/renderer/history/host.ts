@@ -2,6 +2,7 @@ import type { Summary } from '../../shared/answers.ts';
 import type { Frame, Size } from '../../shared/frame.ts';
 import type { Intent } from '../../shared/intents.ts';
 import type { Target } from '../../shared/target.ts';
+import type { Workspace } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/api.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Toast } from '../ui/toasts.ts';
@@ -18,6 +19,8 @@ export interface HistoryHost {
   /** The workspace on screen. */
   current(): string | null;
   board(workspace: string): Board | null;
+  /** Also of a workspace that the window has not opened; null when it cannot be read. */
+  view(workspace: string): Promise<Workspace | null>;
   workspaces(): readonly Summary[];
   /** Puts the workspace on screen. */
   open(workspace: string): Promise<Board | null>;

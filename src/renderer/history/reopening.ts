@@ -12,9 +12,12 @@ const LOOKS = 60;
 /** Brings closed cards back: to their old place, or to another workspace. */
 export class Reopening {
   private readonly host: HistoryHost;
+  /** A card is about to be shown: nothing of the history may lie over it. */
+  private readonly makeWay: () => void;
 
-  constructor(host: HistoryHost) {
+  constructor(host: HistoryHost, makeWay: () => void) {
     this.host = host;
+    this.makeWay = makeWay;
   }
 
   /** `focus` false leaves the view as it is. */
@@ -42,6 +45,7 @@ export class Reopening {
   }
 
   async goTo(workspace: string, card: string | undefined): Promise<void> {
+    this.makeWay();
     const board = await this.host.open(workspace);
     if (board && card !== undefined) this.whenShown(board, card);
   }

@@ -1,6 +1,7 @@
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parseHistorySessions, type HistorySessions, type TailMessage } from '../../shared/history.ts';
+import { currentSheet } from '../ui/sheet.ts';
 import { SessionsSheet, type SessionsSheetHost } from './sessions-sheet.ts';
 import '../styles/tokens.css';
 import '../styles/kit.css';
@@ -28,7 +29,7 @@ beforeEach(() => {
   tails.clear();
   vi.clearAllMocks();
 });
-afterEach(() => document.body.replaceChildren());
+afterEach(() => currentSheet()?.close());
 
 async function open(): Promise<SessionsSheet> {
   const sheet = new SessionsSheet({
@@ -46,7 +47,7 @@ async function open(): Promise<SessionsSheet> {
     resume,
     closed,
   } satisfies SessionsSheetHost);
-  sheet.open(document.body);
+  sheet.open();
   await vi.waitFor(() => expect(rows()).not.toEqual([]));
   return sheet;
 }

@@ -1,6 +1,5 @@
 // All conversations with coding agents, on every machine: projects, the list, and the end of the chosen one.
 
-import { Disposers } from '../../shared/disposers.ts';
 import { shortFolder, type HistorySessions, type SessionEntry } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
@@ -11,10 +10,9 @@ import { agentName, joined } from '../cards/texts.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { onClick, Segmented } from '../ui/forms.ts';
 import { hicon, icon } from '../ui/icons.ts';
-import { menuOpen } from '../ui/menu.ts';
 import { filterField } from '../ui/panel.ts';
 import { replaceRows, walkRows } from '../ui/row-keys.ts';
-import { keepFocusInside } from '../ui/sheet.ts';
+import { Sheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 import { SessionDetail, type SessionDetailHost } from './session-detail.ts';
 import { statusLine } from './session-status.ts';
@@ -27,30 +25,35 @@ export interface SessionsSheetHost extends SessionDetailHost {
   closed(): void;
 }
 
+/** Nobody reads on so far, and each key in the search draws the list anew. */
+const MOST_ROWS = 200;
+
 export class SessionsSheet {
   private readonly host: SessionsSheetHost;
   private readonly state: SessionsState;
-  private readonly backdrop = h('div', 'sheet-backdrop large');
-  private readonly el = h('div', 'sheet panel sessions');
+  private readonly sheet: Sheet;
+  private readonly filter: ReturnType<typeof filterField>;
   private readonly projects = h('div', 'sessions-scroll');
   private readonly scanning = h('div', 'sessions-scanning');
   private readonly list = h('div', 'sessions-scroll');
   private readonly detail: SessionDetail;
-  private readonly focusedBefore = document.activeElement as HTMLElement | null;
-  private readonly owned = new Disposers();
 
   /** `selected`: the conversation to show first. */
   constructor(host: SessionsSheetHost, selected: string | null = null) {
-    const { backdrop, el, list, projects, scanning } = this;
+    const { list, projects, scanning } = this;
     this.host = host;
     this.state = new SessionsState(selected);
     this.detail = new SessionDetail(host, () => this.close());
-    el.role = 'dialog';
-    el.ariaModal = 'true';
-    el.ariaLabel = t('Todas as sessões');
-    el.dataset.sheet = 'sessions';
-    el.tabIndex = -1;
-    const filter = filterField(t('Buscar em todas as conversas'), (text) => {
+    this.sheet = new Sheet({
+      icon: hicon('sessions', 17, 1.6),
+      title: t('Todas as sessões'),
+      name: 'sessions',
+      onClose: () => host.closed(),
+    });
+    const { backdrop, el } = this.sheet;
+    backdrop.classList.add('large');
+    el.classList.add('sessions');
+    this.filter = filterField(t('Buscar em todas as conversas'), (text) => {
       this.state.query = text;
       this.renderList();
       this.renderDetail();
@@ -74,54 +77,27 @@ export class SessionsSheet {
     const left = h('div', 'sessions-projects');
     left.append(head(), projects);
     const middle = h('div', 'sessions-list');
-    middle.append(filter.el, segments.el, scanning, list);
-    el.append(left, middle, this.detail.el);
-    backdrop.append(el);
+    middle.append(this.filter.el, segments.el, scanning, list);
+    el.replaceChildren(left, middle, this.detail.el);
     walkRows(projects, 'button');
     walkRows(list, 'button');
 
-    listen(el, 'keydown', (event) => {
-      if (event.key === 'Tab') keepFocusInside(el, event);
-      if (event.key !== 'Escape' || menuOpen()) return;
-      event.preventDefault();
-      event.stopPropagation();
-      this.close();
-    });
-    listen(backdrop, 'wheel', (event) => event.stopPropagation(), { passive: true });
-    listen(backdrop, 'pointerdown', (event) => {
-      event.stopPropagation();
-      if (event.target === backdrop) this.close();
-    });
+    listen(backdrop, 'pointerdown', (event) => event.target === backdrop && this.close());
   }
 
-  get isOpen(): boolean {
-    return this.backdrop.isConnected;
-  }
-
-  open(parent: HTMLElement): void {
-    parent.append(this.backdrop);
+  open(): void {
     this.render();
-    this.el.focus({ preventScroll: true });
-    // a key that comes before the focus has arrived, or from an element that went with a redraw
-    this.owned.add(
-      listen(window, 'keydown', (event) => {
-        if (event.key === 'Escape' && event.target === document.body && !menuOpen()) this.close();
-      }),
-    );
+    this.sheet.open(this.filter.input);
     this.reload(true).catch(report);
   }
 
   close(): void {
-    if (!this.isOpen) return;
-    this.owned.dispose();
-    this.backdrop.remove();
-    this.host.closed();
-    if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+    this.sheet.close();
   }
 
   async reload(scan = false): Promise<void> {
     const data = await this.host.load(scan);
-    if (!data || !this.isOpen) return;
+    if (!data || !this.sheet.isOpen) return;
     this.state.data = data;
     this.state.loaded = true;
     this.render();
@@ -180,7 +156,14 @@ export class SessionsSheet {
     const { shown } = state;
     const now = Date.now();
     const highlighted = state.selected ?? shown[0]?.id;
-    const rows = shown.map((entry) => this.entryRow(entry, entry.id === highlighted, now));
+    const rows: HTMLElement[] = shown
+      .slice(0, MOST_ROWS)
+      .map((entry) => this.entryRow(entry, entry.id === highlighted, now));
+    const more = shown.length - rows.length;
+    const older = state.data.older;
+    if (more > 0) rows.push(h('div', 'empty', t('E mais %lld: busque para chegar a elas.', more)));
+    else if (rows.length > 0 && older > 0)
+      rows.push(h('div', 'empty', t('Há mais %lld, antigas demais para esta lista.', older)));
     const searching = !state.loaded || state.data.scanning.length > 0;
     const empty = h('div', 'empty', searching ? t('Procurando…') : t('Nenhuma conversa aqui.'));
     const { scrollTop } = this.list;

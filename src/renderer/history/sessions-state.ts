@@ -9,7 +9,7 @@ export interface Project {
 
 /** What the sheet shows of all conversations. */
 export class SessionsState {
-  data: HistorySessions = { entries: [], targets: [], scanning: [] };
+  data: HistorySessions = { entries: [], targets: [], scanning: [], older: 0 };
   /** An answer has come at least once. */
   loaded = false;
   query = '';

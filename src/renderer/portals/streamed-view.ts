@@ -159,7 +159,7 @@ export class StreamedView implements GuestView {
     const box = this.el.getBoundingClientRect();
     const wanted = (box.width / (this.el.offsetWidth || 1)) * devicePixelRatio;
     const scale = SCALES.find((step) => step >= wanted - 0.02) ?? SCALES.at(-1)!;
-    return { size, scale, phone, shown };
+    return { size, scale, phone, dark: document.documentElement.dataset.theme === 'dark', shown };
   }
 
   /** The main process tells all portals; each takes what is about its own page. */

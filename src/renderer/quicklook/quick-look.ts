@@ -6,6 +6,7 @@ import { t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
+import { borrowKeyboard } from '../ui/keyboard.ts';
 import { bodyOf, otherBody, textAt, textBody, type LookBody } from './look-body.ts';
 import { lookKind, type LookItem } from './look-item.ts';
 
@@ -17,7 +18,7 @@ class QuickLook {
   private index = 0;
   private body: LookBody | null = null;
   private unlisten: Disposer | null = null;
-  private hadKeyboard: HTMLElement | null = null;
+  private giveKeyboardBack = (): void => {};
 
   get shown(): boolean {
     return this.overlay !== null;
@@ -33,8 +34,8 @@ class QuickLook {
     this.items = items;
     this.index = 0;
     if (!this.overlay) {
-      this.hadKeyboard = document.activeElement as HTMLElement | null;
       this.overlay = h('div', 'quick-look');
+      this.giveKeyboardBack = borrowKeyboard(this.overlay);
       document.body.append(this.overlay);
       this.unlisten = listen(window, 'keydown', (event) => this.key(event), true);
     }
@@ -55,8 +56,7 @@ class QuickLook {
     this.overlay?.remove();
     this.overlay = null;
     this.unlisten?.();
-    this.hadKeyboard?.focus({ preventScroll: true });
-    this.hadKeyboard = null;
+    this.giveKeyboardBack();
   }
 
   private leave(): void {

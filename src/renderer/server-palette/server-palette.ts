@@ -9,6 +9,7 @@ import { t } from '../base/i18n.ts';
 import { folderBrowser, type FolderBrowserHost } from '../folder-browser/host.ts';
 import { claim, drawn, h, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
+import { borrowKeyboard } from '../ui/keyboard.ts';
 import { PaletteList } from './list.ts';
 import { type Program, programLabel, PROGRAMS } from './programs.ts';
 import { type PaletteData, type PaletteRow, paletteSections } from './sections.ts';
@@ -26,7 +27,6 @@ export interface ServerPaletteHost {
   /** Every other panel of the window. */
   closeOthers(): void;
   /** Gives the keyboard to what the person works in. */
-  restoreKeyboard(): void;
 }
 
 const REFRESH_MS = 1000;
@@ -48,7 +48,7 @@ export class ServerPalette {
   private readonly chosenFolders = new Map<string, string>();
   /** Stops the choice of a folder, which has taken the place of the list. */
   private choosing: AbortController | null = null;
-  private focusedBefore: Element | null = null;
+  private giveKeyboardBack = (): void => {};
   private opened = new Disposers();
 
   constructor(parent: HTMLElement, host: ServerPaletteHost) {
@@ -107,7 +107,7 @@ export class ServerPalette {
 
   private open(): void {
     this.host.closeOthers();
-    this.focusedBefore = document.activeElement;
+    this.giveKeyboardBack = borrowKeyboard(this.layer);
     this.field.value = '';
     this.search();
     this.parent.append(this.layer);
@@ -122,19 +122,13 @@ export class ServerPalette {
   }
 
   private close(): void {
-    const { focusedBefore } = this;
     this.leave();
-    if (focusedBefore instanceof HTMLElement && focusedBefore !== document.body) {
-      focusedBefore.focus({ preventScroll: true });
-      if (document.activeElement === focusedBefore) return;
-    }
-    this.host.restoreKeyboard();
+    this.giveKeyboardBack();
   }
 
   /** Without giving the keyboard back: what opens takes it. */
   private leave(): void {
     this.opened.dispose();
-    this.focusedBefore = null;
     this.choosing?.abort();
     this.showList();
     this.layer.remove();

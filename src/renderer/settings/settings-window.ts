@@ -5,6 +5,7 @@ import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
 import { t } from '../base/i18n.ts';
 import { native, setUiWindow, uiWindow } from '../base/native.ts';
+import { watchTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { installFieldMenu } from '../ui/field-menu.ts';
 import { closeMenu } from '../ui/menu.ts';
@@ -94,6 +95,7 @@ export class SettingsWindow {
   }
 
   private follow(view: OpenWindow['view']): void {
+    watchTyping(view);
     installTips(view);
     installFieldMenu(view);
     const owned = new Disposers();
@@ -102,8 +104,7 @@ export class SettingsWindow {
       listen(view, 'pagehide', () => {
         owned.dispose();
         closeMenu();
-        const sheet = currentSheet();
-        if (sheet?.window === view) sheet.close();
+        for (let sheet = currentSheet(view); sheet; sheet = currentSheet(view)) sheet.giveWay();
         if (uiWindow() === view) setUiWindow();
         if (this.shown?.view === view) this.shown = undefined;
       }),

@@ -1,4 +1,4 @@
-import { claim, h, listen } from '../ui/element.ts';
+import { claim, h, leavesKeyboard, listen } from '../ui/element.ts';
 import type { OverlayInfo } from './phase.ts';
 
 /** What lies over a terminal that is not live: one line, a spinner while something happens, and at most one button. */
@@ -15,6 +15,7 @@ export class TerminalOverlay {
     for (const type of ['pointerdown', 'mousedown', 'dblclick'] as const) {
       listen(this.button, type, (event) => event.stopPropagation());
     }
+    leavesKeyboard(this.button); // it goes with its click, and the terminal below is live then
     listen(this.button, 'click', act);
   }
 

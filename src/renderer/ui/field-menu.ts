@@ -1,5 +1,8 @@
 // The right-click menu of text: what a desktop program offers in its fields and on selected text. The canvas and its
 // cards answer their own right clicks first.
+import { isFramedPage } from '../../shared/addresses.ts';
+import type { EditCommand } from '../../shared/bridge.ts';
+import { type Fields, isRecord } from '../../shared/validate.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { listen } from './element.ts';
@@ -39,6 +42,34 @@ function entriesAt(target: Element, view: Window): MenuEntry[] {
   if (isTextTarget(facts)) return fieldEntries(field, view);
   const text = view.getSelection()?.toString() ?? '';
   return text.trim() ? [{ label: t('Copiar'), run: () => native().writeClipboard(text) }] : [];
+}
+
+/** A right click on text in a framed page, which has told of it. */
+function frameMenu(source: MessageEventSource | null, { x, y, field, selected }: Fields): void {
+  const frame = [...document.querySelectorAll('iframe')].find(({ contentWindow }) => contentWindow === source);
+  if (!frame) return;
+  const { left, top, width } = frame.getBoundingClientRect();
+  const scale = width / Math.max(1, frame.offsetWidth); // the canvas draws the frame at its own zoom
+  const entry = (label: string, command: EditCommand, disabled = false): MenuEntry => {
+    return { label, disabled, run: () => void native().editInPage(command) };
+  };
+  const copy = entry(t('Copiar'), 'copy', selected !== true);
+  const entries: MenuEntry[] = field
+    ? [
+        entry(t('Recortar'), 'cut', selected !== true),
+        copy,
+        entry(t('Colar'), 'paste'),
+        'separator',
+        entry(t('Selecionar tudo'), 'selectAll'),
+      ]
+    : [copy];
+  showMenu(entries, { at: { x: left + Number(x) * scale, y: top + Number(y) * scale }, name: 'text' });
+}
+
+export function installFrameMenus(): void {
+  listen(window, 'message', ({ data, origin, source }) => {
+    if (isFramedPage(origin) && isRecord(data) && isRecord(data.kestTextMenu)) frameMenu(source, data.kestTextMenu);
+  });
 }
 
 export function installFieldMenu(view: Window): void {

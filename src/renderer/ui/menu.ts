@@ -4,6 +4,7 @@ import { Disposers } from '../../shared/disposers.ts';
 import { uiParent, uiWindow } from '../base/native.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
+import { borrowKeyboard } from './keyboard.ts';
 import { markup } from './markup.ts';
 import { type MenuAnchor, menuOrigin } from './menu-place.ts';
 
@@ -78,7 +79,8 @@ class Level {
   private readonly index = levels.length;
   private readonly owned = new Disposers();
   private readonly rows: Row[] = [];
-  private readonly focusedBefore = this.view.document.activeElement as HTMLElement | null;
+  private readonly focusedBefore = this.view.document.activeElement;
+  private readonly giveKeyboardBack = borrowKeyboard(this.el, this.view);
   private readonly opener: HTMLButtonElement | undefined;
   private enabled: Row[] = [];
   private at = 0;
@@ -123,9 +125,7 @@ class Level {
     this.owned.dispose();
     this.opener?.classList.remove('expanded');
     this.el.remove();
-    const { document } = this.view;
-    if (this.index === 0 && document.activeElement === document.body)
-      this.focusedBefore?.focus({ preventScroll: true });
+    this.giveKeyboardBack();
   }
 
   /** The browser alone would also mark the first row of a menu that was opened with the mouse from a text. */

@@ -1,6 +1,7 @@
 import { t } from '../base/i18n.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
+import { borrowKeyboard } from './keyboard.ts';
 
 export interface PaletteCommand {
   id: string;
@@ -19,7 +20,7 @@ export class Palette {
   private shown: readonly PaletteCommand[] = [];
   private query = '';
   private index = 0;
-  private restoreFocus: Element | null = null;
+  private giveKeyboardBack = (): void => {};
 
   constructor(parent: HTMLElement) {
     this.el.hidden = true;
@@ -43,7 +44,7 @@ export class Palette {
   toggle(commands: readonly PaletteCommand[]): void {
     if (this.open) return this.close();
     this.commands = commands;
-    this.restoreFocus = document.activeElement;
+    this.giveKeyboardBack = borrowKeyboard(this.el);
     this.el.hidden = false;
     this.input.value = '';
     this.search();
@@ -53,9 +54,7 @@ export class Palette {
   close(): void {
     if (!this.open) return;
     this.el.hidden = true;
-    const before = this.restoreFocus;
-    this.restoreFocus = null;
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    this.giveKeyboardBack();
   }
 
   private closeWhenLeft(): void {

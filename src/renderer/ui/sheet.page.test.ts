@@ -4,6 +4,7 @@ import '../styles/buttons.css';
 import '../styles/sheets.css';
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setUiWindow } from '../base/native.ts';
 import { h } from './element.ts';
 import { textArea } from './forms.ts';
 import { ICONS } from './icons.ts';
@@ -73,17 +74,38 @@ test('a new sheet answers the open question with no; a stacked one gives the lea
   expect(document.querySelectorAll('.sheet')).toHaveLength(1);
 });
 
-test('a sheet that opens by itself is deaf to Enter and Escape at first', async () => {
+test('a sheet that opens by itself is answered by no key that goes on with the typing', async () => {
   const submitted = vi.fn();
   const sheet = new Sheet({ icon: ICONS.server, title: 'Pedido', armMs: 300, onSubmit: submitted });
-  sheet.body.append(h('input'));
-  sheet.open();
+  const yes = sheet.footerRight.appendChild(h('button'));
+  yes.onclick = submitted;
+  sheet.open(yes);
   await frame();
-  await userEvent.keyboard('{Enter}{Escape}');
-  expect([sheet.isOpen, sheet.arming, submitted.mock.calls.length]).toEqual([true, true, 0]);
-  await vi.waitFor(() => expect(sheet.arming).toBe(false));
-  await userEvent.keyboard('{Enter}{Escape}');
-  expect([sheet.isOpen, submitted.mock.calls.length]).toEqual([false, 1]);
+  const rest = () => new Promise((done) => setTimeout(done, 350));
+  await userEvent.keyboard('{Enter} {Escape}');
+  await rest();
+  await userEvent.keyboard('ls {Enter}{Escape}'); // somebody who writes on after a moment of thought
+  expect([sheet.isOpen, submitted.mock.calls.length]).toEqual([true, 0]);
+  await rest();
+  yes.focus();
+  await userEvent.keyboard(' ');
+  expect([sheet.isOpen, submitted.mock.calls.length]).toEqual([true, 1]);
+  await rest();
+  await userEvent.keyboard('{Escape}');
+  expect(sheet.isOpen).toBe(false);
+});
+
+test('a question in another window leaves the sheet of this one open', async () => {
+  const sheet = new Sheet({ icon: ICONS.server, title: 'Servidor' }).open();
+  const other = document.body.appendChild(document.createElement('iframe'));
+  setUiWindow(other.contentWindow!);
+  const given = confirm(question);
+  setUiWindow();
+  expect(sheet.isOpen).toBe(true);
+  currentSheet()!.close();
+  expect([await given, currentSheet()]).toEqual([false, sheet]);
+  sheet.close();
+  other.remove();
 });
 
 test('an open menu has the keys, a text area keeps Enter, and a press beside the sheet goes nowhere', async () => {

@@ -1,12 +1,14 @@
 // Sheets: the window's modal dialogs, and the questions made of them. One sheet is current at a time; a stacked one
 // gives the lead back to the sheet below when it closes.
 
-import { Disposers } from '../../shared/disposers.ts';
+import { Disposers, type Disposer } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { uiParent, uiWindow } from '../base/native.ts';
+import { msRested, watchTyping } from '../base/typing-watch.ts';
 import { claim, h, listen } from './element.ts';
 import { button, iconButton, textInput } from './forms.ts';
 import { hicon, icon, ICONS } from './icons.ts';
+import { borrowKeyboard } from './keyboard.ts';
 import { markup } from './markup.ts';
 import { closeMenu, menuOpen } from './menu.ts';
 
@@ -20,7 +22,7 @@ export interface SheetOptions {
   /** Stands on the window's ground colour. */
   ink?: boolean | undefined;
   stacked?: boolean | undefined;
-  /** For sheets that open by themselves: the person may be typing, so Enter and Escape count only after this time. */
+  /** For sheets that open by themselves: a key answers them only when the person had written nothing for this time. */
   armMs?: number | undefined;
   onSubmit?: (() => void) | undefined;
   /** Runs once, whatever closed the sheet. */
@@ -30,8 +32,9 @@ export interface SheetOptions {
 /** What is open, the current sheet last. */
 const sheets: Sheet[] = [];
 
-export function currentSheet(): Sheet | undefined {
-  return sheets.at(-1);
+/** The one that the person sees last, in any window or in the given one. */
+export function currentSheet(view?: Window): Sheet | undefined {
+  return sheets.findLast((sheet) => !view || sheet.window === view);
 }
 
 export class Sheet {
@@ -46,15 +49,18 @@ export class Sheet {
   readonly footer = h('div', 'sheet-foot');
   readonly footerLeft = h('div', 'foot-left');
   readonly footerRight = h('div', 'foot-right');
-  private readonly focusedBefore: HTMLElement | null;
+  /** Closed by something else that opened, or with its window: the person has not answered it. */
+  gaveWay = false;
+  private readonly giveKeyboardBack: Disposer;
   private readonly owned = new Disposers();
   private closed = false;
   private openedAt = performance.now();
 
   constructor(options: SheetOptions) {
     this.options = options;
-    if (!options.stacked) for (const sheet of sheets.toReversed()) sheet.close();
-    this.focusedBefore = this.window.document.activeElement as HTMLElement | null;
+    if (!options.stacked) for (const sheet of sheets.toReversed()) if (sheet.window === this.window) sheet.giveWay();
+    if (options.armMs) watchTyping(this.window);
+    this.giveKeyboardBack = borrowKeyboard(this.el, this.window);
     sheets.push(this);
     this.build();
   }
@@ -67,8 +73,9 @@ export class Sheet {
     return this.options.name;
   }
 
+  /** The key that is handled now may be meant for what the person was writing when the sheet came. */
   get arming(): boolean {
-    return performance.now() - this.openedAt < (this.options.armMs ?? 0);
+    return msRested(this.openedAt) < (this.options.armMs ?? 0);
   }
 
   setTitle(text: string): void {
@@ -92,6 +99,12 @@ export class Sheet {
     return this;
   }
 
+  giveWay(): void {
+    if (this.closed) return;
+    this.gaveWay = true;
+    this.close();
+  }
+
   close(): void {
     if (this.closed) return;
     this.closed = true;
@@ -100,10 +113,7 @@ export class Sheet {
     this.backdrop.remove();
     sheets.splice(sheets.indexOf(this), 1);
     this.options.onClose?.();
-    if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
-    // The button that opened this sheet on another one may be off while its work goes on.
-    const { activeElement, body } = this.window.document;
-    if (activeElement === body) currentSheet()?.el.focus({ preventScroll: true });
+    this.giveKeyboardBack();
   }
 
   private build(): void {
@@ -138,7 +148,7 @@ export class Sheet {
 
   /** In the frame before the focus enters the sheet, its keys still go to what had the focus, which may take them all. */
   private outsideKey(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.defaultPrevented || currentSheet() !== this) return;
+    if (event.key !== 'Escape' || event.defaultPrevented || currentSheet(this.window) !== this) return;
     const target = event.target as Element;
     if (target.closest?.('.button-panel')) return; // it stands on the sheet, and closes by itself
     if (!this.el.contains(target)) this.key(event);
@@ -148,13 +158,14 @@ export class Sheet {
     const { key } = event;
     if (menuOpen() || event.isComposing) return;
     if (key === 'Tab') return keepFocusInside(this.el, event);
-    if (key !== 'Enter' && key !== 'Escape') return;
+    const pressesButton = key === ' ' && (event.target as Element).matches('button');
+    if (key !== 'Enter' && key !== 'Escape' && !pressesButton) return;
     if (this.arming) {
       claim(event);
     } else if (key === 'Escape') {
       claim(event);
       this.close();
-    } else if (this.options.onSubmit && !event.shiftKey && submits(event.target as Element)) {
+    } else if (key === 'Enter' && this.options.onSubmit && !event.shiftKey && submits(event.target as Element)) {
       event.preventDefault();
       this.options.onSubmit();
     }
@@ -269,6 +280,8 @@ export interface AskOptions {
   cancel?: string | undefined;
   /** Stands on the current sheet instead of closing it. */
   stacked?: boolean | undefined;
+  /** It opens by itself. */
+  armMs?: number | undefined;
 }
 
 const ASK_WIDTH = 440;
@@ -284,6 +297,7 @@ export function ask(options: AskOptions): Promise<number> {
       name: options.name,
       danger: options.danger,
       stacked: options.stacked,
+      armMs: options.armMs,
       onSubmit: () => answer(0),
       onClose: () => answer(-1),
     });
@@ -296,7 +310,7 @@ export function ask(options: AskOptions): Promise<number> {
     if (options.cancel) buttons.push(button(options.cancel, 'secondary', () => answer(-1), 'cancel'));
     buttons[0]?.classList.add('primary-action');
     sheet.footerRight.append(...buttons.toReversed());
-    sheet.open(buttons[0]);
+    sheet.open(options.armMs ? sheet.el : buttons[0]); // no button takes a stray key
     fitButtons(sheet, buttons);
     return sheet;
   });

@@ -1,6 +1,7 @@
 import { Disposers } from '../../shared/disposers.ts';
 import { onEscape, onPressOutside } from './dismiss.ts';
 import { h, listen } from './element.ts';
+import { borrowKeyboard } from './keyboard.ts';
 
 export interface SidePanelOptions {
   /** Names the panel for tests and styles. */
@@ -22,7 +23,7 @@ export class SidePanel {
   readonly el = h('div', 'panel side-panel');
   private readonly options: SidePanelOptions;
   private readonly owned = new Disposers();
-  private readonly focusedBefore = document.activeElement as HTMLElement | null;
+  private readonly giveKeyboardBack = borrowKeyboard(this.el);
 
   constructor(options: SidePanelOptions) {
     const { el } = this;
@@ -51,9 +52,8 @@ export class SidePanel {
 
   dispose(): void {
     this.owned.dispose();
-    const hadFocus = this.el.contains(document.activeElement);
     this.el.remove();
-    if (hadFocus && this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
+    this.giveKeyboardBack();
   }
 
   private leave(): void {

@@ -1,4 +1,5 @@
 import { t } from '../base/i18n.ts';
+import { ARM_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
 import { drawn, h, listen } from './element.ts';
 import { ICONS, moreIcon } from './icons.ts';
 import { pill } from './panel.ts';
@@ -19,7 +20,7 @@ const LONG_MS = 8000;
 const KEPT = 50;
 const ERROR_SHEET = 'error';
 
-/** One notice at a time. An error becomes a question that waits, unless the person is filling a sheet right now. */
+/** One notice at a time. An error becomes a question that waits, unless the person is writing or filling a sheet. */
 export class Toasts {
   readonly texts: string[] = [];
   private readonly el: HTMLElement;
@@ -28,13 +29,15 @@ export class Toasts {
   constructor(el: HTMLElement) {
     this.el = el;
     listen(el, 'click', () => this.hide());
+    watchTyping();
   }
 
   readonly show: Toast = (text, tone = 'info', action) => {
     this.texts.push(text);
     if (this.texts.length > KEPT) this.texts.shift();
     const sheet = currentSheet();
-    if (tone === 'error' && (!sheet || sheet.name === ERROR_SHEET)) return void this.alert(text);
+    const busy = sheet ? sheet.name !== ERROR_SHEET : typingNow();
+    if (tone === 'error' && !busy) return void this.alert(text);
 
     const icon = drawn('toast-icon', tone === 'error' ? ICONS.warning : moreIcon('info', 16));
     this.el.replaceChildren(icon, h('span', 'toast-text', text), ...(action ? [this.pill(action)] : []));
@@ -69,6 +72,7 @@ export class Toasts {
       title: t('Algo deu errado'),
       message: text,
       name: ERROR_SHEET,
+      armMs: ARM_MS,
       buttons: [{ label: 'OK', kind: 'primary' }],
     });
   }

@@ -1,7 +1,7 @@
 // The window buttons that a window without a desktop frame draws itself.
 
 import { native } from '../base/native.ts';
-import { h, listen } from './element.ts';
+import { h, leavesKeyboard, listen } from './element.ts';
 import { drawing } from './icons/drawing.ts';
 import { markup } from './markup.ts';
 
@@ -39,6 +39,7 @@ export function trafficLights(
     });
     group.append(button);
   }
+  leavesKeyboard(group); // else the first blank after coming back would press the button again
   const update = () => group.classList.toggle('inactive', !document.hasFocus());
   const view = document.defaultView!;
   listen(view, 'focus', update);

@@ -10,6 +10,8 @@ export interface BootHost {
   goTo(place: GoTo): void;
   /** The window was closed for the first time, and the program runs on without it. */
   closeNotice(): void;
+  /** Another build was started, and waits to take this one's place. */
+  newBuild(waits: boolean): void;
   /** The stored settings, once; `changed` comes with every later write. */
   settings(info: SettingsInfo): void;
   settingsChanged(settings: SettingsInfo['settings']): void;
@@ -34,6 +36,7 @@ export async function boot(host: BootHost): Promise<void> {
   bridge.onWindow((state) => host.frontmost(state.frontmost));
   bridge.onGoto((place) => host.goTo(place));
   bridge.onCloseNotice(() => host.closeNotice());
+  bridge.onNewBuild((waits) => host.newBuild(waits));
   bridge.onSettings((change) => host.settingsChanged(change.settings));
   if (stored.status === 'fulfilled') host.settings(stored.value);
   else console.warn('Ajustes indisponíveis:', stored.reason);

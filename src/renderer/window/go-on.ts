@@ -1,6 +1,14 @@
 import { currentSheet } from '../ui/sheet.ts';
 import type { Parts } from './parts.ts';
 
+/** Where the keyboard goes when whoever had it has gone: to the card in use, else to the canvas. */
+export function keyboardHome({ canvas }: Parts<'canvas'>): void {
+  const { current: board, viewport } = canvas;
+  const card = board?.cards.get(board.chosen.activeId ?? '');
+  if (card) canvas.focusCard(card);
+  else viewport.focus({ preventScroll: true });
+}
+
 /**
  * After a start the keyboard is in the card where it was, or in the only terminal, unless the person was quicker. They have
  * not used the card yet: what it has to say stays unread.

@@ -142,6 +142,10 @@ export class GuestPage {
       this.session.tell('Emulation.setEmitTouchEventsForMouse', { enabled: phone, configuration: 'mobile' });
       void this.identify(this.session);
     }
+    if (before?.dark !== view.dark) {
+      const features = [{ name: 'prefers-color-scheme', value: view.dark ? 'dark' : 'light' }];
+      this.session.tell('Emulation.setEmulatedMedia', { features });
+    }
     if (view.shown && !before?.shown) this.session.tell('Page.bringToFront'); // pop-ups share a window with their page
     if (JSON.stringify(before) !== JSON.stringify(view)) this.pictures.show(view);
   }

@@ -63,7 +63,6 @@ export class CardNavigator {
     const target = board.cards.get(nearest(from?.frame ?? this.viewCentre(), direction, cards) ?? '');
     if (!target) return;
     this.reveal(target);
-    this.canvas.focusCard(target);
   }
 
   focusSelected(): void {
@@ -81,14 +80,13 @@ export class CardNavigator {
     return { ...toWorld(this.canvas.view.cam, midX(area), midY(area)), w: 0, h: 0 };
   }
 
+  /** The keyboard goes along: what is typed next must neither reach the card that was left nor get lost. */
   private reveal(card: CardView | undefined): void {
     if (!card) return;
-    if (this.canvas.tabsMode) return this.canvas.focusCard(card);
-    const { current, viewport } = this.canvas;
-    if (current?.chosen.activeId) {
-      viewport.focus({ preventScroll: true }); // what is typed next must not reach the card that was left
-      this.canvas.focusCard(card);
-    } else this.canvas.select([card.id]);
-    if (!current?.away.isAway(card.id)) this.canvas.moves.centerOnPoint(midX(card.frame), midY(card.frame));
+    const { canvas } = this;
+    if (canvas.tabsMode) return canvas.focusCard(card);
+    canvas.viewport.focus({ preventScroll: true }); // not every card can take it
+    canvas.focusCard(card);
+    canvas.moves.centerOnPoint(midX(card.frame), midY(card.frame));
   }
 }

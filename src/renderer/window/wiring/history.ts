@@ -24,6 +24,10 @@ export function historyHost(app: WindowParts): HistoryHost {
     },
     current: () => switching.currentId,
     board: (workspace) => canvas.boards.get(workspace) ?? null,
+    async view(workspace) {
+      await app.attention.directory.read([workspace]);
+      return app.attention.directory.view(workspace);
+    },
     workspaces: () => workspaces.items,
     open: (workspace) => switching.open(workspace),
     focus(board, id) {

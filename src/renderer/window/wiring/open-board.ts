@@ -31,6 +31,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
     const lost = code === 'lost';
     const text = lost ? t('Sem conexão com o motor: a mudança foi desfeita.') : t('O motor recusou a mudança: %@', msg);
     toasts.show(text, 'error');
+    app.history.notice.hide(); // it may tell of a card that has just come back
   };
   board.onIntent = (intent) => intents.send(board, intent);
   board.attention = app.attention.state;

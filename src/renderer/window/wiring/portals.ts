@@ -20,7 +20,7 @@ import type { Parts, WindowParts } from '../parts.ts';
 
 /** The web pages of the window. From now on their cards show. */
 export function portals(app: WindowParts): PortalHub {
-  const { canvas, engine, events, intents, switching, terminals, toasts, tools, workspaces } = app;
+  const { canvas, engine, events, intents, switching, terminals, theme, toasts, tools, workspaces } = app;
   addTool(() => tools.toggle('portal'));
   const hub = new PortalHub({
     api,
@@ -42,6 +42,7 @@ export function portals(app: WindowParts): PortalHub {
     },
   });
   listen(document, 'visibilitychange', () => hub.selectionChanged(canvas.current));
+  theme.changed.on(() => hub.selectionChanged(canvas.current));
   for (const board of canvas.boards.values()) board.render();
   tools.offer();
   return hub;

@@ -59,11 +59,5 @@ export function serverPaletteHost(app: WindowParts): ServerPaletteHost {
       app.palette.close();
       closeSidePanels(app);
     },
-    restoreKeyboard() {
-      const board = canvas.current;
-      const card = board?.cards.get(board.chosen.activeId ?? '');
-      if (card) canvas.focusCard(card);
-      else canvas.viewport.focus({ preventScroll: true });
-    },
   };
 }

@@ -1,0 +1,52 @@
+// What must outlive the end of this program: who had finished, and who was at work. Agents in terminals go on meanwhile.
+import type { Database } from 'better-sqlite3';
+import type { AttentionItem } from '../../shared/attention.ts';
+import type { Sign } from './signs.ts';
+
+const SCHEMA = `
+  create table if not exists card_alerts (
+    card text primary key,
+    -- null: it was at work
+    alert text,
+    -- null: it rests
+    sign text
+  ) without rowid;
+`;
+
+export type Alert = Pick<AttentionItem, 'kind' | 'reason' | 'text' | 'since'>;
+
+export interface KeptCard {
+  readonly card: string;
+  readonly alert: Alert | null;
+  readonly sign: Sign | null;
+}
+
+export class KeptAlerts {
+  private readonly db: Database;
+  private written = '';
+
+  constructor(db: Database) {
+    this.db = db;
+    db.exec(SCHEMA);
+  }
+
+  read(): KeptCard[] {
+    type Row = Record<keyof KeptCard, string | null>;
+    const rows = this.db.prepare('select card, alert, sign from card_alerts').all() as Row[];
+    const parse = <T>(text: string | null): T | null => (text === null ? null : (JSON.parse(text) as T));
+    return rows.map(({ card, alert, sign }) => ({ card: card!, alert: parse(alert), sign: parse(sign) }));
+  }
+
+  /** Takes the place of what was kept before. */
+  write(cards: readonly KeptCard[]): void {
+    const text = JSON.stringify(cards);
+    if (text === this.written) return;
+    this.written = text;
+    const json = (value: object | null): string | null => value && JSON.stringify(value);
+    this.db.transaction(() => {
+      this.db.exec('delete from card_alerts');
+      const put = this.db.prepare('insert into card_alerts (card, alert, sign) values (?, ?, ?)');
+      for (const { card, alert, sign } of cards) put.run(card, json(alert), json(sign));
+    })();
+  }
+}

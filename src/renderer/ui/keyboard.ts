@@ -1,0 +1,44 @@
+// Who has the keyboard. It belongs to a card, to the page in a card, or to the canvas. Sheets, menus, panels and palettes
+// only borrow it: each gives it back to whoever had it before, and when that one has gone meanwhile, the keyboard goes home.
+import type { Disposer } from '../../shared/disposers.ts';
+
+interface Loan {
+  readonly el: HTMLElement;
+  readonly before: HTMLElement | null;
+  /** `before` was part of something that had borrowed the keyboard itself. */
+  readonly from: Loan | undefined;
+}
+
+const loans: Loan[] = [];
+let goHome = (): void => {};
+
+/** The card in use, else the canvas. */
+export function setKeyboardHome(home: () => void): void {
+  goHome = home;
+}
+
+/** To be called before `el` takes the keyboard. Giving it back does nothing when somebody else has taken it since. */
+export function borrowKeyboard(el: HTMLElement, view: Window = window): Disposer {
+  const { document } = view;
+  const before = document.activeElement as HTMLElement | null;
+  const loan = { el, before, from: loans.findLast((one) => one.el.contains(before)) };
+  loans.push(loan);
+  return () => {
+    const at = loans.indexOf(loan);
+    if (at < 0) return;
+    loans.splice(at, 1);
+    const { activeElement, body } = document;
+    if (activeElement && activeElement !== body && !el.contains(activeElement)) return;
+    if (before === body) return;
+    for (let one: Loan | undefined = loan; one; one = one.from) {
+      if (takes(one.before) || (one.from && loans.includes(one.from) && takes(one.from.el))) return;
+    }
+    if (view === window) goHome();
+  };
+}
+
+/** An element that is gone, hidden or off takes no keyboard. */
+function takes(el: HTMLElement | null): boolean {
+  el?.focus({ preventScroll: true });
+  return el !== null && el.ownerDocument.activeElement === el;
+}

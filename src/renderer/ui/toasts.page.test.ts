@@ -1,0 +1,33 @@
+import { userEvent } from '@vitest/browser/context';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ARM_MS, noteTyping, typingNow, watchTyping } from '../base/typing-watch.ts';
+import { currentSheet } from './sheet.ts';
+import { Toasts } from './toasts.ts';
+
+let toasts: Toasts;
+beforeEach(() => {
+  document.body.replaceChildren();
+  toasts = new Toasts(document.body.appendChild(document.createElement('div')));
+});
+
+test('an error takes no key of somebody who writes', async () => {
+  watchTyping();
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.focus();
+  await userEvent.keyboard('echo one');
+  toasts.show('O motor demorou.', 'error');
+  await userEvent.keyboard(' two');
+  expect([field.value, currentSheet(), toasts.shown]).toEqual(['echo one two', undefined, 'O motor demorou.']);
+});
+
+test('an error that opens in a rest is not pressed away by the next blank', async () => {
+  noteTyping();
+  await vi.waitFor(() => expect(typingNow()).toBe(false), 3000);
+  toasts.show('O motor demorou.', 'error');
+  await new Promise(requestAnimationFrame);
+  await userEvent.keyboard(' {Enter}');
+  expect(toasts.shown).toBe('O motor demorou.');
+  await new Promise((done) => setTimeout(done, ARM_MS + 50));
+  await userEvent.keyboard('{Enter}');
+  expect(currentSheet()).toBeUndefined();
+});

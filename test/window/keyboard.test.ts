@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { WholeApp } from './whole-app.ts';
+
+// What is typed next, after everyday things done with the mouse, goes into a terminal and never to the canvas, where letters
+// choose tools.
+
+let app: WholeApp;
+let workspace: string;
+let left: string;
+let right: string;
+
+beforeAll(async () => {
+  app = await WholeApp.start({ env: { KEST_LANG: '', LANG: 'pt_BR.UTF-8' } });
+  workspace = await app.firstWorkspace('Loja');
+  left = await app.terminal(workspace, 'Esquerda', { x: 0, y: 0, w: 500, h: 360 });
+  right = await app.terminal(workspace, 'Direita', { x: 560, y: 0, w: 500, h: 360 });
+  await app.run('__kest.setCam({ x: 290, y: 160, zoom: 1 })');
+});
+afterAll(() => app?.stop());
+beforeEach(async () => {
+  await app.run(`__kest.focusCard('${left}')`);
+});
+
+const has = (card: string) => app.until(`__kest.terminal('${card}')?.focused`);
+const press = (key: string) => app.page.keyboard.press(key);
+
+test('after the menu of its tab, the person goes on in the card', async () => {
+  await (await app.tab('Esquerda')).click({ button: 'right' });
+  await app.page.getByRole('menuitem').first().waitFor();
+  await press('Escape');
+  await has(left);
+});
+
+test('the buttons of the window and over a terminal leave the keyboard there', async () => {
+  await app.page.locator('.light-zoom').first().click();
+  await has(left);
+  await app.type(left, 'exit');
+  await app.page.locator(`.card[data-id="${left}"] .to-button`).click({ timeout: 15_000 });
+  await app.until(`__kest.terminal('${left}').state === 'live'`, 15);
+  await has(left);
+});
+
+test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings it back', async () => {
+  await app.until(`__kest.terminal('${left}').quiet > 3000`, 10);
+  await press('Control+Shift+KeyW');
+  await app.until(`!__kest.cards().some(({ id }) => id === '${left}')`);
+  await has(right);
+  await press('Control+KeyZ');
+  await app.until(`__kest.cards().some(({ id }) => id === '${left}')`);
+  expect(await app.run(`__kest.terminal('${right}').lines.join('')`)).not.toContain('^Z');
+});
+
+test('a new tab has the keyboard', async () => {
+  await app.send(workspace, [{ kind: 'addToFolder', nodes: [left], target: right }]);
+  const before = (await app.run<{ nodes: { id: string }[] }>('__kest.view()')).nodes.map(({ id }) => id);
+  await app.run('__kest.setCam({ x: 290, y: 320, zoom: 1 })'); // clear of the bars
+  await app.page.locator('.ftab-new:visible').first().click();
+  await app.page.getByRole('menuitem', { name: 'Shell na mesma pasta' }).click();
+  await app.until(
+    `__kest.cards().some(({ id }) => !${JSON.stringify(before)}.includes(id) && __kest.terminal(id)?.focused)`,
+  );
+});
