@@ -1,5 +1,5 @@
 // How each coding agent is started: its program with the conversation that it takes up.
-import { conversationID } from '../../shared/agent-command.ts';
+import { conversationID, parseAgentLine } from '../../shared/agent-command.ts';
 import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 
 const RESUME: Readonly<Record<CodingAgent, readonly string[]>> = {
@@ -17,6 +17,29 @@ export function agentCommand(
 ): string[] {
   const id = conversationID(conversation ?? '');
   return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
+}
+
+/**
+ * Codex with a server of its own, since the one that its terminals share has the variables of the first and keeps the
+ * conversations of those that have ended; and with a shell that leaves the path as it is. A version that does not know these
+ * options would not start with them.
+ */
+const CODEX = `
+own='--no-daemon -c allow_login_shell=false'
+codex $own features list >/dev/null 2>&1 && set -- $own "$@"
+exec codex "$@"
+`;
+
+/** The agent's command line as this program starts it. Windows may have no shell for scripts. */
+export const startedCommand = ([program = '', ...args]: readonly string[]): string[] =>
+  program === 'codex' && process.platform !== 'win32' ? ['sh', '-c', CODEX, program, ...args] : [program, ...args];
+
+/** The conversation that a running agent was told to take up. In the command lines above it stands last. */
+export function namedConversation(agent: CodingAgent, args: string): string | null {
+  const line = parseAgentLine(args);
+  if (line) return line.start.kind === 'conversation' ? line.start.id : null;
+  const [before = '', id = ''] = args.split(' ').slice(-2);
+  return RESUME[agent].includes(before) ? (conversationID(id) ?? null) : null;
 }
 
 const CONTINUE = `

@@ -22,10 +22,11 @@ const FIRST_CHOICES = [WRITERS[0]!, WRITERS[2]!];
 
 const TOOLS = 'Bash,Edit,Write,Read,Glob,Grep,WebFetch,WebSearch,Task,NotebookEdit';
 
+/** What they are asked here is no conversation of the person. */
 const commandOf = ({ provider, model }: GitWriter): string[] =>
   provider === 'codex'
-    ? ['codex', 'exec', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
-    : ['claude', '-p', '--model', model, '--disallowedTools', TOOLS];
+    ? ['codex', 'exec', '--ephemeral', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
+    : ['claude', '-p', '--no-session-persistence', '--model', model, '--disallowedTools', TOOLS];
 
 export interface Asking<T> {
   readonly question: string;
