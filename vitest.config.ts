@@ -13,7 +13,7 @@ export default defineConfig({
           name: 'node',
           ...patience,
           include: ['src/**/*.test.ts', '{chat,viewer,draw}/**/*.test.ts', 'test/**/*.test.ts'],
-          exclude: ['**/*.page.test.ts', 'test/long/**', 'test/window/**', 'node_modules/**'],
+          exclude: ['**/*.page.test.ts', 'test/{agents,long,window}/**', 'node_modules/**'],
           testTimeout: 45_000, // a busy machine may be five times slower
           hookTimeout: 45_000,
         },

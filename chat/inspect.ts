@@ -8,6 +8,7 @@ const texts = (selector: string): string[] =>
   [...document.querySelectorAll<HTMLElement>(selector)].map((one) => one.innerText);
 
 export const inspect = {
+  connection: () => state.connection.state,
   text: () => log.innerText,
   counts: () => ({ items: state.items.size, drawn: elements.size, topLevel: log.childElementCount }),
   groups: () => texts('.group-line'),

@@ -49,6 +49,11 @@ export class ChatPage {
     await this.live();
   }
 
+  async attached(): Promise<this> {
+    await this.attach();
+    return this;
+  }
+
   async live(): Promise<void> {
     await until('the agent', () => (this.last.connection as ChatConnection | undefined)?.state === 'live').catch(() => {
       throw new Error(`no agent: ${JSON.stringify(this.last.connection)}`);

@@ -76,12 +76,11 @@ function exists(path) {
   return statSync(path, { throwIfNoEntry: false }) !== undefined;
 }
 
+if (args.includes('features')) process.exit(0); // it knows every option
 if (args.includes('-p')) {
   process.stdin.resume().on('end', () => console.log('Menu do site'));
 } else if (args.includes('--print')) {
   await import('./stand-in-claude-chat.mjs');
-} else if (args.includes('app-server')) {
-  await import('./stand-in-codex-chat.mjs');
 } else {
   const agent = agents[program];
   if (args.includes('--continue')) process.exit(1); // it never has a last conversation

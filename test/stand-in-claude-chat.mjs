@@ -2,12 +2,8 @@
 //
 //   rode COMANDO     asks for leave to run a command, and "runs" it
 //   leia A B …       reads files, one call each
-//   pergunte         asks a question
-//   delegue TAREFA   has a subagent do it
 //   trabalhe MS      works for so long
-//   quem             tells its process
 //   lixo             prints what no program should
-//   morra            ends at once
 //
 // It keeps its conversation in a file in the form of the real one.
 import { randomUUID } from 'node:crypto';
@@ -33,18 +29,6 @@ if (resumed && !readdirSync(projects).some((name) => existsSync(join(projects, n
   process.exit(1);
 }
 
-const isAsked = !args.includes('--input-format=stream-json');
-if (isAsked) {
-  process.stdin.setEncoding('utf8').on('data', (question) => {
-    const isApart = args.includes('--fork-session') === Boolean(resumed) && args.includes('--no-session-persistence');
-    print({
-      type: 'result',
-      is_error: !isApart,
-      result: `**à parte**: ${question} (${resumed ? 'sabe' : 'não sabe'})`,
-    });
-  });
-}
-
 const keep = (record) => {
   mkdirSync(folder, { recursive: true });
   const line = { isSidechain: false, cwd, sessionId: session, timestamp: new Date().toISOString(), ...record };
@@ -56,7 +40,6 @@ let interrupt = () => {};
 let interrupted = false;
 let model = option('model') ?? 'default';
 let mode = option('permission-mode') ?? 'default';
-let cost = 0;
 
 const common = () => ({ session_id: session, uuid: randomUUID(), parent_tool_use_id: null });
 
@@ -112,18 +95,6 @@ const orders = {
     for (const name of names.split(' '))
       answered(await use('Read', { file_path: join(cwd, name) }), `dentro de ${name}`);
   },
-  async delegue(description) {
-    const id = await use('Task', { description, subagent_type: 'general-purpose' });
-    const message = { id: randomUUID(), role: 'assistant', content: [{ type: 'text', text: 'procurando' }] };
-    print({ type: 'assistant', message, ...common(), parent_tool_use_id: id });
-    answered(id, [{ type: 'text', text: '# Achei' }]);
-  },
-  async pergunte() {
-    const questions = [{ question: 'Qual cor?', options: [{ label: 'Azul' }, { label: 'Verde' }] }];
-    const id = await use('AskUserQuestion', { questions });
-    const { updatedInput } = await ask('AskUserQuestion', { questions }, id);
-    answered(id, JSON.stringify(updatedInput.answers));
-  },
   async trabalhe(time) {
     const stopped = new Promise((resolve) => (interrupt = resolve));
     await Promise.race([pause(Number(time)), stopped]);
@@ -144,8 +115,6 @@ const orders = {
     process.stdout.write('sem fim '.repeat(500_000));
     process.stdout.write('\n');
   },
-  quem: () => say([{ type: 'text', text: `pid ${process.pid}` }]),
-  morra: () => process.exit(3),
 };
 
 async function turn({ message, uuid }) {
@@ -161,9 +130,8 @@ async function turn({ message, uuid }) {
     await orders[order]?.(rest.join(' '));
     if (!interrupted) await say([{ type: 'text', text: `Ouvi: **${said}**` }]);
   }
-  cost += 0.25;
   const subtype = interrupted ? 'error_during_execution' : 'success';
-  print({ type: 'result', subtype, is_error: interrupted, duration_ms: 1200, total_cost_usd: cost, ...common() });
+  print({ type: 'result', subtype, is_error: interrupted, duration_ms: 1200, ...common() });
 }
 
 const controls = {
@@ -189,8 +157,8 @@ const controls = {
 };
 
 let turns = Promise.resolve();
-const lines = isAsked ? null : createInterface({ input: process.stdin });
-lines?.on('line', (line) => {
+const lines = createInterface({ input: process.stdin });
+lines.on('line', (line) => {
   const record = JSON.parse(line);
   if (record.type === 'user') turns = turns.then(() => turn(record));
   if (record.type === 'control_response') asked.get(record.response.request_id)?.(record.response.response);
@@ -202,4 +170,4 @@ lines?.on('line', (line) => {
     : { subtype: 'error', request_id, error: `Unsupported: ${request.subtype}` };
   print({ type: 'control_response', response });
 });
-lines?.on('close', () => void turns.then(() => process.exit(0)));
+lines.on('close', () => void turns.then(() => process.exit(0)));

@@ -14,12 +14,18 @@ interface Banner {
   readonly action?: readonly [label: string, message: string];
 }
 
+const HELD = {
+  working: () => t('O agente ainda trabalha no terminal: o chat abre quando ele terminar.'),
+  asking: () => t('O agente espera uma resposta sua no terminal.'),
+  kept: () => t('O terminal ainda guarda a conversa: o chat abre em cerca de um minuto.'),
+};
+
 const banner = byId('banner');
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function content(): Banner | null {
-  const { state: link, message } = state.connection;
+  const { state: link, message, held } = state.connection;
   const { exitCode } = state.status;
   if (link === 'connecting') {
     const left = state.connectingSince + PATIENCE_MS - Date.now();
@@ -34,7 +40,7 @@ function content(): Banner | null {
     const text = t('O {0} parou (código {1}).', agentLabel(), exitCode);
     return { text, level: 'warning', action: [t('Reiniciar'), 'restart'] };
   }
-  return link === 'starting' ? { text: message || t('Iniciando…') } : null;
+  return link === 'starting' ? { text: message || (held ? HELD[held]() : t('Iniciando…')) } : null;
 }
 
 export function renderBanner(): void {

@@ -7,6 +7,7 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { seconds } from '../words.ts';
 import { backgroundWork, runningWords } from '../work/work-words.ts';
+import { activityWords } from './activity.ts';
 
 /** How long a working agent may say nothing, in seconds. */
 const SILENCE = 60;
@@ -111,7 +112,8 @@ function turnWords({ waiting, sending, silent, quiet, summary }: Situation): str
   if (sending) return t('Enviando…');
   if (silent) return t('Sem notícias do {0} há {1}', agent, seconds(quiet * 1000));
   if (summary) return summary.automatic ? t('Contexto cheio: resumindo a conversa…') : t('Resumindo a conversa…');
-  return state.status.activity || t('Trabalhando');
+  const { activity } = state.status;
+  return activity ? activityWords(activity) : t('Trabalhando');
 }
 
 function backgroundNames(): string {

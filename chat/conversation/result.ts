@@ -21,6 +21,7 @@ function ending({ subtype = 'success', durationMs }: ResultStats): string {
     return durationMs === undefined ? t('Concluído') : t('Concluído em {0}', seconds(durationMs));
   }
   if (subtype === STOPPED) return t('Parou');
+  if (subtype === 'agent_ended') return t('Parou no meio: o agente foi encerrado');
   return subtype === 'error_max_turns' ? t('Parou: limite de passos') : t('Terminou com erro');
 }
 

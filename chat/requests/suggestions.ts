@@ -27,6 +27,7 @@ export function suggestionLabel(suggestion: ChatSuggestion): string | null {
 }
 
 function wordsOf({ type, mode, behavior, rules = [], directories = [] }: ChatSuggestion): string | null {
+  if (type === 'session') return t('Permitir nesta sessão');
   if (type === 'setMode') return CHANGES.get(mode)?.() ?? mode ?? null;
   if (type === 'addDirectories') return t('Liberar {0}', directories.map(basename).join(', '));
   if (type !== 'addRules' || behavior === 'deny') return null;

@@ -58,7 +58,7 @@ export interface ResultItem extends ItemPlace {
   readonly stats: ResultStats;
 }
 
-/** The end of a turn. "error_during_execution": the person stopped it. */
+/** The end of a turn. "error_during_execution": the person stopped it; "agent_ended": it was cut off with its agent. */
 export interface ResultStats {
   readonly isError: boolean;
   readonly subtype?: string;

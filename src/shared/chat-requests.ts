@@ -32,7 +32,7 @@ export interface ChatSuggestion {
   readonly label?: string;
   /** "session", "localSettings", "projectSettings" or "userSettings". */
   readonly destination?: string;
-  /** "setMode", "addRules" or "addDirectories". */
+  /** "setMode", "addRules" or "addDirectories"; "session": the same may be done again until the agent ends. */
   readonly type: string;
   readonly mode?: string;
   /** "deny" for a rule that forbids. */

@@ -2,8 +2,7 @@
 
 export interface ChatStatus {
   readonly busy: boolean;
-  /** What it does now, in words. */
-  readonly activity?: string;
+  readonly activity?: ChatActivity;
   readonly compacting?: ChatCompacting;
   readonly background?: readonly ChatTask[];
   /** Oldest first. */
@@ -11,6 +10,13 @@ export interface ChatStatus {
   readonly outputs?: Readonly<Record<string, ChatTaskOutput>>;
   /** Present, 0 too, once the agent exited. */
   readonly exitCode?: number;
+}
+
+/** What the agent does now. */
+export interface ChatActivity {
+  readonly kind: 'think' | 'answer' | 'retry' | 'read' | 'look' | 'edit' | 'write' | 'run' | 'search' | 'open' | 'use';
+  /** A file's name, a command's first line; for `retry`, how often it has tried. */
+  readonly subject?: string;
 }
 
 export interface ChatCompacting {

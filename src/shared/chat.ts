@@ -108,6 +108,8 @@ export interface ChatConnection {
   readonly message?: string;
   /** The banner's hover text. */
   readonly detail?: string;
+  /** While it starts: why it cannot yet. The agent still works or asks in the terminal, or a program keeps the conversation. */
+  readonly held?: 'working' | 'asking' | 'kept';
 }
 
 /** The answer to `earlier`: the items from position `earlier` up to, not including, `before`. */

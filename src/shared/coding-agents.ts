@@ -15,6 +15,7 @@ export interface AgentTraits {
   readonly program: string;
   readonly symbol: string;
   readonly icon: string;
+  /** It speaks a protocol for other programs that is known here. */
   readonly hasChat: boolean;
   readonly canBeMaestro: boolean;
   /** A saved conversation can be taken up again. */
@@ -67,7 +68,7 @@ export const TRAITS: Readonly<Record<CodingAgent, AgentTraits>> = {
     program: 'agy',
     symbol: 'arrow.up.circle',
     icon: 'circleArrowUp',
-    hasChat: true,
+    hasChat: false,
     canBeMaestro: true,
     resumes: true,
     resumeExample: 'agy --conversation <id>',

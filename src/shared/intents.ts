@@ -49,6 +49,8 @@ const KINDS = {
     continueLast: optional(onlyTrue),
     account: optional(str),
     autoName: optional(onlyTrue),
+    /** It shows its agent's chat from the beginning. */
+    chat: optional(onlyTrue),
     ...inTabs,
   },
   createNote: { frame: parseFrame, text: str, ...inTabs },

@@ -70,7 +70,6 @@ export async function killParts(): Promise<void> {
 
       const { workspace: kept } = await app.ask<Opened>('workspace.open', { id: workspace });
       expect(kept.nodes.find(({ id }) => id === note)?.note?.text).toBe(`nota ${part}`);
-      if (part === 'the engine') continue; // it holds what waits, and keeps that only when it ends in order
       await app.until(`__kest.chat('${agent}')?.ready`, 15);
       const again = app.page.locator(`.card[data-id="${agent}"]`).frameLocator('iframe.chat-frame');
       const written = async () =>

@@ -54,7 +54,7 @@ const WORKFLOW: ChatTask = {
 
 export const BACKGROUND: ChatStatus = {
   busy: true,
-  activity: 'Conferindo os pedidos',
+  activity: { kind: 'read', subject: 'pedidos.ts' },
   background: [
     {
       id: 'c',

@@ -129,7 +129,7 @@ export const INFO: ChatInfo = {
 export const EVERYTHING: ChatPayload = {
   earlier: 0,
   info: INFO,
-  status: { busy: true, activity: 'Gerando o relatório' },
+  status: { busy: true, activity: { kind: 'run', subject: 'make relatório' } },
   requests: [],
   aside: null,
   items: ITEMS.map((item, pos) => ({ ...item, pos })),

@@ -326,7 +326,7 @@ const STATUS: [
   more: { requests?: ChatRequest[]; items?: ChatItem[] },
   line: string,
 ][] = [
-  ['a turn', { busy: true, activity: 'Lendo' }, {}, 'Lendo'],
+  ['a turn', { busy: true, activity: { kind: 'read', subject: 'a.ts' } }, {}, 'Lendo a.ts'],
   ['a permission', busy, { requests: [QUESTION, PERMISSION] }, 'Esperando você: o Claude pediu permissão'],
   ['a question', busy, { requests: [QUESTION] }, 'Esperando você: o Claude perguntou'],
   [

@@ -32,8 +32,13 @@ export function agentTool(): void {
   };
 
   // the computer's own login could be another account than the one that this agent is meant to use
-  const gone = (): void => {
-    stderr.write('Kestrun: its engine is not running, so nothing was run. Try again when it is.\n');
+  const gone = (error?: NodeJS.ErrnoException | boolean): void => {
+    const isForbidden = typeof error === 'object' && /^(EPERM|EACCES)$/.test(error.code ?? '');
+    // an output that names the sandbox itself is taken for a fault of it, and is not shown to the person
+    const why = isForbidden
+      ? `${tool} cannot reach it from inside your restrictions, so nothing was run. Ask to run this command with escalated permissions.`
+      : 'its engine is not running, so nothing was run. Try again when it is.';
+    stderr.write(`Kestrun: ${why}\n`);
     process.exit(75);
   };
   const socket = createConnection(socketPath);

@@ -3,7 +3,7 @@ import type { VertexProject } from '../../shared/agent-accounts.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { FOLDER_VARIABLE } from './account-folders.ts';
 import type { StoredAccount } from './accounts.ts';
-import { agentCommand } from './agent-arguments.ts';
+import { agentCommand, startedCommand } from './agent-arguments.ts';
 import { KEY_VARIABLE } from './key-hand-over.ts';
 
 /** Each of these would win over the account's own login, and something else would be billed. */
@@ -40,6 +40,6 @@ export function commandIn(
   options: readonly string[],
 ): string[] {
   const keyed = account?.kind === 'apiKey' ? WITH_KEY[account.agent] : [];
-  const command = agentCommand(agent, conversation, [...keyed, ...options]);
+  const command = startedCommand(agentCommand(agent, conversation, [...keyed, ...options]));
   return account ? ['env', ...variables(account), ...command] : command;
 }

@@ -5,7 +5,7 @@ import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { ConversationLocation, SavedConversation } from '../../shared/conversations.ts';
 import { changeNode, without } from '../../shared/draft.ts';
 import type { RecordOf } from '../../shared/record.ts';
-import { parseTarget, sameTarget } from '../../shared/target.ts';
+import { parseTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
 import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
@@ -127,10 +127,11 @@ export class AgentArea {
   }
 
   private async list(asked: Asked, untitled: boolean): Promise<SavedConversation[]> {
-    const { places, conversations } = this.options;
+    const { places, conversations, running } = this.options;
     const place = await places.of(asked.target);
     const kept = await conversations.list(place, asked.agent, this.accountFor(asked), asked.directory);
-    const owners = kept.length > 0 ? await this.owners(asked) : new Map<string, TerminalCard>();
+    const { target, agent } = asked;
+    const owners = kept.length > 0 ? await running.owners(target, agent) : new Map<string, TerminalCard>();
     return kept
       .filter(({ title }) => untitled || title !== '')
       .map(({ id, title, updated }) => {
@@ -138,24 +139,6 @@ export class AgentArea {
         const owner = card && { owner: { title: card.title, workspace: card.workspace, node: card.id } };
         return { id, title, updated: new Date(updated).toISOString(), ...owner };
       });
-  }
-
-  /** The cards in which conversations of this agent are open now. */
-  private async owners({ target, agent }: Asked): Promise<Map<string, TerminalCard>> {
-    const { cards, known, running } = this.options;
-    const agents = (await running.on(target)).filter((one) => one.running.agent === agent);
-    const found = await running.conversations(agents);
-    // the agent behind a chat runs in no terminal
-    const chats = [...cards.all()].filter(
-      ({ terminal }) => terminal.chat && terminal.agent === agent && sameTarget(terminal.target, target),
-    );
-    const open = [...chats, ...agents.map(({ card }) => card)];
-    return new Map(
-      open.flatMap((card) => {
-        const id = found.get(card.id) ?? (card.terminal.chat && known.get(card.id)?.conversation);
-        return id ? [[id, card]] : [];
-      }),
-    );
   }
 
   /** An agent that keeps its conversations to itself tells the person when there is no such one. */

@@ -19,6 +19,21 @@ export function agentCommand(
   return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
 }
 
+/**
+ * Codex with a server of its own, since the one that its terminals share has the variables of the first and keeps the
+ * conversations of those that have ended; and with a shell that leaves the path as it is. A version that does not know these
+ * options would not start with them.
+ */
+const CODEX = `
+own='--no-daemon -c allow_login_shell=false'
+codex $own features list >/dev/null 2>&1 && set -- $own "$@"
+exec codex "$@"
+`;
+
+/** The agent's command line as this program starts it. Windows may have no shell for scripts. */
+export const startedCommand = ([program = '', ...args]: readonly string[]): string[] =>
+  program === 'codex' && process.platform !== 'win32' ? ['sh', '-c', CODEX, program, ...args] : [program, ...args];
+
 /** The conversation that a running agent was told to take up. In the command lines above it stands last. */
 export function namedConversation(agent: CodingAgent, args: string): string | null {
   const line = parseAgentLine(args);

@@ -1,4 +1,5 @@
-// How a card's coding agent is started: in its account, with its conversation, in the person's login shell.
+// How a card's coding agent is started, in a terminal as for a chat: in its account and folder, with its conversation and what
+// the person has chosen for it, in the person's login shell.
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import type { Place } from '../terminals/places.ts';
@@ -11,6 +12,7 @@ import type { Accounts, StoredAccount } from './accounts.ts';
 import { continueLast } from './agent-arguments.ts';
 import { briefed } from './briefing.ts';
 import type { CardConversations } from './card-conversations.ts';
+import { chosenOptions, type Choices } from './choices.ts';
 import type { Conversations } from './conversations.ts';
 import { withKey } from './key-hand-over.ts';
 
@@ -23,13 +25,27 @@ export interface AgentStartsOptions {
   readonly vault: Pick<Vault, 'get'>;
   readonly conversations: Conversations;
   readonly cards: CardConversations;
+  choices(card: string): Choices;
   launch(card: string): Launch;
   /** The card's agent runs in another folder than the person chose. */
   moved(card: string, directory: string): void;
 }
 
-/** An agent that speaks with this program in place of a person. */
-export interface ChatStart {
+/** What an agent is started for. */
+export interface Wish {
+  /** The conversation stands in the command line. */
+  readonly named: boolean;
+  /** So do the person's choices. */
+  readonly chosen: boolean;
+  /** It hears what it finds around its card. */
+  readonly told: boolean;
+  /** What comes behind them. */
+  args(conversation: string | null): readonly string[];
+}
+
+const IN_TERMINAL: Wish = { named: true, chosen: true, told: true, args: () => [] };
+
+export interface AgentStart {
   readonly start: Start;
   readonly conversation: string | null;
   /** null: the main one. */
@@ -63,7 +79,7 @@ export class AgentStarts {
     const agent = codingAgent(spec.agent);
     // a typed command stays until its agent has been taken over
     const isOwn = agent && (!this.options.launch(card).command || this.options.cards.get(card));
-    return isOwn ? this.startAgent(card, agent, spec, place) : null;
+    return isOwn ? this.startAgent(card, agent, spec, place, IN_TERMINAL).then(({ start }) => start) : null;
   }
 
   /** The conversation that the card's agent goes on with when it starts. */
@@ -71,18 +87,24 @@ export class AgentStarts {
     return (await this.takenUp(card, agent, this.accountOf(agent, spec), spec, place)).conversation;
   }
 
-  /** `named`: the conversation stands in the command line. `args` come behind it. `told`: what it finds around its card. */
-  async chat(
+  async startAgent(
     card: string,
     agent: CodingAgent,
     spec: TerminalSpec,
     place: Place,
-    { named, told, args }: { named: boolean; told: boolean; args: (conversation: string | null) => readonly string[] },
-  ): Promise<ChatStart> {
+    { named, chosen, told, args }: Wish,
+  ): Promise<AgentStart> {
+    const { conversations, choices } = this.options;
     const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
-    const options = told ? await this.briefed(card, agent, spec, place) : [];
-    const command = [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
+    const options = [
+      ...(chosen ? chosenOptions(agent, choices(card)) : []),
+      ...(told ? await this.briefed(card, agent, spec, place) : []),
+    ];
+    const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
+    const command = goesOn
+      ? continueLast(agent)
+      : [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
   }
@@ -103,17 +125,6 @@ export class AgentStarts {
   private accountOf(agent: CodingAgent, spec: TerminalSpec): StoredAccount | undefined {
     const found = this.options.accounts.find(spec.account);
     return found?.agent === agent ? found : undefined;
-  }
-
-  private async startAgent(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<Start> {
-    const { conversations } = this.options;
-    const account = this.accountOf(agent, spec);
-    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
-    const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
-    const command = goesOn
-      ? continueLast(agent)
-      : commandIn(account, agent, conversation, await this.briefed(card, agent, spec, place));
-    return { directory, ...(await this.inShell(card, command, { account, spec, place })) };
   }
 
   /** With the account's key and the tools that agents have on this computer. */

@@ -21,10 +21,11 @@ const WRITERS: readonly GitWriter[] = [
 ];
 const FIRST_CHOICES = [WRITERS[0]!, WRITERS[2]!];
 
+/** What they are asked here is no conversation of the person. */
 const commandOf = ({ provider, model }: GitWriter): string[] =>
   provider === 'codex'
-    ? ['codex', 'exec', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
-    : ['claude', '-p', '--model', model, '--tools', '', '--strict-mcp-config'];
+    ? ['codex', 'exec', '--ephemeral', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
+    : ['claude', '-p', '--no-session-persistence', '--model', model, '--tools', '', '--strict-mcp-config'];
 
 export interface Asking<T> {
   readonly question: string;

@@ -8,7 +8,7 @@ import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import { AgentSigns, Attention, attentionArea, KeptAlerts, Reach } from '../attention/index.ts';
-import { Chats } from '../chat/index.ts';
+import { Chats, KeptChats, LeftAgents } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
@@ -62,17 +62,20 @@ export class Agents {
   private readonly options: AgentsOptions;
   private readonly accounts: Accounts;
   private readonly conversations = new Conversations();
+  private readonly kept: KeptChats;
 
   constructor(options: AgentsOptions) {
     const { db, vault, workspaces } = options;
     this.options = options;
     this.accounts = new Accounts(db);
     this.known = new CardConversations(db);
-    const { accounts, conversations, known } = this;
+    this.kept = new KeptChats(db);
+    const { accounts, conversations, known, kept } = this;
     this.search = new ConversationSearch(accounts, conversations);
     const launch = workspaces.launch.bind(workspaces);
     const moved = (card: string, directory: string): void => setFolder(workspaces, card, directory);
-    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, launch, moved });
+    const choices = kept.choices.bind(kept);
+    this.starts = new AgentStarts({ accounts, vault, conversations, cards: known, choices, launch, moved });
   }
 
   /** The file of a conversation that the terminal's agent keeps; null when nobody else can read it, or it is gone. */
@@ -109,7 +112,14 @@ export class Agents {
     const inConversation = (card: TerminalCard): void => void agents.nameByItself(card).catch(report);
     const converting = conversions.phases;
     const watch: AgentWatch = new AgentWatch({ ...shared, running, attention, converting, inConversation });
-    this.chats = new Chats({ ...shared, db: this.options.db, running, attention, inConversation });
+    this.chats = new Chats({
+      ...shared,
+      kept: this.kept,
+      left: new LeftAgents(this.options.db),
+      running,
+      attention,
+      inConversation,
+    });
     const title = async (prompts: readonly string[]): Promise<string> => {
       const { shell } = await places.of(LOCAL);
       return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });

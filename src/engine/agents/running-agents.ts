@@ -1,6 +1,7 @@
 // The coding agents that run in cards now, and the conversations that they are in.
 import { accountAgent } from '../../shared/agent-accounts.ts';
-import { codingAgent } from '../../shared/coding-agents.ts';
+import { conversationID } from '../../shared/agent-command.ts';
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import type { RunningAgent, RunningSession } from '../sessions/running.ts';
 import type { Sessions } from '../sessions/sessions.ts';
@@ -25,6 +26,12 @@ export interface AgentInCard {
 const TOLERANCE_MS = 2000;
 
 const ENVIRONMENT = `tr '\\0' '\\n' <"/proc/$1/environ" 2>/dev/null | sed -n "s/^$2=//p"; exit 0`;
+
+/** Codex locks the conversations that it writes in. Its subagents have later ones, and ids begin with their time. */
+const WRITTEN = `
+for pid; do ls -l "/proc/$pid/fd" 2>/dev/null; done |
+  sed -n 's,.*/thread-writer-locks/\\([^/]*\\)\\.lock$,\\1,p' | sort | head -n 1
+`;
 
 export interface RunningAgentsOptions {
   readonly places: Places;
@@ -73,17 +80,43 @@ export class RunningAgents {
     return found.get(id) ?? known.get(id)?.conversation ?? null;
   }
 
+  /** The cards in which conversations of this agent are open now. */
+  async owners(target: Target, agent: CodingAgent): Promise<Map<string, TerminalCard>> {
+    const { cards, known } = this.options;
+    const agents = (await this.on(target)).filter((one) => one.running.agent === agent);
+    const found = await this.conversations(agents);
+    // the agent behind a chat runs in no terminal
+    const chats = [...cards.all()].filter(
+      ({ terminal }) => terminal.chat && terminal.agent === agent && sameTarget(terminal.target, target),
+    );
+    const open = [...chats, ...agents.map(({ card }) => card)];
+    return new Map(
+      open.flatMap((card) => {
+        const id = found.get(card.id) ?? (card.terminal.chat && known.get(card.id)?.conversation);
+        return id ? [[id, card]] : [];
+      }),
+    );
+  }
+
   /** Their conversations, by card. An agent in which nothing has been said yet has none. The app's own go on in them. */
   async conversations(agents: readonly AgentInCard[]): Promise<Map<string, string>> {
+    const { cards, known } = this.options;
     const found = new Map<string, string>();
+    const inChats = [...cards.all()].flatMap(
+      ({ id, terminal }) => (terminal.chat && known.get(id)?.conversation) || [],
+    );
     // the latest first: what began after it can only be its own
     for (const agent of agents.toSorted((one, other) => other.running.started - one.running.started)) {
-      const id = await this.conversationOf(agent, new Set(found.values()));
+      const own = known.get(agent.card.id)?.conversation;
+      const id = await this.conversationOf(
+        agent,
+        new Set([...inChats.filter((one) => one !== own), ...found.values()]),
+      );
       if (!id) continue;
       found.set(agent.card.id, id);
       if (agent.outside) continue;
       const account = agent.card.terminal.account ?? null;
-      this.options.known.set(agent.card.id, { agent: agent.running.agent, account, conversation: id });
+      known.set(agent.card.id, { agent: agent.running.agent, account, conversation: id });
     }
     return found;
   }
@@ -113,6 +146,12 @@ export class RunningAgents {
       if (told) return told.id;
     }
     const kept = await conversations.list(place, running.agent, account, session.path);
+    if (running.agent === 'codex') {
+      const { stdout } = await place.machine.run(['sh', '-c', WRITTEN, 'sh', ...running.pids.map(String)]);
+      const written = conversationID(stdout.trim());
+      // one in which nothing has been said yet is kept nowhere
+      if (written) return kept.some(({ id }) => id === written) ? written : named;
+    }
     const free = kept.filter(({ id }) => !taken.has(id));
     const since = running.started - TOLERANCE_MS;
     const begun = free.find(({ created }) => created !== null && created >= since);

@@ -6,16 +6,18 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatConnection } from '../../shared/chat.ts';
 import { report } from '../../shared/report.ts';
-import { EngineError } from '../method.ts';
+import { EngineError, told } from '../method.ts';
 import type { Place } from '../terminals/places.ts';
-import type { ChatDriver, DriverEvents } from './driver.ts';
+import { AgentError, type ChatDriver, type DriverEvents } from './driver.ts';
 import type { Hold } from './surroundings.ts';
 
 export interface LinkHost {
   agentName(): string;
+  /** The card shows its chat: only then may the agent be taken out of its terminal. */
+  isWanted(): boolean;
   place(retry: boolean): Promise<Place>;
-  /** The card is to show its chat. Answers false when it no longer is. */
-  prepare(held: (why: Hold) => void, wanted: () => boolean): Promise<boolean>;
+  /** Takes the conversation over from the card's terminal. Answers false when it is no longer to. */
+  prepare(held: (why: Hold) => void, isCurrent: () => boolean): Promise<boolean>;
   open(place: Place, events: DriverEvents): Promise<ChatDriver>;
   connected(connection: ChatConnection): void;
   /** It takes messages now. */
@@ -25,11 +27,6 @@ export interface LinkHost {
   /** By itself. */
   exited(code: number): void;
 }
-
-const HELD: Readonly<Record<Hold, string>> = {
-  working: 'O agente ainda trabalha no terminal: o chat abre quando ele terminar.',
-  asking: 'O agente espera uma resposta sua no terminal.',
-};
 
 /** The code of an ssh whose connection has broken. */
 const BROKEN = 255;
@@ -54,7 +51,7 @@ export class AgentLink {
   }
 
   open(retry = false): void {
-    if (this.driver || this.isOpening) return;
+    if (this.driver || this.isOpening || !this.host.isWanted()) return;
     this.isOpening = true;
     const attempt = ++this.attempt;
     const isCurrent = (): boolean => attempt === this.attempt;
@@ -72,6 +69,7 @@ export class AgentLink {
     const { driver } = this;
     this.driver = null;
     if (driver) this.lastEnd = driver.end();
+    this.tell({ state: 'connecting' }); // a page that comes again must not take the agent for one that is there
     return this.lastEnd;
   }
 
@@ -85,7 +83,7 @@ export class AgentLink {
     this.tell({ state: 'connecting' });
     await this.lastEnd;
     const place = await this.host.place(retry);
-    const held = (why: Hold): void => this.tell({ state: 'starting', message: HELD[why] });
+    const held = (why: Hold): void => this.tell({ state: 'starting', held: why });
     if (!isCurrent() || !(await this.host.prepare(held, isCurrent)) || !isCurrent()) return;
     this.tell({ state: 'starting' });
     let errors = '';
@@ -93,6 +91,7 @@ export class AgentLink {
       turnBegan: () => isCurrent() && this.host.turnBegan(),
       turnEnded: (how) => isCurrent() && this.host.turnEnded(how),
       conversation: () => {},
+      kept: () => isCurrent() && this.tell({ state: 'starting', held: 'kept' }),
       exited: (code, said) => {
         errors = said;
         if (isCurrent() && this.isLive) this.ended(code, code === BROKEN && place.machine.connected !== undefined);
@@ -104,8 +103,8 @@ export class AgentLink {
       return;
     }
     this.driver = driver;
-    await driver.ready.catch(() => {
-      throw new EngineError('failed', this.whyNot(errors));
+    await driver.ready.catch((error: Error) => {
+      throw this.whyNot(errors || (error instanceof AgentError ? error.message : ''));
     });
     if (!isCurrent()) return;
     this.broken = 0;
@@ -113,11 +112,12 @@ export class AgentLink {
     this.host.live();
   }
 
-  private whyNot(errors: string): string {
+  private whyNot(said: string): EngineError {
     const name = this.host.agentName();
-    const line = errors.split('\n').findLast((text) => text.trim() !== '') ?? '';
-    if (/not found|ENOENT|command not/i.test(line)) return `O ${name} não foi encontrado nesta máquina.`;
-    return line ? `O ${name} não abriu: ${line.trim()}` : `O ${name} não abriu.`;
+    const line = said.split('\n').findLast((text) => text.trim() !== '') ?? '';
+    if (/not found|ENOENT|command not/i.test(line))
+      return told('failed', 'O %@ não foi encontrado nesta máquina.', name);
+    return line ? told('failed', 'O %@ não abriu: %@', name, line.trim()) : told('failed', 'O %@ não abriu.', name);
   }
 
   private failed(error: unknown): void {
@@ -149,8 +149,8 @@ export class AgentLink {
   }
 
   private tell(connection: ChatConnection): void {
-    const { state, message } = this.connection;
-    if (connection.state === state && connection.message === message) return;
+    const { state, message, held } = this.connection;
+    if (connection.state === state && connection.message === message && connection.held === held) return;
     this.connection = connection;
     this.host.connected(connection);
   }

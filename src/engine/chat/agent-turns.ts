@@ -33,10 +33,21 @@ export class AgentTurns {
   }
 
   rest(how: TurnEnd): void {
+    this.end(how);
+    this.page.settle();
+  }
+
+  /** Its agent runs no longer. */
+  gone(how: TurnEnd): void {
+    this.end(how);
+    this.page.settle(true);
+    this.page.report({ background: [] });
+  }
+
+  private end(how: TurnEnd): void {
     clearTimeout(this.begins);
     this.isWorking = false;
     this.lastEnd = how;
-    this.page.settleTools();
     this.page.report({ busy: false, activity: undefined, compacting: undefined });
   }
 

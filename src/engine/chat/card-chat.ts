@@ -13,6 +13,7 @@ import { chatAgent } from './chat-agents.ts';
 import { Conversation } from './conversation.ts';
 import type { KeptChats } from './kept-chats.ts';
 import type { Markup } from './markup.ts';
+import type { LeftAgents } from './left-agents.ts';
 import { Outbox } from './outbox.ts';
 import { PageOrders, type OrdersHost } from './page-orders.ts';
 import { PageState } from './page-state.ts';
@@ -22,6 +23,7 @@ import type { Surroundings } from './surroundings.ts';
 export interface CardChatOptions {
   readonly surroundings: Surroundings;
   readonly kept: KeptChats;
+  readonly left: LeftAgents;
   /** Calls a function of the card's page. */
   call(fn: ChatFn, arg: unknown): void;
   /** The card is to show its chat. */
@@ -47,8 +49,8 @@ export class CardChat {
   constructor(id: string, markup: Markup, options: CardChatOptions) {
     this.id = id;
     this.options = options;
-    const { surroundings, kept } = options;
-    const page = new PageState(markup, () => options.signed());
+    const { surroundings, kept, left } = options;
+    const page = new PageState(markup, () => this.signed());
     this.page = page;
     this.turns = new AgentTurns(page);
     this.view = new PageView(page, {
@@ -57,18 +59,20 @@ export class CardChat {
       draft: () => kept.draft(id),
     });
     this.link = new AgentLink({
+      isWanted: () => options.isWanted(),
       agentName: () => surroundings.agentName(this.card),
       place: (retry) => surroundings.place(this.card, retry),
-      prepare: async (held, wanted) => {
-        const isWanted = (): boolean => wanted() && options.isWanted();
-        if (!(await surroundings.leaveTerminal(this.card, isWanted, held))) return false;
+      prepare: async (held, isCurrent) => {
+        if (!(await surroundings.leaveTerminal(this.card, isCurrent, held))) return false;
+        const isCutOff = await left.end(id);
+        if (!this.isRead) page.cutOff = isCutOff;
         await this.read();
         return true;
       },
       open: (place, events) => surroundings.open(this.card, place, { page, events, choices: kept.choices(id) }),
       connected: (connection) => this.connected(connection),
       live: () => {
-        page.report({ exitCode: undefined, background: [] }); // they ended with the agent before
+        page.report({ exitCode: undefined });
         this.outbox.next();
       },
       turnBegan: () => this.began(),
@@ -83,6 +87,7 @@ export class CardChat {
         this.link.driver!.send([...heard, ...messages]);
       },
       interrupt: () => this.link.driver?.interrupt(),
+      keep: (unread) => kept.keepUnread(id, unread),
     });
     this.orders = new PageOrders(this.host(), page);
   }
@@ -109,9 +114,10 @@ export class CardChat {
     };
   }
 
-  /** Also while the agent asks, or something waits to be read. */
+  /** Also while the agent asks, something waits to be read, or subagents work, who would end with their agent. */
   get isBusy(): boolean {
-    return this.turns.isWorking || (this.link.isLive && !this.outbox.isEmpty);
+    const subagents = (this.page.status.background ?? []).some(({ kind }) => kind !== 'local_bash');
+    return this.turns.isWorking || subagents || (this.link.isLive && !this.outbox.isEmpty);
   }
 
   get runs(): boolean {
@@ -137,14 +143,13 @@ export class CardChat {
   }
 
   attach(): void {
-    this.view.go();
-    this.link.open();
     this.view.come(this.isRead);
+    this.follow();
   }
 
-  /** The card's face has changed since its page came. */
-  wake(): void {
-    if (this.view.isShown) this.link.open();
+  /** The card shows its chat, which may become known only after its page has come. */
+  follow(): void {
+    if (this.view.isThere) this.link.open();
   }
 
   detach(): void {
@@ -165,8 +170,9 @@ export class CardChat {
   leave(): Promise<void> {
     this.holdSwitch(false);
     this.orders.commands.stopAll();
+    this.keepMode();
     const ended = this.link.close();
-    this.turns.rest('interrupted');
+    this.turns.gone('interrupted');
     this.outbox.fail();
     // the conversation goes on elsewhere, and is read again afterwards
     this.isRead = false;
@@ -174,18 +180,11 @@ export class CardChat {
     return ended;
   }
 
-  /** This program ends: what the agent has not read goes back into the message box. */
-  keep(): void {
-    const { kept } = this.options;
-    const { unread } = this.outbox;
-    if (unread.length > 0) kept.keepDraft(this.id, [...unread, kept.draft(this.id)].filter(Boolean).join('\n\n'));
-  }
-
   /** In another account, say. */
   restart(): void {
     this.isRead = false;
     this.outbox.lose();
-    this.turns.rest('interrupted');
+    this.turns.gone('interrupted');
     this.link.reopen();
   }
 
@@ -215,41 +214,62 @@ export class CardChat {
   }
 
   private began(): void {
+    this.options.left.works(this.id, true);
     this.outbox.begun();
     this.turns.began();
     this.options.signed();
   }
 
   private ended(how: TurnEnd): void {
+    this.options.left.works(this.id, false);
+    this.keepMode();
     this.outbox.begun();
     this.turns.rest(how);
-    if (this.needsRestart && this.outbox.isEmpty) {
-      this.needsRestart = false;
-      this.link.reopen();
-    }
+    this.restartIfDue();
     this.outbox.next();
     this.options.signed();
     if (!this.isBusy) this.options.rested();
   }
 
+  /** What the agent asks, or has left running, has changed. */
+  private signed(): void {
+    this.options.signed();
+    this.restartIfDue();
+    if (this.switchPending && !this.isBusy) this.options.rested();
+  }
+
+  private restartIfDue(): void {
+    if (!this.needsRestart || this.isBusy) return;
+    this.needsRestart = false;
+    this.link.reopen();
+  }
+
+  /** The agent changes it too, when a plan is approved. It holds when the agent starts again, also in the terminal. */
+  private keepMode(): void {
+    const { permissionMode: mode } = this.page.info;
+    if (mode) this.options.kept.choose(this.id, { mode });
+  }
+
   private exited(exitCode: number): void {
+    this.options.left.works(this.id, false);
     this.outbox.fail();
-    this.turns.rest('failed');
-    this.page.report({ exitCode, background: [] });
+    this.turns.gone('failed');
+    this.page.report({ exitCode });
     this.options.signed();
     this.options.rested();
   }
 
   private startAgain(): void {
     this.outbox.lose();
-    this.turns.rest('interrupted');
+    this.turns.gone('interrupted');
     this.page.report({ exitCode: undefined });
     this.link.reopen();
   }
 
   private goTo(conversation: string): void {
+    this.options.left.works(this.id, false);
     this.outbox.fail();
-    this.turns.rest('interrupted');
+    this.turns.gone('interrupted');
     void this.link.close().then(() => {
       this.options.surroundings.take(this.card, conversation);
       this.page.forget();

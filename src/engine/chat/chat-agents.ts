@@ -1,26 +1,30 @@
 // The agents that can speak with this program in place of a person, each in its own documented way.
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
-import { claudeArguments } from './claude/arguments.ts';
+import type { Wish } from '../agents/agent-starts.ts';
 import { ClaudeDriver } from './claude/driver.ts';
 import { CodexDriver } from './codex/driver.ts';
-import type { Opening, ChatDriver, Choices } from './driver.ts';
+import type { Opening, ChatDriver } from './driver.ts';
 
-export interface ChatAgent {
-  /** Its conversation stands in the command line. */
-  readonly named: boolean;
+export interface ChatAgent extends Wish {
   /** It tells the whole conversation itself when it takes one up; otherwise its file is read. */
   readonly tells: boolean;
-  readonly args: (choices: Choices) => readonly string[];
+  readonly env?: Readonly<Record<string, string>>;
   readonly open: (opening: Opening) => ChatDriver;
 }
 
+const FOR_CLAUDE = [
+  ...['--print', '--verbose', '--input-format=stream-json', '--output-format=stream-json'],
+  ...['--include-partial-messages', '--permission-prompt-tool=stdio'],
+];
+
 const AGENTS: Partial<Record<CodingAgent, ChatAgent>> = {
   claude: {
-    ...{ named: true, tells: false, args: claudeArguments },
+    ...{ named: true, chosen: true, told: true, tells: false, args: () => FOR_CLAUDE },
+    env: { CLAUDE_CODE_ENABLE_TODO_TOOLS: '1' }, // without a terminal it keeps no list of its tasks otherwise
     open: ({ child, page, events, choices }) => new ClaudeDriver(child, page, events, choices),
   },
   codex: {
-    ...{ named: false, tells: true, args: () => ['app-server'] },
+    ...{ named: false, chosen: false, told: true, tells: true, args: () => ['app-server'] },
     open: (opening) => new CodexDriver(opening),
   },
 };

@@ -1,6 +1,5 @@
 // The chats of all cards. A card shows its agent in a terminal or in a chat, never in both: the agent ends in one and goes on
 // with the same conversation in the other.
-import type { Database } from 'better-sqlite3';
 import { parseChatMessage, parsePageMessage } from '../../shared/chat-messages.ts';
 import { changeNode } from '../../shared/draft.ts';
 import type { Intent } from '../../shared/intents.ts';
@@ -15,12 +14,12 @@ import type { Keeper } from '../terminals/session.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { CardChat } from './card-chat.ts';
 import { chatAgent } from './chat-agents.ts';
-import { KeptChats } from './kept-chats.ts';
+import type { KeptChats } from './kept-chats.ts';
 import { loadMarkup } from './markup.ts';
 import { Surroundings, type SurroundingsOptions } from './surroundings.ts';
 
 export interface ChatsOptions extends SurroundingsOptions {
-  readonly db: Database;
+  readonly kept: KeptChats;
   readonly events: Events;
   readonly cards: TerminalCards;
   readonly workspaces: Pick<Workspaces, 'change' | 'changed'>;
@@ -46,7 +45,7 @@ export class Chats {
   constructor(options: ChatsOptions) {
     this.options = options;
     this.surroundings = new Surroundings(options);
-    this.kept = new KeptChats(options.db);
+    this.kept = options.kept;
     options.workspaces.changed.on(() => this.follow());
     this.area = {
       features: ['chat'],
@@ -65,7 +64,6 @@ export class Chats {
         for (const chat of this.chats.values()) chat.detach();
       },
       dispose: async () => {
-        for (const chat of this.chats.values()) chat.keep();
         this.kept.write();
         await Promise.all([...this.chats.values()].map((chat) => chat.leave()));
       },
@@ -139,9 +137,10 @@ export class Chats {
     const { terminal } = this.surroundings.card(id);
     if (!chatAgent(terminal.agent)) throw new EngineError('refused', 'Este agente não tem chat.');
     if (this.chats.size === 0) this.kept.clean();
-    const { events } = this.options;
+    const { options } = this;
+    const { events } = options;
     const chat: CardChat = new CardChat(id, markup, {
-      ...{ surroundings: this.surroundings, kept: this.kept },
+      ...{ surroundings: this.surroundings, kept: this.kept, left: options.left },
       call: (fn, arg) => events.send('chat.call', { node: id, fn, arg }),
       isWanted: () => this.showsChat(id),
       signed: () => this.signed(chat),
@@ -173,7 +172,7 @@ export class Chats {
     for (const chat of this.chats.values()) {
       const card = this.options.cards.get(chat.id);
       if (!card) continue;
-      if (card.terminal.chat) chat.wake();
+      if (card.terminal.chat) chat.follow();
       else if (chat.isActive) this.leave(chat);
     }
   }

@@ -9,7 +9,13 @@ import { StepGroups } from './step-groups.ts';
 const MOST_ITEMS = 200;
 const MOST_CHARACTERS = 3_000_000;
 
-export class Conversation {
+/** Where what an agent says goes. */
+export interface Items {
+  put(item: ChatItem): unknown;
+  edit(id: string, change: (item: ChatItem) => ChatItem): void;
+}
+
+export class Conversation implements Items {
   /** By place. A message that moved to the end leaves its old place empty. */
   private readonly places: (ChatItem | null)[] = [];
   private readonly at = new Map<string, number>();

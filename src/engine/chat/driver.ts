@@ -3,6 +3,7 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import type { ChatRequest } from '../../shared/chat.ts';
 import type { ChatImage } from '../../shared/chat-messages.ts';
+import type { Choices } from '../agents/choices.ts';
 import type { PageState } from './page-state.ts';
 
 export interface PersonMessage {
@@ -16,14 +17,6 @@ export type RequestAnswer =
   | { readonly kind: 'deny'; readonly message?: string | undefined }
   | { readonly kind: 'answer'; readonly answers: Readonly<Record<string, string>> };
 
-/** What the person has chosen for the card's agent; it holds when the agent starts again. */
-export interface Choices {
-  readonly model?: string;
-  readonly effort?: string;
-  readonly mode?: string;
-  readonly fast?: boolean;
-}
-
 export type TurnEnd = 'done' | 'interrupted' | 'failed';
 
 /** What a driver tells its card. */
@@ -33,6 +26,8 @@ export interface DriverEvents {
   turnEnded(how: TurnEnd): void;
   /** The conversation that it is in; it can be taken up again under this id. */
   conversation(id: string): void;
+  /** It cannot begin yet: another program still holds the conversation. */
+  kept(): void;
   exited(code: number, errors: string): void;
 }
 

@@ -1,5 +1,6 @@
 // Finds files of the agent's folder by what the person types. What the project's own rules leave out is left out here too.
 import { fuzzyMatch } from '../../shared/fuzzy.ts';
+import { READING } from '../git/reading.ts';
 import type { Machine } from '../terminals/machine.ts';
 
 const MOST_LISTED = 30_000;
@@ -9,7 +10,9 @@ const ASCII = /^[ -~]*$/;
 
 const LIST = `
 cd -- "$1" || exit 1
-{ git -c core.quotePath=false ls-files -co --exclude-standard 2>/dev/null || find . -name '.?*' -prune -o -type f -print | cut -c 3-; } | head -n "$2"
+most=$2
+set -- -c core.quotePath=false ls-files -co --exclude-standard
+{ (${READING} exec git "$@") 2>/dev/null || find . -name '.?*' -prune -o -type f -print | cut -c 3-; } | head -n "$most"
 exit 0
 `;
 

@@ -1,1 +1,3 @@
 export { Chats } from './chats.ts';
+export { KeptChats } from './kept-chats.ts';
+export { LeftAgents } from './left-agents.ts';

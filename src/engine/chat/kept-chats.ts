@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { Choices } from './driver.ts';
+import type { Choices } from '../agents/choices.ts';
 
 const SCHEMA = `
   create table if not exists card_chats (
@@ -7,6 +7,11 @@ const SCHEMA = `
     -- what the person has written and not sent
     draft text not null default '',
     choices text not null default '{}'
+  ) without rowid;
+  create table if not exists card_unread (
+    card text primary key,
+    -- what the person has sent and no agent has begun to read, as a list
+    texts text not null
   ) without rowid;
 `;
 
@@ -22,6 +27,7 @@ export class KeptChats {
   constructor(db: Database) {
     this.db = db;
     db.exec(SCHEMA);
+    this.giveBack();
   }
 
   /** Forgets cards that are neither on a canvas nor closed. */
@@ -39,6 +45,12 @@ export class KeptChats {
     this.timer ??= setTimeout(() => this.write(), LATER_MS);
   }
 
+  keepUnread(card: string, texts: readonly string[]): void {
+    this.db.prepare('delete from card_unread where card = ?').run(card);
+    if (texts.length === 0) return;
+    this.db.prepare('insert into card_unread (card, texts) values (?, ?)').run(card, JSON.stringify(texts));
+  }
+
   choices(card: string): Choices {
     const kept = this.db.prepare('select choices from card_chats where card = ?').pluck().get(card);
     return kept === undefined ? {} : (JSON.parse(kept as string) as Choices);
@@ -50,6 +62,16 @@ export class KeptChats {
         'insert into card_chats (card, choices) values (?, ?) on conflict do update set choices = excluded.choices',
       )
       .run(card, JSON.stringify({ ...this.choices(card), ...choices }));
+  }
+
+  /** What nobody has read before this program ended stands in the message box again. */
+  private giveBack(): void {
+    const left = this.db.prepare('select card, texts from card_unread').all() as { card: string; texts: string }[];
+    for (const { card, texts } of left) {
+      this.drafts.set(card, [...(JSON.parse(texts) as string[]), this.draft(card)].filter(Boolean).join('\n\n'));
+    }
+    this.write();
+    this.db.exec('delete from card_unread');
   }
 
   /** Writes what waits. */

@@ -12,6 +12,8 @@ export interface Hands {
   agent(): 'away' | 'resting' | 'working';
   give(messages: readonly PersonMessage[]): void;
   interrupt(): void;
+  /** All that no agent has begun to read, whenever it changes. */
+  keep(unread: readonly string[]): void;
 }
 
 interface Waiting extends PersonMessage {
@@ -45,11 +47,6 @@ export class Outbox {
     return this.waiting.length === 0;
   }
 
-  /** What no agent has begun to read. */
-  get unread(): string[] {
-    return [...this.given, ...this.waiting].map(({ text }) => text);
-  }
-
   add(text: string, images: readonly ChatImage[], now: boolean): void {
     const isWorking = this.hands.agent() === 'working';
     const id = randomUUID();
@@ -57,6 +54,7 @@ export class Outbox {
     const shown = fittingPictures(images.map(({ mediaType: type, data }) => ({ type, data })));
     const item: UserItem = { kind: 'user', id, text, ...(shown.length > 0 && { images: shown }) };
     this.page.put(withFate(item, isWorking && !now ? 'queued' : null));
+    this.keep();
     if (isWorking && now) this.hands.interrupt();
     this.next();
   }
@@ -91,14 +89,17 @@ export class Outbox {
   }
 
   begun(): void {
+    if (this.given.length === 0) return;
     this.settle(this.given, 'received');
     this.given = [];
+    this.keep();
   }
 
   /** The person has stopped the agent: nothing goes to it later. */
   drop(): void {
     this.settle(this.waiting, 'dropped');
     this.waiting = [];
+    this.keep();
   }
 
   /** The agent has ended before it read what it had. What waits goes to the next one. */
@@ -113,6 +114,10 @@ export class Outbox {
     this.given = [...this.given, ...this.waiting];
     this.waiting = [];
     this.lose();
+  }
+
+  private keep(): void {
+    this.hands.keep([...this.failed.values(), ...this.given, ...this.waiting].map(({ text }) => text));
   }
 
   /** A message that waited stands where the agent reads it. */

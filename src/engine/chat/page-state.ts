@@ -30,6 +30,8 @@ export class PageState {
   status: ChatStatus = { busy: false };
   requests: readonly ChatRequest[] = [];
   aside: ChatAside | null = null;
+  /** The last turn was cut off with its agent; shown when the conversation is read. */
+  cutOff = false;
 
   private readonly markup: Markup;
   private readonly asked: () => void;
@@ -43,7 +45,7 @@ export class PageState {
   private timer: NodeJS.Timeout | undefined;
   private due = 0;
 
-  /** `asked` is called when the agent asks something, and when it no longer does. */
+  /** `asked` is called when the agent asks something or leaves something running, and when it no longer does. */
   constructor(markup: Markup, asked: () => void) {
     this.markup = markup;
     this.asked = asked;
@@ -66,7 +68,13 @@ export class PageState {
   replace(conversation: Conversation): void {
     const unsent = [...this.conversation.backwards()].filter(isUnsent).toReversed();
     this.conversation = conversation;
-    this.settleTools();
+    const last = [...conversation.backwards()].find(({ parent }) => parent === undefined);
+    // an agent that was left behind may have come to its end by itself
+    if (this.cutOff && last && last.kind !== 'text') {
+      conversation.put({ kind: 'result', id: `${last.id}:cut`, stats: { isError: true, subtype: 'agent_ended' } });
+    }
+    if (last) this.cutOff = false;
+    this.settle(true);
     for (const item of unsent) this.put(item);
     this.reset();
   }
@@ -114,10 +122,19 @@ export class PageState {
     });
   }
 
-  /** Nothing runs any more: what was cut off tells no end of its own. */
-  settleTools(): void {
+  /**
+   * A turn has ended, or with `all` the agent itself: what was cut off tells no end of its own. Subagents may go on after the
+   * turn that began them.
+   */
+  settle(all = false): void {
+    const behind = new Set((this.status.background ?? []).map(({ toolUseID }) => toolUseID));
+    const goesOn = ({ id, parent }: ChatItem): boolean =>
+      behind.has(id) || (parent !== undefined && behind.has(parent));
+    let ends = 0;
     for (const item of this.conversation.backwards()) {
-      if (item.kind === 'result') return; // the turns before were settled too
+      if (item.kind === 'result' && !all && ++ends > 1) return; // the turns before were settled too
+      if (!all && goesOn(item)) continue;
+      if ((item.kind === 'text' || item.kind === 'thinking') && item.streaming) this.put({ ...item, streaming: false });
       if (item.kind !== 'tool' || item.tool.status !== 'running' || item.tool.name === 'UserShell') continue;
       this.put({ ...item, tool: { ...item.tool, status: 'error' } });
     }
@@ -142,6 +159,7 @@ export class PageState {
   report(status: Partial<ChatStatus>): void {
     this.status = { ...this.status, ...status };
     this.touchRecord('status');
+    if (status.background) this.asked();
   }
 
   ask(requests: readonly ChatRequest[]): void {

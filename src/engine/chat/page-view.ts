@@ -1,4 +1,6 @@
-// The page of a card's chat, which comes and goes.
+// The page of a card's chat, which comes and goes:
+//
+//   away ── come ──▶ coming ── something to see ──▶ shown ── go ──▶ away
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
 import type { PageState } from './page-state.ts';
@@ -15,7 +17,7 @@ export interface ViewHost {
 const FIRST_LOOK_MS = 400;
 
 export class PageView {
-  isShown = false;
+  private state: 'away' | 'coming' | 'shown' = 'away';
   switchPending = false;
   private readonly page: PageState;
   private readonly host: ViewHost;
@@ -28,8 +30,14 @@ export class PageView {
     this.host = host;
   }
 
+  get isThere(): boolean {
+    return this.state !== 'away';
+  }
+
   /** `isRead`: there is something to see already. */
   come(isRead: boolean): void {
+    this.go();
+    this.state = 'coming';
     const { view } = this;
     const read = isRead ? null : new Promise<void>((resolve) => this.readers.push(resolve));
     // the answer to the window's question goes first
@@ -40,7 +48,7 @@ export class PageView {
 
   go(): void {
     this.view++;
-    this.isShown = false;
+    this.state = 'away';
     this.page.hide();
   }
 
@@ -50,7 +58,7 @@ export class PageView {
   }
 
   call(fn: ChatFn, arg: unknown): void {
-    if (this.isShown) this.host.call(fn, arg);
+    if (this.state === 'shown') this.host.call(fn, arg);
   }
 
   holdSwitch(held: boolean): void {
@@ -60,7 +68,7 @@ export class PageView {
   }
 
   private show(): void {
-    this.isShown = true;
+    this.state = 'shown';
     this.page.show((fn, payload) => this.call(fn, payload));
     this.call('connection', this.host.connection());
     if (this.switchPending) this.call('switchPending', true);

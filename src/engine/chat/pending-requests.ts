@@ -22,7 +22,7 @@ export class PendingRequests<T> {
     return asked;
   }
 
-  clear(): void {
-    for (const id of this.asked.keys()) this.take(id);
+  clear(which: (asked: T) => boolean = () => true): void {
+    for (const [id, asked] of this.asked) if (which(asked)) this.take(id);
   }
 }

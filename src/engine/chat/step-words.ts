@@ -1,11 +1,12 @@
 // What an agent's steps are called in the one line that stands for several of them. Always in Portuguese: the engine does
 // not know the window's language.
 import { capital } from '../../shared/capital.ts';
-import type { ChatTool } from '../../shared/chat.ts';
+import type { ChatActivity, ChatTool } from '../../shared/chat.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 
 /** What is counted together. */
 export interface StepKind {
+  readonly activity: ChatActivity['kind'];
   /** One of them that is known by name, such as a file. */
   readonly one: string;
   /** `#` stands for the number. */
@@ -15,16 +16,18 @@ export interface StepKind {
   readonly now: string;
 }
 
-const kind = (one: string, single: string, some: string, now: string): StepKind => ({ one, single, some, now });
+const kind = (activity: StepKind['activity'], one: string, single: string, some: string, now: string): StepKind => ({
+  ...{ activity, one, single, some, now },
+});
 
-const READ = kind('leu', 'leu 1 arquivo', 'leu # arquivos', 'lendo');
-const LOOK = kind('viu', 'viu 1 imagem', 'viu # imagens', 'vendo');
-const EDIT = kind('editou', 'editou 1 arquivo', 'editou # arquivos', 'editando');
-const WRITE = kind('escreveu', 'escreveu 1 arquivo', 'escreveu # arquivos', 'escrevendo');
-const RUN = kind('rodou', 'rodou 1 comando', 'rodou # comandos', 'rodando');
-const SEARCH = kind('buscou', 'fez 1 busca', 'fez # buscas', 'buscando');
-const WEB = kind('abriu', 'abriu 1 página', 'abriu # páginas', 'abrindo');
-const OTHER = kind('usou', 'usou 1 ferramenta', 'usou # ferramentas', 'usando');
+const READ = kind('read', 'leu', 'leu 1 arquivo', 'leu # arquivos', 'lendo');
+const LOOK = kind('look', 'viu', 'viu 1 imagem', 'viu # imagens', 'vendo');
+const EDIT = kind('edit', 'editou', 'editou 1 arquivo', 'editou # arquivos', 'editando');
+const WRITE = kind('write', 'escreveu', 'escreveu 1 arquivo', 'escreveu # arquivos', 'escrevendo');
+const RUN = kind('run', 'rodou', 'rodou 1 comando', 'rodou # comandos', 'rodando');
+const SEARCH = kind('search', 'buscou', 'fez 1 busca', 'fez # buscas', 'buscando');
+const WEB = kind('open', 'abriu', 'abriu 1 página', 'abriu # páginas', 'abrindo');
+const OTHER = kind('use', 'usou', 'usou 1 ferramenta', 'usou # ferramentas', 'usando');
 
 const KINDS: Readonly<Record<string, StepKind>> = {
   Read: READ,
@@ -83,3 +86,8 @@ export function stepsLabel(tools: readonly ChatTool[]): string {
 
 /** What a step does now, in lower case. */
 export const stepNow = (tool: ChatTool): string => `${stepKind(tool).now} ${stepSubject(tool)}`;
+
+export const activityOf = (tool: ChatTool): ChatActivity => ({
+  kind: stepKind(tool).activity,
+  subject: stepSubject(tool),
+});

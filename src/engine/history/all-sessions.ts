@@ -27,7 +27,7 @@ export interface AllSessionsOptions {
   servers(): readonly string[];
 }
 
-export interface Resuming extends Omit<IntentOf<'createTerminal'>, 'kind'> {
+export interface Resuming extends Omit<IntentOf<'createTerminal'>, 'kind' | 'chat'> {
   readonly workspace: string;
   readonly conversation: string;
   /** It goes on as a chat. */
@@ -75,9 +75,8 @@ export class AllSessions {
   /** Goes on with a conversation in a new card, and answers where that is. */
   resume({ workspace, chat, ...card }: Resuming): Reopened {
     const { workspaces } = this.options;
-    const intent = { kind: 'createTerminal', ...card } as const;
-    const { node, rev } = workspaces.intent(workspace, workspaces.open(workspace).rev, intent);
-    if (chat) workspaces.intent(workspace, rev, { kind: 'setChatMode', node: node!, chat });
+    const intent = { kind: 'createTerminal', ...card, ...(chat && { chat }) } as const;
+    const { node } = workspaces.intent(workspace, workspaces.open(workspace).rev, intent);
     return { workspace, nodes: [node!] };
   }
 

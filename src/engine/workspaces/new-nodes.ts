@@ -138,7 +138,7 @@ function newTerminal(draft: Draft, intent: IntentOf<'createTerminal'>): NewNode 
     target,
     // no agent at all stands for another program
     agent: codingAgent(intent.agent) ?? (command ? null : 'shell'),
-    chat: false,
+    chat: intent.chat === true,
     color: intent.color ?? null,
     ...(directory !== undefined && { directory }),
     ...(maestro && { maestro }),

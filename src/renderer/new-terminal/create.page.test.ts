@@ -53,12 +53,13 @@ test('an intent carries only what the engine knows', () => {
     maestro: true,
     autoName: true,
     color: 'blue',
+    chat: true,
   } as const;
   setFeatures([]);
   expect(Object.keys(create(request).sent[0]!)).toEqual(['kind', 'frame', 'target', 'title']);
-  setFeatures(['agents', 'maestro', 'terminalOptions', 'chatNaming']);
+  setFeatures(['agents', 'maestro', 'terminalOptions', 'chatNaming', 'chat']);
   const [first, second] = create(request).sent;
-  expect(first).toMatchObject({ agent: 'claude', conversation: 'abc', maestro: true, color: 'blue' });
+  expect(first).toMatchObject({ agent: 'claude', conversation: 'abc', maestro: true, color: 'blue', chat: true });
   expect(first).not.toHaveProperty('autoName');
   expect(second).not.toHaveProperty('conversation');
   expect(create({}).sent[0]).toHaveProperty('agent', null);

@@ -73,7 +73,7 @@ export function terminalIntent(
   count: number,
 ): CreateTerminal {
   const { target, agent, title, directory, maestro, account, autoName } = request;
-  const { command, icon, color, conversation, continueLast } = request;
+  const { command, icon, color, conversation, continueLast, chat } = request;
   const options = has('terminalOptions');
   const leads = maestro && has('maestro');
   return {
@@ -91,6 +91,7 @@ export function terminalIntent(
     ...(options && continueLast && index === 0 && { continueLast }),
     ...(has('agentAccounts') && account !== undefined && { account }),
     ...(has('chatNaming') && autoName && !maestro && { autoName }),
+    ...(has('chat') && chat && agent !== null && { chat }),
   };
 }
 
@@ -154,17 +155,14 @@ export class Terminals {
     const intents = blockFrames(first, count, columns).map((frame, index) =>
       terminalIntent(request, frame, index, count),
     );
-    const chat = request.chat === true && request.agent !== null && has('chat');
     if (count > 1 && this.host.canvas.tabsMode && this.host.intents.ready) {
-      void this.createTabs(board, intents, chat).catch(report);
+      void this.createTabs(board, intents).catch(report);
       return;
     }
-    intents.forEach((intent, index) => {
+    for (const intent of intents) {
       if (request.frame) this.host.intents.drawn.add(intent);
-      if (chat && this.host.intents.ready) {
-        void this.createChat(board, intent, index === 0).catch(report);
-      } else this.host.intents.send(board, intent);
-    });
+      this.host.intents.send(board, intent);
+    }
   }
 
   /** Brings a session that runs already onto the canvas; its card, or nothing when the engine refused. */
@@ -176,17 +174,10 @@ export class Terminals {
   }
 
   /** Of several new tabs the first one opens, once all are there. */
-  private async createTabs(board: Board, intents: readonly Intent[], chat: boolean): Promise<void> {
-    const make = chat ? this.createChat.bind(this) : this.createShown.bind(this);
-    const [first] = await Promise.all(intents.map((intent) => make(board, intent, false)));
+  private async createTabs(board: Board, intents: readonly Intent[]): Promise<void> {
+    const [first] = await Promise.all(intents.map((intent) => this.createShown(board, intent, false)));
     const { canvas } = this.host;
     if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard(first);
-  }
-
-  private async createChat(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {
-    const card = await this.createShown(board, intent, show);
-    if (card) this.host.intents.send(board, { kind: 'setChatMode', node: card.id, chat: true });
-    return card;
   }
 
   private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {

@@ -2,18 +2,19 @@
 // known here are passed over, since every version brings new ones.
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { capital } from '../../../shared/capital.ts';
 import type { ChatRequest } from '../../../shared/chat.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
-import type { ChatDriver, Choices, DriverEvents, PersonMessage, RequestAnswer } from '../driver.ts';
+import { ULTRACODE, type Choices } from '../../agents/choices.ts';
+import type { ChatDriver, DriverEvents, PersonMessage, RequestAnswer } from '../driver.ts';
 import { text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
-import { stepNow } from '../step-words.ts';
+import { AGENT, type Speaker } from '../speaker.ts';
+import { activityOf } from '../step-words.ts';
 import { Control } from './control.ts';
-import { contextInfo, contextUsed, limitInfo, startInfo, turnInfo } from './info.ts';
+import { contextInfo, contextUsed, limitInfo, modelsIn, startInfo, turnInfo, usageInfo } from './info.ts';
 import { ClaudeItems } from './items.ts';
 import { permissionFor, requestOf } from './permissions.ts';
 import { summarized } from './record.ts';
@@ -33,7 +34,7 @@ export class ClaudeDriver implements ChatDriver {
   private readonly control: Control;
   private readonly items: ClaudeItems;
   private readonly stream: ClaudeStream;
-  private readonly tasks = new ClaudeTasks();
+  private readonly tasks: ClaudeTasks;
   private readonly requests: PendingRequests<Fields>;
   private readonly settings: ClaudeSettings;
   private readonly turn: ClaudeTurn;
@@ -45,7 +46,11 @@ export class ClaudeDriver implements ChatDriver {
     this.requests = new PendingRequests(page);
     this.items = new ClaudeItems(page);
     this.stream = new ClaudeStream(page);
-    this.turn = new ClaudeTurn(page, events, () => this.settle());
+    this.tasks = new ClaudeTasks((id) => {
+      const item = page.conversation.get(id);
+      return item?.kind === 'tool' ? item.tool : undefined;
+    });
+    this.turn = new ClaudeTurn(page, events, () => this.stream.settle(AGENT));
     this.child = new AgentChild(child, {
       record: (record) => this.heard(record),
       exited: (code, errors) => this.exited(code, errors),
@@ -76,15 +81,17 @@ export class ClaudeDriver implements ChatDriver {
     return this.settings.choose(choices);
   }
 
-  /** Its list comes with its start. */
-  readModels(): Promise<void> {
-    this.page.tell({}, true);
-    return Promise.resolve();
+  /** An older one tells its list only when it starts. */
+  async readModels(): Promise<void> {
+    const told = await this.control.ask('list_models').catch(() => null);
+    const models = modelsIn(told?.models);
+    this.page.tell({ ...(models && { models, modelsReload: true }) }, true);
   }
 
   async readUsage(): Promise<void> {
-    const usage = await this.control.ask('get_context_usage').catch(() => ({})); // an older one does not know it
-    this.page.tell(contextInfo(usage), true);
+    const ask = (subtype: string): Promise<Fields> => this.control.ask(subtype).catch(() => ({})); // an older one does not know it
+    const [context, usage] = await Promise.all([ask('get_context_usage'), ask('get_usage')]);
+    this.page.tell({ ...contextInfo(context), ...usageInfo(usage, this.page.info) }, true);
   }
 
   compact(): void {
@@ -118,11 +125,13 @@ export class ClaudeDriver implements ChatDriver {
       ...{ agent: 'claude', customModels: true, modelsReload: 'restart', ...info },
       ...(currentModel && { currentModel }),
       ...(model && { model }),
-      ...(effort && { effort }),
+      ...(effort && effort !== ULTRACODE && { effort }),
     });
+    if (effort === ULTRACODE) await this.settings.choose({ effort }).catch(() => {});
     if (fast) await this.settings.choose({ fast }).catch(() => {}); // the page shows that it is off
     await this.settings.readMode(mode);
     void this.readUsage();
+    void this.readModels();
   }
 
   private say(content: unknown, uuid: string): void {
@@ -133,7 +142,7 @@ export class ClaudeDriver implements ChatDriver {
   }
 
   private heard(record: Fields): void {
-    const parent = typeof record.parent_tool_use_id === 'string' ? record.parent_tool_use_id : undefined;
+    const speaker: Speaker = typeof record.parent_tool_use_id === 'string' ? record.parent_tool_use_id : AGENT;
     const uuid = typeof record.uuid === 'string' ? record.uuid : randomUUID();
     switch (record.type) {
       case 'control_response':
@@ -146,24 +155,28 @@ export class ClaudeDriver implements ChatDriver {
         this.system(record, uuid);
         break;
       case 'stream_event':
-        if (parent === undefined) this.turn.work(); // a subagent may go on when the turn has ended
-        this.stream.heard(fieldsOf(record.event), parent);
+        if (speaker === AGENT) this.turn.work();
+        this.stream.heard(fieldsOf(record.event), speaker);
         break;
       case 'assistant': {
-        if (parent === undefined) this.turn.work();
+        if (speaker === AGENT) this.turn.work();
         const message = fieldsOf(record.message);
-        this.items.assistant({ message, uuid, parent });
-        if (parent === undefined) this.said(message);
+        this.items.assistant({ message, uuid, speaker });
+        if (speaker === AGENT) this.said(message);
         break;
       }
       case 'user': {
         const message = fieldsOf(record.message);
         this.tasks.look(message.content);
-        this.items.user({ message, uuid, parent, result: record.tool_use_result, live: true });
+        this.items.user({ message, uuid, speaker, result: record.tool_use_result, live: true });
         break;
       }
       case 'result':
         return this.turn.finished(record);
+      case 'conversation_reset':
+        this.page.forget();
+        this.page.reset();
+        return;
       case 'rate_limit_event':
         this.page.tell(limitInfo(record, this.page.info));
         break;
@@ -172,7 +185,12 @@ export class ClaudeDriver implements ChatDriver {
   }
 
   private system(record: Fields, uuid: string): void {
-    if (this.tasks.heard(record.subtype, record)) return this.page.report(this.tasks.status);
+    if (this.tasks.heard(record.subtype, record)) {
+      const { subtype, tool_use_id: row, status, summary, summary_is_report: isReport } = record;
+      if (subtype === 'task_notification')
+        this.items.ended(text(row), status, isReport === true ? text(summary) : undefined);
+      return this.page.report(this.tasks.status);
+    }
     switch (record.subtype) {
       case 'init':
         if (this.turn.given) this.turn.work();
@@ -184,7 +202,7 @@ export class ClaudeDriver implements ChatDriver {
         this.turn.summarizing(record.status === 'compacting');
         break;
       case 'api_retry':
-        this.page.report({ activity: `A API não respondeu: tentativa ${Number(record.attempt)}` });
+        this.page.report({ activity: { kind: 'retry', subject: String(record.attempt) } });
         break;
       case 'local_command_output':
         this.page.put({ kind: 'notice', id: uuid, level: 'info', text: clipped(text(record.content)) });
@@ -215,22 +233,15 @@ export class ClaudeDriver implements ChatDriver {
     const calls = (Array.isArray(content) ? content.filter(isRecord) : []).filter(({ type }) => type === 'tool_use');
     const { name, input } = calls.at(-1) ?? {};
     if (typeof name !== 'string') return;
-    const now = stepNow({ name, input: fieldsOf(input) });
-    this.page.report({ activity: capital(now) });
+    this.page.report({ activity: activityOf({ name, input: fieldsOf(input) }) });
   }
 
   private exited(code: number, errors: string): void {
     this.hasEnded = true;
     this.turn.drop();
     this.control.close();
-    this.settle();
-    this.events.exited(code, errors);
-  }
-
-  /** Nothing is written or asked any more. */
-  private settle(): void {
-    this.stream.settle();
     this.requests.clear();
+    this.events.exited(code, errors);
   }
 }
 

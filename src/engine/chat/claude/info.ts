@@ -1,6 +1,6 @@
 // What Claude Code tells of itself, as the page reads it.
 import type { ChatCommand, ChatContextPart, ChatInfo, ChatLimit, ChatModel } from '../../../shared/chat.ts';
-import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { given, records, someNumber, someText, texts } from '../loose.ts';
 
 /** The answer to `initialize`. */
@@ -16,7 +16,7 @@ export function startInfo({ commands, models, account }: Fields): ChatInfo {
   });
 }
 
-function modelsIn(models: unknown): ChatModel[] | undefined {
+export function modelsIn(models: unknown): ChatModel[] | undefined {
   const found = records(models).flatMap((model): ChatModel[] => {
     const value = someText(model.value);
     if (!value) return [];
@@ -63,6 +63,7 @@ export function turnInfo(record: Fields, { models = [], currentModel }: ChatInfo
     sessionID: someText(record.session_id),
     apiKeySource: someText(record.apiKeySource),
     permissionMode: someText(record.permissionMode),
+    terminalCommands: texts(record.terminal_slash_commands),
     fastMode: someText(record.fast_mode_state),
     model,
     currentModel: known?.value ?? currentModel,
@@ -92,11 +93,10 @@ export function contextUsed(usage: Fields): number | undefined {
   return sum > 0 ? sum : undefined;
 }
 
-/** The largest window among the models of a turn is the one of the conversation itself. */
-export function contextWindow({ modelUsage }: Fields): number | undefined {
-  const windows = Object.values(fieldsOf(modelUsage)).map((usage) => someNumber(fieldsOf(usage).contextWindow) ?? 0);
-  const largest = Math.max(0, ...windows);
-  return largest > 0 ? largest : undefined;
+/** The total that comes with it counts on from one start to the next. */
+export function turnCost({ model_usage_since_last_result: usage }: Fields): number | undefined {
+  if (!isRecord(usage)) return undefined;
+  return Object.values(usage).reduce<number>((sum, one) => sum + (someNumber(fieldsOf(one).costUSD) ?? 0), 0);
 }
 
 const LIMITS: Readonly<Record<string, string>> = {
@@ -106,6 +106,16 @@ const LIMITS: Readonly<Record<string, string>> = {
   seven_day_sonnet: 'Semana (Sonnet)',
   overage: 'Uso extra',
 };
+
+/** The answer to `get_usage`. */
+export function usageInfo({ rate_limits: limits }: Fields, info: ChatInfo): ChatInfo {
+  return Object.entries(fieldsOf(limits)).reduce<ChatInfo>((told, [rateLimitType, limit]) => {
+    const { utilization, resets_at: reset } = fieldsOf(limit);
+    const resetsAt = typeof reset === 'string' ? Date.parse(reset) / 1000 : reset;
+    const one = { rateLimitType, utilization, resetsAt };
+    return { ...told, ...(rateLimitType in LIMITS && limitInfo({ rate_limit_info: one }, { ...info, ...told })) };
+  }, {});
+}
 
 export function limitInfo({ rate_limit_info: told }: Fields, { limits = [] }: ChatInfo): ChatInfo {
   const { rateLimitType, utilization, resetsAt } = fieldsOf(told);

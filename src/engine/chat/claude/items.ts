@@ -2,25 +2,27 @@
 // messages, so both are read here, and an item has the same id in both.
 import type { ChatHunk, ChatItem, ChatTool, ShownImage, ToolResult } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import type { Items } from '../conversation.ts';
 import { clipped, clippedInput, fittingPictures } from '../clipped.ts';
 import { records, text } from '../loose.ts';
-
-export interface Items {
-  put(item: ChatItem): void;
-  edit(id: string, change: (item: ChatItem) => ChatItem): void;
-}
+import { AGENT, under, type Speaker } from '../speaker.ts';
+import { ClaudeTaskList } from './task-list.ts';
 
 export interface Spoken {
   readonly message: Fields;
   /** The message's own id in the conversation. */
   readonly uuid: string;
-  /** The tool call of the subagent that says it. */
-  readonly parent?: string | undefined;
+  readonly speaker: Speaker;
   /** What a tool answered, in its own form. */
   readonly result?: unknown;
   /** What the person writes now stands in the conversation already. */
   readonly live?: boolean;
 }
+
+/** What the program itself says in the agent's place, such as an error. */
+const SYNTHETIC = '<synthetic>';
+/** Its answer to a turn that was cut off. */
+const NOTHING_ASKED = 'No response requested.';
 
 const MOST_LINES = 3000;
 /** Of a patch; a built file may be a single one. */
@@ -30,6 +32,7 @@ const LONGEST_LINE = 2000;
 export class ClaudeItems {
   private readonly items: Items;
   private readonly blocks = new Map<string, number>();
+  private readonly tasks = new ClaudeTaskList();
   /** The person's last command, whose output comes in a message of its own. */
   private shell = '';
 
@@ -37,23 +40,34 @@ export class ClaudeItems {
     this.items = items;
   }
 
-  assistant({ message, uuid, parent }: Spoken): void {
+  assistant({ message, uuid, speaker }: Spoken): void {
     const id = text(message.id) || uuid;
-    const place = parent === undefined ? {} : { parent };
     for (const block of records(message.content)) {
       const index = this.blocks.get(id) ?? 0;
       this.blocks.set(id, index + 1);
+      if (block.type === 'tool_use' && this.tasks.called(text(block.id), text(block.name), fieldsOf(block.input)))
+        continue;
+      if (message.model === SYNTHETIC && block.text === NOTHING_ASKED) continue;
       const item = blockItem(block, blockId(id, index));
-      if (item) this.items.put({ ...item, ...place });
+      if (item) this.items.put({ ...item, ...under(speaker) });
     }
   }
 
+  /** What the tool left running in the background has ended, a subagent with its report. */
+  ended(row: string, status: unknown, report: string | undefined): void {
+    this.items.edit(row, (item) => {
+      if (item.kind !== 'tool' || (report === undefined && item.tool.status !== 'running')) return item;
+      const tool: ChatTool = { ...item.tool, status: status === 'completed' ? 'done' : 'error' };
+      return { ...item, tool: report === undefined ? tool : { ...tool, outputHTML: clipped(report) } };
+    });
+  }
+
   user(spoken: Spoken): void {
-    const { message, parent, result, live = false, uuid } = spoken;
+    const { message, speaker, result, live = false, uuid } = spoken;
     const content = typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;
     const blocks = records(content);
-    for (const block of blocks) if (block.type === 'tool_result') this.answered(block, result);
-    if (parent !== undefined) return;
+    for (const block of blocks) if (block.type === 'tool_result') this.answered(block, result, speaker);
+    if (speaker !== AGENT) return;
     const texts = blocks.filter(({ type }) => type === 'text').map((block) => text(block.text));
     const marked = new Map(
       texts.flatMap((one) => [...one.matchAll(MARKED)].map(([, name, inside]) => [name!, inside!])),
@@ -61,6 +75,7 @@ export class ClaudeItems {
     const local = marked.get('local-command-stdout')?.trim();
     if (local) this.items.put({ kind: 'notice', id: `${uuid}:output`, level: 'info', text: clipped(local) });
     if (live) return;
+    this.ended(marked.get('tool-use-id') ?? '', marked.get('status'), marked.get('result'));
     this.ran(marked, uuid);
     const item = said(blocks, texts, marked, uuid);
     if (item) this.items.put(item);
@@ -78,13 +93,16 @@ export class ClaudeItems {
     this.items.edit(this.shell, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, result } } : item));
   }
 
-  private answered(block: Fields, result: unknown): void {
+  private answered(block: Fields, result: unknown, speaker: Speaker): void {
+    const list = this.tasks.answered(text(block.tool_use_id), result, speaker);
+    if (list) this.items.put(list);
+    if (fieldsOf(result).isAsync === true) return; // a note to the agent: the subagent works on, and reports later
     this.items.edit(text(block.tool_use_id), (item) => {
       if (item.kind !== 'tool') return item;
       const failed = block.is_error === true;
       return {
         ...item,
-        tool: { ...item.tool, ...answerOf(item.tool, block.content, result), status: failed ? 'error' : 'done' },
+        tool: { ...item.tool, ...answerOf(item.tool, block, result), status: failed ? 'error' : 'done' },
       };
     });
   }
@@ -119,16 +137,26 @@ export function toolOf(name: string, input: Fields): ChatTool {
   };
 }
 
-function answerOf({ name }: ChatTool, content: unknown, own: unknown): Partial<ChatTool> {
-  const output =
+function answerOf({ name }: ChatTool, { content, is_error: failed }: Fields, own: unknown): Partial<ChatTool> {
+  const words =
     typeof content === 'string'
       ? content
       : records(content)
           .map((block) => text(block.text))
           .join('\n');
+  const output = words.replace(/<\/?tool_use_error>/g, '');
   const result = resultOf(fieldsOf(own));
+  if (failed !== true && name === 'ExitPlanMode') return {}; // it says the plan again, to the agent
+  if (failed !== true && name === 'AskUserQuestion')
+    return { output: answersIn(fieldsOf(own).answers) ?? clipped(output) };
   if (name === 'Task' || name === 'Agent') return { outputHTML: clipped(output) };
   return { output: clipped(output), ...(Object.keys(result).length > 0 && { result }) };
+}
+
+/** What the person answered, without the words around it that are for the agent. */
+function answersIn(answers: unknown): string | undefined {
+  const lines = Object.entries(fieldsOf(answers)).map(([question, answer]) => `${question}\n${String(answer)}`);
+  return lines.length > 0 ? lines.join('\n\n') : undefined;
 }
 
 function resultOf({ stdout, stderr, structuredPatch, type, numFiles }: Fields): ToolResult {
@@ -155,7 +183,13 @@ function hunksIn(given: readonly unknown[]): ChatHunk[] {
 }
 
 /** What the person wrote, ran or ordered. Notes of the program for the agent stand between such marks too, and are left out. */
-const MARKED = /<(bash-input|bash-stdout|bash-stderr|command-name|command-args|local-command-stdout)>([^]*?)<\/\1>/g;
+const MARKED = new RegExp(
+  `<(${[
+    ...['bash-input', 'bash-stdout', 'bash-stderr', 'command-name', 'command-args', 'local-command-stdout'],
+    ...['tool-use-id', 'status', 'result'], // of a subagent that has ended
+  ].join('|')})>([^]*?)</\\1>`,
+  'g',
+);
 const NOTE = /^\s*(<[a-z][\w-]*>|Caveat:|\[Request interrupted)/;
 
 function said(

@@ -1,16 +1,82 @@
-// Reads a conversation again from the file in which Claude Code keeps it.
+// Reads a conversation again from the files in which Claude Code keeps it: `ID.jsonl`, and beside it `ID/subagents` with a file
+// for each subagent and another one that names the tool call which began it.
+import type { ChatItem } from '../../../shared/chat.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import type { Machine } from '../../terminals/machine.ts';
+import { clipped } from '../clipped.ts';
+import type { Items } from '../conversation.ts';
 import { LineReader } from '../line-reader.ts';
-import { ClaudeItems, type Items } from './items.ts';
+import { text } from '../loose.ts';
+import { AGENT, type Speaker } from '../speaker.ts';
+import { ClaudeItems } from './items.ts';
 
 /** What lies before the last of so many bytes is not shown. */
 const MOST_BYTES = 24 * 1024 * 1024;
 
-export function readRecord(machine: Machine, path: string, items: Items): Promise<void> {
-  const reader = new ClaudeItems(items);
-  const lines = new LineReader((line) => take(line, reader, items));
-  const child = machine.pipe(['tail', '-c', String(MOST_BYTES), path]);
+/** What began a subagent, and after it the subagent's own lines. */
+const SUBAGENTS = `
+cd "$1" 2>/dev/null || exit 0
+for begun in agent-*.meta.json; do
+  test -f "$begun" || continue
+  cat "$begun"
+  echo
+  tail -c 1000000 "\${begun%.meta.json}.jsonl"
+done | head -c ${MOST_BYTES}
+`;
+
+export async function readRecord(machine: Machine, path: string, items: Items): Promise<void> {
+  const steps = await readSubagents(machine, path.replace(/\.jsonl$/, '/subagents'));
+  const reader = new ClaudeItems(withSteps(items, steps));
+  await eachLine(machine, ['tail', '-c', String(MOST_BYTES), path], (record) => {
+    if (record.isSidechain !== true) take(record, reader, items, AGENT);
+  });
+}
+
+class Steps implements Items {
+  readonly all = new Map<string, ChatItem>();
+
+  put(item: ChatItem): void {
+    this.all.set(item.id, item);
+  }
+
+  edit(id: string, change: (item: ChatItem) => ChatItem): void {
+    const item = this.all.get(id);
+    if (item) this.put(change(item));
+  }
+}
+
+/** The steps of each subagent, by the item under which they stand. */
+async function readSubagents(machine: Machine, folder: string): Promise<Map<string, Steps>> {
+  const found = new Map<string, Steps>();
+  let current: ((record: Fields) => void) | undefined;
+  await eachLine(machine, ['sh', '-c', SUBAGENTS, 'sh', folder], (record) => {
+    const { type, toolUseId: speaker } = record;
+    if (type !== undefined || typeof speaker !== 'string') return current?.(record);
+    const steps = new Steps();
+    const reader = new ClaudeItems(steps);
+    found.set(speaker, steps);
+    current = (line) => take(line, reader, steps, speaker);
+  });
+  return found;
+}
+
+/** A subagent's steps come right behind the item that stands for it, since the newest items are shown first. */
+function withSteps(items: Items, steps: Map<string, Steps>): Items {
+  const put = (item: ChatItem): void => {
+    items.put(item);
+    const own = steps.get(item.id);
+    steps.delete(item.id);
+    own?.all.forEach(put);
+  };
+  return { put, edit: (id, change) => items.edit(id, change) };
+}
+
+function eachLine(machine: Machine, argv: readonly string[], take: (record: Fields) => void): Promise<void> {
+  const lines = new LineReader((line) => {
+    const record = parsed(line);
+    if (record) take(record);
+  });
+  const child = machine.pipe(argv);
   child.stdin.on('error', () => {}).end();
   child.stderr.resume();
   // piece by piece: terminals go on while a long conversation is read
@@ -23,14 +89,19 @@ export function readRecord(machine: Machine, path: string, items: Items): Promis
   });
 }
 
-function take(line: string, reader: ClaudeItems, items: Items): void {
-  const record = parsed(line);
-  if (!record || record.isSidechain === true) return;
-  const uuid = typeof record.uuid === 'string' ? record.uuid : '';
-  const spoken = { message: fieldsOf(record.message), uuid, result: record.toolUseResult };
+function take(record: Fields, reader: ClaudeItems, items: Items, speaker: Speaker): void {
+  const uuid = text(record.uuid);
+  const spoken = { message: fieldsOf(record.message), uuid, result: record.toolUseResult, speaker };
   if (record.type === 'assistant') reader.assistant(spoken);
   else if (record.type === 'user' && record.isMeta !== true && record.isCompactSummary !== true) reader.user(spoken);
   else if (record.type === 'system' && record.subtype === 'compact_boundary') items.put(summarized(uuid));
+  else if (record.type === 'system' && record.subtype === 'local_command') printed(text(record.content), uuid, items);
+}
+
+/** The answer to an order such as "/context". */
+function printed(content: string, id: string, items: Items): void {
+  const source = clipped(/<local-command-stdout>([^]*)<\/local-command-stdout>/.exec(content)?.[1]?.trim() ?? '');
+  if (source) items.put({ kind: 'text', id, html: source, source, text: source });
 }
 
 export const summarized = (id: string) => ({ kind: 'divider', id, text: 'Conversa resumida' }) as const;

@@ -1,6 +1,6 @@
 // What the person can set of a Claude Code that runs.
 import { fieldsOf } from '../../../shared/validate.ts';
-import type { Choices } from '../driver.ts';
+import { ULTRACODE, type Choices } from '../../agents/choices.ts';
 import type { PageState } from '../page-state.ts';
 import type { Control } from './control.ts';
 
@@ -31,19 +31,20 @@ export class ClaudeSettings {
       this.page.tell({ fastMode: fast ? 'on' : 'off' });
     }
     if (effort === undefined) return {};
-    const isSet = await this.control
-      .ask('apply_flag_settings', { settings: { effortLevel: effort } })
-      .catch(() => null);
+    const ultracode = effort === ULTRACODE;
+    const settings = ultracode ? { ultracode } : { effortLevel: effort, ultracode };
+    const isSet = await this.control.ask('apply_flag_settings', { settings }).catch(() => null);
     if (!isSet) return { effort };
-    this.page.tell({ effort });
+    this.page.tell({ ultracode, ...(!ultracode && { effort }) });
     return {};
   }
 
   /** What the page says of permissions must hold, also before the agent tells it with its first turn. */
   async readMode(chosen: string | undefined): Promise<void> {
     const settings = await this.control.ask('get_settings', {}, EXTRA_MS).catch(() => null);
-    const { effort } = fieldsOf(settings?.applied);
+    const { effort, ultracodeAvailable } = fieldsOf(settings?.applied);
     if (typeof effort === 'string') this.page.tell({ effort });
+    if (ultracodeAvailable === true) this.page.tell({ ultracodeAvailable });
     if (chosen !== undefined) return this.page.tell({ permissionMode: chosen });
     const { defaultMode } = fieldsOf(fieldsOf(settings?.effective).permissions);
     if (settings) return this.page.tell({ permissionMode: typeof defaultMode === 'string' ? defaultMode : 'default' });

@@ -1,22 +1,22 @@
 // An answer of Claude Code while it is being written.
-import { capital } from '../../../shared/capital.ts';
+import type { ChatActivity } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { PageState } from '../page-state.ts';
+import { AGENT, under, type Speaker } from '../speaker.ts';
 import { stepKind } from '../step-words.ts';
 import { blockId } from './items.ts';
 
 export class ClaudeStream {
   private readonly page: PageState;
-  /** The message that is being written, by who says it. */
-  private readonly messages = new Map<string, string>();
-  private readonly writing = new Set<string>();
+  /** The message that each of them is writing. */
+  private readonly messages = new Map<Speaker, string>();
+  private readonly writing = new Map<string, Speaker>();
 
   constructor(page: PageState) {
     this.page = page;
   }
 
-  heard(event: Fields, parent: string | undefined): void {
-    const speaker = parent ?? '';
+  heard(event: Fields, speaker: Speaker): void {
     if (event.type === 'message_start') {
       const { id } = fieldsOf(event.message);
       if (typeof id === 'string') this.messages.set(speaker, id);
@@ -25,7 +25,7 @@ export class ClaudeStream {
     const message = this.messages.get(speaker);
     if (message === undefined || typeof event.index !== 'number') return;
     const id = blockId(message, event.index);
-    if (event.type === 'content_block_start') this.begin(id, fieldsOf(event.content_block), parent);
+    if (event.type === 'content_block_start') this.begin(id, fieldsOf(event.content_block), speaker);
     if (event.type === 'content_block_delta') {
       const { text, thinking } = fieldsOf(event.delta);
       const more = typeof text === 'string' ? text : thinking;
@@ -34,28 +34,29 @@ export class ClaudeStream {
     if (event.type === 'content_block_stop') this.end(id);
   }
 
-  /** A turn that was broken off leaves its last text as it is. */
-  settle(): void {
-    for (const id of this.writing) this.end(id);
-    this.messages.clear();
+  /** What was broken off stays as it is. */
+  settle(speaker: Speaker): void {
+    for (const [id, writer] of this.writing) if (writer === speaker) this.end(id);
+    this.messages.delete(speaker);
   }
 
-  private begin(id: string, block: Fields, parent: string | undefined): void {
-    const place = { id, streaming: true, ...(parent !== undefined && { parent }) };
-    const isMain = parent === undefined;
+  private begin(id: string, block: Fields, speaker: Speaker): void {
+    const place = { id, streaming: true, ...under(speaker) };
+    const tell = (kind: ChatActivity['kind']): void => {
+      if (speaker === AGENT) this.page.report({ activity: { kind } });
+    };
     if (block.type === 'text') {
       this.page.put({ kind: 'text', html: '', source: '', text: '', ...place });
-      if (isMain) this.page.report({ activity: 'Escrevendo' });
+      tell('answer');
     } else if (block.type === 'thinking') {
       this.page.put({ kind: 'thinking', html: '', ...place });
-      if (isMain) this.page.report({ activity: 'Pensando' });
+      tell('think');
     } else {
       // what it wants to do is known when all of it has come
-      const kind = typeof block.name === 'string' && stepKind({ name: block.name, input: {} });
-      if (isMain && kind) this.page.report({ activity: `${capital(kind.now)}…` });
+      if (typeof block.name === 'string') tell(stepKind({ name: block.name, input: {} }).activity);
       return;
     }
-    this.writing.add(id);
+    this.writing.set(id, speaker);
   }
 
   private end(id: string): void {

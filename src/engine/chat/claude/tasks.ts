@@ -1,10 +1,8 @@
 // What Claude Code has left running in the background: commands, monitors and subagents.
-import type { ChatTask } from '../../../shared/chat.ts';
-import { without } from '../../../shared/draft.ts';
+import type { ChatTask, ChatTool } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
-import { someNumber, someText } from '../loose.ts';
-
-const MOST_FINISHED = 200;
+import { BackgroundTasks } from '../background-tasks.ts';
+import { given, someNumber, someText } from '../loose.ts';
 
 const KINDS = ['local_bash', 'local_agent', 'local_workflow'] as const;
 const ENDINGS = ['completed', 'failed', 'stopped'] as const;
@@ -13,12 +11,17 @@ const ENDINGS = ['completed', 'failed', 'stopped'] as const;
 const OUTPUT = /running in background with ID: (\w+)\.? Output is being written to: (\/[^\s"\\]+)/;
 
 export class ClaudeTasks {
-  private readonly running = new Map<string, ChatTask & { readonly began: number }>();
-  private finished: ChatTask[] = [];
+  private readonly tasks = new BackgroundTasks();
   private readonly files = new Map<string, string>();
+  private readonly toolOf: (id: string) => ChatTool | undefined;
 
-  get status(): { background: ChatTask[]; finished: ChatTask[] } {
-    return { background: [...this.running.values()].map((task) => without(task, 'began')), finished: this.finished };
+  /** `toolOf`: the tool that an item of the conversation stands for. */
+  constructor(toolOf: (id: string) => ChatTool | undefined) {
+    this.toolOf = toolOf;
+  }
+
+  get status(): BackgroundTasks['status'] {
+    return this.tasks.status;
   }
 
   /** Whether the message was about a task. */
@@ -43,48 +46,41 @@ export class ClaudeTasks {
   }
 
   isRunning(id: string): boolean {
-    return this.running.has(id);
+    return this.tasks.isRunning(id);
   }
 
   private started(id: string, record: Fields): void {
-    const now = Date.now();
-    const description = someText(record.description);
     const toolUseID = someText(record.tool_use_id);
-    this.running.set(id, {
-      ...{ id, began: now, heardAt: now, elapsedMs: 0 },
+    const tool = toolUseID === undefined ? undefined : this.toolOf(toolUseID);
+    const task = given<ChatTask>({
+      id,
       kind: KINDS.find((kind) => kind === record.task_type) ?? 'local_bash',
-      ...(description && { description }),
-      ...(toolUseID && { toolUseID }),
+      description: someText(record.description),
+      toolUseID,
+      agentType: someText(record.subagent_type),
+      command: someText(tool?.input.command),
+      tool: tool?.name === 'Monitor' ? tool.name : undefined,
     });
+    this.tasks.start(task);
   }
 
   private progressed(id: string, record: Fields): void {
-    const task = this.running.get(id);
-    if (!task) return;
     const { total_tokens: tokens, duration_ms: elapsed } = fieldsOf(record.usage);
     const activity = someText(record.summary) ?? someText(record.last_tool_name);
-    const now = Date.now();
-    this.running.set(id, {
-      ...task,
-      ...{ heardAt: now, elapsedMs: someNumber(elapsed) ?? now - task.began },
-      ...(activity && { activity }),
-      ...(typeof tokens === 'number' && { tokens }),
-    });
+    this.tasks.progress(
+      id,
+      given<Partial<ChatTask>>({ activity, tokens: someNumber(tokens), elapsedMs: someNumber(elapsed) }),
+    );
   }
 
   private ended(id: string, record: Fields): void {
-    const task = this.running.get(id);
     const file = someText(record.output_file);
     if (file) this.files.set(id, file);
-    this.running.delete(id);
-    const { began = Date.now(), heardAt: _, elapsedMs: __, ...known } = task ?? { id, kind: 'local_bash' as const };
-    const summary = someText(record.summary);
-    const ended: ChatTask = {
-      ...known,
-      ending: ENDINGS.find((ending) => ending === record.status) ?? 'completed',
-      durationMs: someNumber(fieldsOf(record.usage).duration_ms) ?? Date.now() - began,
-      ...(summary && { summary }),
-    };
-    this.finished = [...this.finished.filter((other) => other.id !== id), ended].slice(-MOST_FINISHED);
+    const news = { durationMs: someNumber(fieldsOf(record.usage).duration_ms), summary: someText(record.summary) };
+    this.tasks.end(
+      id,
+      ENDINGS.find((ending) => ending === record.status) ?? 'completed',
+      given<Partial<ChatTask>>(news),
+    );
   }
 }

@@ -4,7 +4,7 @@ import type { ResultStats } from '../../../shared/chat.ts';
 import type { Fields } from '../../../shared/validate.ts';
 import type { DriverEvents, TurnEnd } from '../driver.ts';
 import type { PageState } from '../page-state.ts';
-import { contextWindow } from './info.ts';
+import { turnCost } from './info.ts';
 
 const STOP_MS = 10_000;
 const SIGN_OF_LIFE_MS = 10_000;
@@ -20,7 +20,6 @@ export class ClaudeTurn {
   private busy = false;
   private interrupted = false;
   private stopping: NodeJS.Timeout | undefined;
-  private cost = 0;
   private lastSign = 0;
 
   /** `settle` ends what is open in the conversation. */
@@ -44,7 +43,7 @@ export class ClaudeTurn {
     this.interrupted = true;
     ask();
     this.stopping = setTimeout(
-      () => this.finish('interrupted', { isError: false, subtype: 'error_during_execution' }),
+      () => this.finish('interrupted', { isError: true, subtype: 'error_during_execution' }),
       STOP_MS,
     );
   }
@@ -62,12 +61,9 @@ export class ClaudeTurn {
 
   finished(record: Fields): void {
     if (!this.busy && !this.given) return; // it was given up as silent before
-    const { subtype, total_cost_usd: total, duration_ms: duration, session_id: session } = record;
-    const window = contextWindow(record);
-    if (window !== undefined) this.page.tell({ contextWindow: window });
+    const { subtype, duration_ms: duration, session_id: session } = record;
     if (typeof session === 'string') this.events.conversation(session);
-    const cost = typeof total === 'number' ? Math.max(0, total - this.cost) : undefined;
-    if (typeof total === 'number') this.cost = total;
+    const cost = turnCost(record);
     this.finish(this.interrupted ? 'interrupted' : record.is_error === true ? 'failed' : 'done', {
       isError: record.is_error === true,
       subtype: typeof subtype === 'string' ? subtype : 'success',
@@ -84,7 +80,8 @@ export class ClaudeTurn {
     this.given = false;
     this.settle();
     this.page.report({ compacting: undefined });
-    this.page.put({ kind: 'result', id: randomUUID(), stats });
+    // after "/clear" there is nothing that could have ended
+    if (this.page.conversation.length > 0) this.page.put({ kind: 'result', id: randomUUID(), stats });
     this.events.turnEnded(how);
   }
 

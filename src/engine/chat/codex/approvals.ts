@@ -11,7 +11,10 @@ export interface Asked {
   readonly params: Fields;
 }
 
-const FOR_SESSION = { type: 'session', label: 'Permitir nesta sessão' } as const;
+/** Questions that the next message answers. */
+export const QUESTIONS = 'questions';
+
+const FOR_SESSION = { type: 'session' } as const;
 
 /** null for a question that has no card. `changes`: those of the item that waits. */
 export function requestOf({ id, method, params }: Asked, changes: unknown): ChatRequest | null {
@@ -34,6 +37,12 @@ export function requestOf({ id, method, params }: Asked, changes: unknown): Chat
       return null;
   }
 }
+
+/** The questions with their answers, as the person would write them. */
+export const answersAsText = (answers: Readonly<Record<string, string>>): string =>
+  Object.entries(answers)
+    .map(([question, answer]) => `${question}\n${answer}`)
+    .join('\n\n');
 
 export function answerFor({ method, params }: Asked, answer: RequestAnswer): Fields {
   if (method === 'item/tool/requestUserInput') {

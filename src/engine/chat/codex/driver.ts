@@ -1,17 +1,16 @@
 // Codex without a terminal: its own server for other programs, on its standard input and output. Messages and fields that are
 // not known here are passed over.
 import { randomUUID } from 'node:crypto';
-import { capital } from '../../../shared/capital.ts';
-import type { ChatRequest } from '../../../shared/chat.ts';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ChatRequest, ChatTool } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { isCodexMode, type Choices } from '../../agents/choices.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
-import { Conversation } from '../conversation.ts';
 import {
   type Opening,
   AgentError,
   type ChatDriver,
-  type Choices,
   type DriverEvents,
   type PersonMessage,
   type RequestAnswer,
@@ -20,13 +19,19 @@ import {
 import { records, text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
-import { stepNow } from '../step-words.ts';
-import { answerFor, requestOf, type Asked } from './approvals.ts';
-import { CODEX_INFO, isMode, limitsIn, modelsIn, modeParams, threadInfo } from './info.ts';
+import { AGENT, under, type Speaker } from '../speaker.ts';
+import { activityOf } from '../step-words.ts';
+import { answerFor, answersAsText, QUESTIONS, requestOf, type Asked } from './approvals.ts';
+import { conversationOf } from './history.ts';
+import { CODEX_INFO, limitsIn, modelsIn, threadInfo, threadParams, turnParams } from './info.ts';
 import { codexItem } from './items.ts';
 import { Rpc } from './rpc.ts';
+import { CodexSubagents } from './subagents.ts';
 
 const STOP_MS = 10_000;
+/** Codex's own server keeps the conversation of a terminal for a minute after that has ended. */
+const KEPT_MS = 90_000;
+const KEPT_LOOK_MS = 2000;
 const CLIENT = { name: 'kestrun', title: 'Kestrun', version: '1' };
 
 export class CodexDriver implements ChatDriver {
@@ -36,21 +41,24 @@ export class CodexDriver implements ChatDriver {
   private readonly child: AgentChild;
   private readonly rpc: Rpc;
   private readonly requests: PendingRequests<Asked>;
+  private readonly subagents: CodexSubagents;
   private choices: Choices;
-  private thread = '';
   /** The turn that runs; empty while its name is not known. */
   private turn: string | null = null;
   private began = 0;
   private stopping: NodeJS.Timeout | undefined;
+  private hasEnded = false;
 
   constructor({ child, page, events, choices, conversation }: Opening) {
     this.page = page;
     this.events = events;
     this.choices = choices;
     this.requests = new PendingRequests(page);
+    this.subagents = new CodexSubagents(page);
     this.child = new AgentChild(child, {
       record: (record) => this.rpc.heard(record),
       exited: (code, errors) => {
+        this.hasEnded = true;
         clearTimeout(this.stopping);
         this.rpc.close();
         this.requests.clear();
@@ -65,11 +73,10 @@ export class CodexDriver implements ChatDriver {
   }
 
   send(messages: readonly PersonMessage[]): void {
-    const { model, effort, mode } = this.choices;
     const input = messages.flatMap(inputsOf);
-    const chosen = { ...(model && { model }), ...(effort && { effort }), ...modeParams(mode) };
+    this.requests.clear(({ method }) => method === QUESTIONS);
     this.turn = '';
-    this.rpc.ask('turn/start', { threadId: this.thread, input, ...chosen }).then(
+    this.rpc.ask('turn/start', { threadId: this.thread, input, ...turnParams(this.choices) }).then(
       ({ turn }) => {
         if (this.turn === '') this.turn = text(fieldsOf(turn).id);
       },
@@ -88,20 +95,21 @@ export class CodexDriver implements ChatDriver {
 
   answer({ id }: ChatRequest, answer: RequestAnswer): void {
     const asked = this.requests.take(id);
-    if (!asked) return;
-    this.rpc.answer(asked.id, answerFor(asked, answer));
-    if (answer.kind !== 'deny' || !answer.message || this.turn === null) return;
-    // a refusal itself carries no words
-    const input = [{ type: 'text', text: answer.message }];
-    const steered = this.rpc.ask('turn/steer', { threadId: this.thread, expectedTurnId: this.turn, input });
-    steered.catch((error: Error) => this.complain(error.message));
+    if (asked?.method === QUESTIONS) {
+      if (answer.kind === 'answer') this.reply(id, answersAsText(answer.answers));
+    } else if (asked) {
+      this.rpc.answer(asked.id, answerFor(asked, answer));
+      // a refusal itself carries no words
+      if (answer.kind === 'deny' && answer.message && this.turn !== null) this.steer(answer.message, this.turn);
+    }
   }
 
   /** They go with the next message. */
   choose(choices: Choices): Promise<Choices> {
     const { model, effort, mode, fast } = choices;
     if (fast !== undefined) return Promise.reject(new AgentError('o Codex não tem um modo rápido aqui'));
-    if (mode !== undefined && !isMode(mode)) return Promise.reject(new AgentError('o Codex não conhece este modo'));
+    if (mode !== undefined && !isCodexMode(mode))
+      return Promise.reject(new AgentError('o Codex não conhece este modo'));
     this.choices = { ...this.choices, ...choices };
     this.page.tell({
       ...(model && { model, currentModel: model }),
@@ -128,8 +136,11 @@ export class CodexDriver implements ChatDriver {
     });
   }
 
-  stopTask(): Promise<boolean> {
-    return Promise.resolve(false);
+  async stopTask(id: string): Promise<boolean> {
+    const turnId = this.subagents.turnOf(id);
+    if (turnId === undefined) return false;
+    await this.rpc.ask('turn/interrupt', { threadId: id, turnId });
+    return true;
   }
 
   outputFile(): null {
@@ -141,45 +152,67 @@ export class CodexDriver implements ChatDriver {
     return this.child.end();
   }
 
+  private reply(row: string, output: string): void {
+    this.page.edit(row, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, output } } : item));
+    if (this.turn === null) this.send([{ id: randomUUID(), text: output, images: [] }]);
+    else this.steer(output, this.turn);
+  }
+
+  /** More words for the turn that runs. */
+  private steer(words: string, expectedTurnId: string): void {
+    const input = [{ type: 'text', text: words }];
+    const steered = this.rpc.ask('turn/steer', { threadId: this.thread, expectedTurnId, input });
+    steered.catch((error: Error) => this.complain(error.message));
+  }
+
+  private get thread(): string {
+    return this.subagents.own;
+  }
+
   private async begin(conversation: string | null): Promise<void> {
     await this.rpc.ask('initialize', { clientInfo: CLIENT });
     this.rpc.tell('initialized');
-    const told = conversation
-      ? await this.rpc.ask('thread/resume', { threadId: conversation })
-      : await this.rpc.ask('thread/start');
-    const { model, effort, mode } = this.choices;
+    const chosen = threadParams(this.choices);
+    const told = conversation ? await this.resume(conversation, chosen) : await this.rpc.ask('thread/start', chosen);
     const info = threadInfo(told);
-    this.thread = info.sessionID ?? '';
+    this.subagents.own = info.sessionID ?? '';
     this.events.conversation(this.thread);
     this.page.tell({ ...CODEX_INFO, ...info });
-    await this.choose({ ...(model && { model }), ...(effort && { effort }), ...(mode && isMode(mode) && { mode }) });
-    if (conversation) this.read(fieldsOf(told.thread));
+    if (conversation) this.page.replace(await conversationOf(fieldsOf(told.thread), this.rpc));
     void this.readModels().catch(() => {}); // the page says that there is no list
     void this.readUsage();
   }
 
-  private read({ turns }: Fields): void {
-    const conversation = new Conversation();
-    for (const turn of records(turns)) {
-      for (const item of records(turn.items)) {
-        const known = codexItem(item);
-        if (known) conversation.put(known);
+  private async resume(threadId: string, chosen: Fields): Promise<Fields> {
+    for (const end = performance.now() + KEPT_MS; ; await pause(KEPT_LOOK_MS)) {
+      try {
+        return await this.rpc.ask('thread/resume', { threadId, ...chosen });
+      } catch (error) {
+        const isKept = /active writer/.test((error as Error).message);
+        if (!isKept || this.hasEnded || performance.now() > end) throw error;
+        this.events.kept();
       }
     }
-    this.page.replace(conversation);
   }
 
   private told(method: string, params: Fields): void {
+    const speaker = this.subagents.speakerIn(params.threadId ?? this.thread);
+    if (speaker === undefined) return;
     switch (method) {
       case 'turn/started':
-        this.turn = text(fieldsOf(params.turn).id);
-        this.began = Date.now();
-        return this.events.turnBegan();
+        if (speaker === AGENT) return this.begun(params.turn);
+        this.subagents.began(params.threadId, params.turn);
+        return this.page.report(this.subagents.status);
       case 'turn/completed':
-        return this.completed(fieldsOf(params.turn));
+        if (speaker === AGENT) return this.completed(fieldsOf(params.turn));
+        this.subagents.ended(params.threadId, fieldsOf(params.turn).status);
+        return this.page.report(this.subagents.status);
       case 'item/started':
       case 'item/completed':
-        return this.item(fieldsOf(params.item), method === 'item/started');
+        return this.item(fieldsOf(params.item), speaker, {
+          isRunning: method === 'item/started',
+          thread: params.threadId,
+        });
       case 'item/agentMessage/delta':
       case 'item/reasoning/summaryTextDelta':
         return this.page.write(text(params.itemId), text(params.delta));
@@ -188,32 +221,48 @@ export class CodexDriver implements ChatDriver {
       case 'item/commandExecution/outputDelta':
         return this.printed(text(params.itemId), text(params.delta));
       case 'turn/plan/updated':
-        return this.planned(params);
+        return this.planned(params, speaker);
       case 'thread/tokenUsage/updated':
-        return this.used(fieldsOf(params.tokenUsage));
+        return speaker === AGENT ? this.used(fieldsOf(params.tokenUsage)) : undefined;
       case 'account/rateLimits/updated':
         return this.page.tell(limitsIn(params));
       case 'serverRequest/resolved':
         return void this.requests.take(String(params.requestId));
       case 'error':
-        if (params.willRetry !== true) this.complain(text(fieldsOf(params.error).message));
+        return speaker === AGENT ? this.failed(params) : undefined;
     }
   }
 
-  private item(given: Fields, isRunning: boolean): void {
+  private begun(turn: unknown): void {
+    this.turn = text(fieldsOf(turn).id);
+    this.began = Date.now();
+    this.events.turnBegan();
+  }
+
+  private item(given: Fields, speaker: Speaker, { isRunning, thread }: { isRunning: boolean; thread: unknown }): void {
     if (given.type === 'userMessage') return; // it stands there since it was sent
-    if (given.type === 'contextCompaction' && isRunning) {
+    if (given.type === 'subAgentActivity') {
+      this.subagents.heard(given, speaker);
+      return this.page.report(this.subagents.status);
+    }
+    if (given.type === 'contextCompaction' && isRunning && speaker === AGENT) {
       return this.page.report({ compacting: { since: Date.now(), beats: 0, automatic: false } });
     }
     const item = codexItem(given);
     if (!item) return;
     if (item.kind === 'divider') this.page.report({ compacting: undefined });
-    this.page.put(
-      isRunning && (item.kind === 'text' || item.kind === 'thinking') ? { ...item, streaming: true } : item,
-    );
-    if (!isRunning) return;
-    const now = item.kind === 'tool' ? stepNow(item.tool) : item.kind === 'thinking' ? 'pensando' : 'escrevendo';
-    this.page.report({ activity: capital(now) });
+    if (item.kind === 'text' && !isRunning) this.subagents.said(thread, item.source);
+    const isWritten = isRunning && (item.kind === 'text' || item.kind === 'thinking');
+    this.page.put({ ...item, ...under(speaker), ...(isWritten && { streaming: true }) });
+    if (!isRunning && speaker === AGENT && item.kind === 'tool' && item.tool.name === 'AskUserQuestion') {
+      const { name: toolName, input } = item.tool;
+      const request = { id: item.id, kind: 'question', toolName, input, toolUseID: item.id } as const;
+      this.requests.add(request, { id: item.id, method: QUESTIONS, params: {} });
+    }
+    if (!isRunning || speaker !== AGENT) return;
+    const activity =
+      item.kind === 'tool' ? activityOf(item.tool) : ({ kind: item.kind === 'thinking' ? 'think' : 'answer' } as const);
+    this.page.report({ activity });
   }
 
   private printed(id: string, more: string): void {
@@ -224,12 +273,13 @@ export class CodexDriver implements ChatDriver {
     });
   }
 
-  private planned({ turnId, plan }: Fields): void {
+  private planned({ turnId, plan }: Fields, speaker: Speaker): void {
     const todos = records(plan).map(({ step, status }) => ({
       content: text(step),
       status: status === 'inProgress' ? 'in_progress' : text(status),
     }));
-    this.page.put({ kind: 'tool', id: `${text(turnId)}:plan`, tool: { name: 'TodoWrite', input: { todos } } });
+    const tool: ChatTool = { name: 'TodoWrite', input: { todos } };
+    this.page.put({ kind: 'tool', id: `${text(turnId)}:plan`, tool, ...under(speaker) });
   }
 
   private used({ last, modelContextWindow: window }: Fields): void {
@@ -246,6 +296,13 @@ export class CodexDriver implements ChatDriver {
     else this.rpc.refuse(asked.id);
   }
 
+  /** What ends the turn comes again with its end. */
+  private failed({ willRetry, error }: Fields): void {
+    if (willRetry !== true) return;
+    const [, count] = /(\d+)\/\d+/.exec(text(fieldsOf(error).message)) ?? [];
+    this.page.report({ activity: { kind: 'retry', subject: count ?? '1' } });
+  }
+
   private completed({ status, error }: Fields): void {
     const { message } = fieldsOf(error);
     if (status === 'failed' && typeof message === 'string') this.complain(message);
@@ -257,11 +314,10 @@ export class CodexDriver implements ChatDriver {
     this.stopping = undefined;
     if (this.turn === null) return;
     this.turn = null;
-    this.requests.clear();
     const subtype = { done: 'success', interrupted: 'error_during_execution', failed: 'error' }[how];
     const durationMs = this.began > 0 ? Date.now() - this.began : undefined;
     this.began = 0;
-    const stats = { isError: how === 'failed', subtype, ...(durationMs !== undefined && { durationMs }) };
+    const stats = { isError: how !== 'done', subtype, ...(durationMs !== undefined && { durationMs }) };
     this.page.put({ kind: 'result', id: randomUUID(), stats });
     this.events.turnEnded(how);
   }

@@ -1,52 +1,54 @@
 // What Codex tells of itself, as the page reads it.
 import type { ChatInfo, ChatLimit, ChatMode, ChatModel } from '../../../shared/chat.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
+import { CODEX_MODES, isCodexMode, type Choices } from '../../agents/choices.ts';
 import { records, someText } from '../loose.ts';
 
-interface Mode extends ChatMode {
-  readonly approval: string;
-  readonly sandbox: string;
-}
-
-const MODES: readonly Mode[] = [
+const MODES: readonly ChatMode[] = [
+  { value: 'readOnly', name: 'Só leitura', detail: 'Pergunta antes de editar arquivos e usar a rede' },
   {
-    ...{ value: 'readOnly', name: 'Só leitura', detail: 'Pergunta antes de editar arquivos e usar a rede' },
-    ...{ approval: 'on-request', sandbox: 'readOnly' },
+    value: 'workspace',
+    name: 'Editar na pasta',
+    detail: 'Edita e roda comandos na pasta; pergunta para sair dela',
   },
-  {
-    ...{
-      value: 'workspace',
-      name: 'Editar na pasta',
-      detail: 'Edita e roda comandos na pasta; pergunta para sair dela',
-    },
-    ...{ approval: 'on-request', sandbox: 'workspaceWrite' },
-  },
-  {
-    ...{ value: 'fullAccess', name: 'Acesso total', detail: 'Edita e roda tudo, com a rede, sem perguntar' },
-    ...{ approval: 'never', sandbox: 'dangerFullAccess' },
-  },
+  { value: 'fullAccess', name: 'Acesso total', detail: 'Edita e roda tudo, com a rede, sem perguntar' },
 ];
+
+/** As a turn names what it may touch: "read-only" is "readOnly" there. */
+const policy = (sandbox: string): string => sandbox.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
 
 export const CODEX_INFO: ChatInfo = {
   agent: 'codex',
   customModels: true,
   modelsReload: true,
-  modes: MODES.map(({ value, name, detail }) => ({ value, name, detail })),
+  modes: MODES,
   commands: [{ name: 'compact', detail: 'Resume a conversa, para liberar espaço', action: 'compact' }],
 };
 
-/** What a turn is begun with; nothing for a mode that the person has not chosen. */
-export function modeParams(value: string | undefined): Fields {
-  const mode = MODES.find((one) => one.value === value);
-  return mode ? { approvalPolicy: mode.approval, sandboxPolicy: { type: mode.sandbox } } : {};
+/** What a conversation is begun or taken up with; nothing for what the person has not chosen. */
+export function threadParams({ model, effort, mode }: Choices): Fields {
+  const { sandbox, approval } = isCodexMode(mode) ? CODEX_MODES[mode] : {};
+  return {
+    ...(model && { model }),
+    ...(effort && { config: { model_reasoning_effort: effort } }),
+    ...(sandbox && { sandbox, approvalPolicy: approval }),
+  };
 }
 
-export const isMode = (value: string): boolean => MODES.some((mode) => mode.value === value);
+/** The same for a turn and those after it. */
+export function turnParams({ model, effort, mode }: Choices): Fields {
+  const { sandbox, approval } = isCodexMode(mode) ? CODEX_MODES[mode] : {};
+  return {
+    ...(model && { model }),
+    ...(effort && { effort }),
+    ...(sandbox && { sandboxPolicy: { type: policy(sandbox) }, approvalPolicy: approval }),
+  };
+}
 
 /** The answer that begins or takes up a conversation. */
 export function threadInfo({ thread, model, cwd, reasoningEffort, sandbox }: Fields): ChatInfo {
   const { type } = fieldsOf(sandbox);
-  const mode = MODES.find((one) => one.sandbox === type)?.value;
+  const [mode] = Object.entries(CODEX_MODES).find((one) => policy(one[1].sandbox) === type) ?? [];
   const [id, name, folder, effort] = [fieldsOf(thread).id, model, cwd, reasoningEffort].map(someText);
   return {
     ...(id && { sessionID: id }),

@@ -15,6 +15,8 @@ export function codexItem(item: Fields): ChatItem | null {
       return person(item, id);
     case 'agentMessage':
     case 'plan': {
+      const questions = questionsIn(item.questions);
+      if (questions.length > 0) return { kind: 'tool', id, tool: { name: 'AskUserQuestion', input: { questions } } };
       const source = text(item.text);
       return { kind: 'text', id, html: source, source, text: source };
     }
@@ -28,6 +30,13 @@ export function codexItem(item: Fields): ChatItem | null {
     }
   }
 }
+
+/** It asks without waiting: the next message answers. */
+const questionsIn = (questions: unknown): Fields[] =>
+  records(questions).map(({ title, options }) => ({
+    question: text(title),
+    options: texts(options).map((label) => ({ label })),
+  }));
 
 function person({ content }: Fields, id: string): ChatItem {
   const inputs = records(content);

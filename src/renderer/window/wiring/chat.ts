@@ -117,11 +117,6 @@ export class ChatHost {
     const ids = [withKeyboard?.id, ...board.chosen.selection, board.chosen.activeId];
     const card = ids.map((id) => board.cards.get(id ?? '')).find((one) => one instanceof TerminalCard && one.canChat);
     if (card) this.setMode(board, card as TerminalCard, !(card as TerminalCard).showsChat);
-    else this.app.toasts.show(withKeys(noChatHere()));
+    else this.app.toasts.show(withKeys(t('⌘J alterna entre chat e terminal nos cartões do Claude Code e do Codex.')));
   }
 }
-
-const noChatHere = (): string =>
-  has('moreAgents')
-    ? t('⌘J alterna entre chat e terminal nos cartões do Claude Code, do Codex e do Antigravity.')
-    : t('⌘J alterna entre chat e terminal nos cartões do Claude Code e do Codex.');

@@ -1,0 +1,31 @@
+// A conversation as Codex tells it again when it is taken up.
+import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { Conversation } from '../conversation.ts';
+import { records, text } from '../loose.ts';
+import { AGENT, under, type Speaker } from '../speaker.ts';
+import { codexItem } from './items.ts';
+import type { Rpc } from './rpc.ts';
+import { CodexSubagents } from './subagents.ts';
+
+export async function conversationOf(thread: Fields, rpc: Rpc): Promise<Conversation> {
+  const conversation = new Conversation();
+  const subagents = new CodexSubagents(conversation);
+
+  /** With what each subagent did, below its row. */
+  const replay = async ({ id, turns }: Fields, speaker: Speaker): Promise<void> => {
+    for (const item of records(turns).flatMap(({ items }) => records(items))) {
+      if (item.type === 'subAgentActivity') subagents.heard(item, speaker);
+      if (item.type === 'subAgentActivity' && item.kind === 'started') {
+        const asked = rpc.ask('thread/read', { threadId: item.agentThreadId, includeTurns: true });
+        const told = await asked.catch(() => ({}) as Fields); // its row stands without them
+        await replay(fieldsOf(told.thread), text(item.id));
+      }
+      const known = codexItem(item);
+      if (known && (speaker === AGENT || known.kind !== 'user')) conversation.put({ ...known, ...under(speaker) });
+      if (known?.kind === 'text') subagents.said(id, known.source);
+    }
+  };
+
+  await replay(thread, AGENT);
+  return conversation;
+}

@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ChatPage } from '../chat-page.ts';
+import { pause, TestEngine, type TestClient } from '../engine.ts';
+import { COLS, RealAgents, ROWS, shows, write } from './real-agents.ts';
+
+// Agents find `kest` wherever they run, and each of them speaks for its own card.
+
+const agents = new RealAgents();
+let engine: TestEngine;
+let client: TestClient;
+
+beforeAll(async () => {
+  await agents.open();
+  engine = await new TestEngine(agents.env).start();
+  client = await engine.connect();
+});
+
+afterAll(async () => {
+  await engine.dispose();
+  agents.dispose();
+});
+
+const poll = (read: () => string) => expect.poll(read, { timeout: 30_000 });
+
+test('two Codex terminals find kest, each for its own card', async () => {
+  const cards = [1, 2].map(() => client.card({ agent: 'codex', directory: '~/work' }));
+  for (const [at, card] of (await Promise.all(cards)).entries()) {
+    const terminal = await client.attach(card, COLS, ROWS);
+    await shows(terminal, /Ask Codex/);
+    await write(terminal, `run (kest; echo $KESTRUN_CARD) >${at}.txt 2>&1`);
+    await shows(terminal, /May I run/);
+    await pause(500); // a key that was meant for something else allows nothing
+    terminal.type('y');
+    await poll(() => agents.read(`${at}.txt`)).toMatch(/usage: kest SUBJECT[^]*\n\S+\n$/);
+    expect(agents.read(`${at}.txt`).trim().split('\n').at(-1)).toBe(card.node);
+  }
+});
+
+test('Codex in a chat finds kest too, and is told when it must ask first', async () => {
+  const page = await new ChatPage(client, await client.card({ agent: 'codex', directory: '~/work' })).open();
+  await page.send('run kest; echo $KESTRUN_CARD');
+  await page.post('allow', { id: (await page.request()).id });
+  await page.hears('It has run.');
+  expect(page.tools[0]!.result!.stdout).toContain('usage: kest SUBJECT');
+  expect(page.tools[0]!.result!.stdout).toContain(page.card.node);
+  await page.send('read notes.txt; kest');
+  await page.hears('I have read it.');
+  expect(page.tools[1]!.result!.stdout).toContain('with escalated permissions');
+});
