@@ -70,9 +70,9 @@ const kest = (command: string): Promise<string> => run(agent, `kest card ${comma
 const requests = (): Approval[] =>
   client.events.filter(({ name }) => name === 'approval.request').map(({ payload }) => parseApproval(payload));
 
-const alerts = (): string[] => {
+const askers = (): string[] => {
   const told = client.events.findLast(({ name }) => name === 'attention.changed');
-  return parseAttention(told?.payload ?? {}).map(({ node }) => node);
+  return parseAttention(told?.payload ?? {}).flatMap(({ kind, node }) => (kind === 'asking' ? [node] : []));
 };
 
 /** Runs the command, and answers the request that it brings. */
@@ -81,9 +81,9 @@ async function asked(command: string, answer: string): Promise<{ printed: string
   const running = kest(command);
   await until('a request', () => requests().length > before);
   const request = requests().at(-1)!;
-  await until('the alert', () => alerts().includes(card.node)); // the person may be elsewhere
+  await until('the alert', () => askers().includes(card.node)); // the person may be elsewhere
   await client.ask('approval.answer', { id: request.id, answer });
-  await until('the end of the alert', () => !alerts().includes(card.node));
+  await until('the end of the alert', () => !askers().includes(card.node));
   return { printed: await running, request: request as AgentCommand & Approval };
 }
 
