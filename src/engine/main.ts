@@ -142,8 +142,15 @@ async function main(): Promise<void> {
   sessions.closedTitle = history.titleOf.bind(history);
   server.add(historyArea(history));
   const attachments = new Attachments({ db, workspaces, folder });
-  const files = attachments.settled.bind(attachments);
-  const savedGroups = new SavedGroups({ db, workspaces, events: server, folder, terminals, agents, files });
+  const savedGroups = new SavedGroups({
+    db,
+    workspaces,
+    events: server,
+    folder,
+    terminals,
+    agents,
+    files: attachments,
+  });
   history.archive.leaving = savedGroups.leave.bind(savedGroups);
   server.add(savedGroupsArea(savedGroups));
   const tools = new CloudTools(terminalEnvironment(env), loginShell(env));

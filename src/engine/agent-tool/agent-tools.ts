@@ -6,13 +6,13 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync }
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { listOf, recordOf } from '../../shared/record.ts';
+import { listOf, optional, recordOf } from '../../shared/record.ts';
 import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import { quoted } from '../quoted.ts';
 import { agentTool } from './client.ts';
 
-const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str });
+const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str, account: optional(str) });
 const LONGEST_PATH = 107;
 
 /** One command of an agent, and the way to its side: `out` and `err` take base64, `exit` ends it, `reads` asks for input. */
@@ -20,6 +20,8 @@ export interface ToolCall {
   readonly card: string;
   readonly args: readonly string[];
   readonly cwd: string;
+  /** The cloud account that the agent names, by `KESTRUN_ACCOUNT`; empty when it names none. */
+  readonly account: string;
   readonly client: Socket;
   /** Answers false when the agent's side has enough for now. */
   send(message: object): boolean;
@@ -90,9 +92,9 @@ export class AgentTools {
     const send = (message: object): boolean => !client.writable || client.write(`${JSON.stringify(message)}\n`);
     const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;
     if (!first) return;
-    const { card, key, tool, args, cwd } = parseCommand(JSON.parse(first[0]), 'command');
+    const { card, key, tool, args, cwd, account = '' } = parseCommand(JSON.parse(first[0]), 'command');
     const run = this.isGenuine(card, key) ? this.tools.get(tool) : undefined;
-    const served = await run?.({ card, args, cwd, client, send, lines, signal: gone.signal });
+    const served = await run?.({ card, args, cwd, account, client, send, lines, signal: gone.signal });
     if (!served) send({ own: true });
   }
 

@@ -1,7 +1,8 @@
 // File cards. The engine keeps a copy of each file, so that a card goes on showing it when the original moves; until the
 // copy is made, and for folders, the original serves. A text that is edited in its card changes the copy, never the original.
 
-import { constants, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { constants, copyFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { copyFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -106,6 +107,14 @@ export class Attachments {
   /** The copies that are being made now are there. */
   async settled(): Promise<void> {
     await Promise.all(this.copying);
+  }
+
+  /** The file as it is now: later edits in its card do not reach it. */
+  frozen(file: FileInfo): FileInfo {
+    if (!file.text || file.asset === null || !existsSync(join(this.folder, file.asset))) return file;
+    const asset = `${randomUUID().slice(0, 8)}-${file.asset.slice(9)}`; // behind the card that it was made for
+    copyFileSync(join(this.folder, file.asset), join(this.folder, asset), constants.COPYFILE_FICLONE);
+    return { ...file, asset };
   }
 
   /** Where the card's file lies on this computer. */

@@ -16,6 +16,7 @@ import { LOCAL } from '../../shared/target.ts';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { trashFolder } from '../agents/account-folders.ts';
 import type { Agents } from '../agents/index.ts';
+import type { Attachments } from '../attachments/index.ts';
 import { EngineError, type Events } from '../method.ts';
 import { readableFolder } from '../readable-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
@@ -33,8 +34,8 @@ export interface SavedGroupsOptions {
   readonly folder: string;
   readonly terminals: Pick<Terminals, 'keeperFor' | 'places'>;
   readonly agents: Pick<Agents, 'remember' | 'known' | 'conversationFile'>;
-  /** Resolves when the engine has its copies of the files on the canvases. */
-  files(): Promise<void>;
+  /** The engine's copies of the files on the canvases. */
+  readonly files: Pick<Attachments, 'settled' | 'frozen'>;
 }
 
 export interface SaveWish {
@@ -120,9 +121,9 @@ export class SavedGroups {
     };
     const members = present().nodes.filter((node) => node.group === group);
     const folders = await sessionsNow(id, members, { ...this.options, remember: (card) => agents.remember(card) });
-    await Promise.race([this.options.files(), pause(FILES_MS, null, { ref: false })]);
+    await Promise.race([this.options.files.settled(), pause(FILES_MS, null, { ref: false })]);
     const workspace = present(); // it may have changed meanwhile
-    const cards = inFolders(
+    const cards = this.asTheyAre(
       cardsOf(workspace, group, (node) => this.launchOf(node)),
       folders,
     );
@@ -256,6 +257,20 @@ export class SavedGroups {
     );
   }
 
+  /** The terminals start again in the folders that they are in, and texts stay as they are now. */
+  private asTheyAre(cards: SavedCards, folders: ReadonlyMap<string, string>): SavedCards {
+    const nodes = cards.nodes.map((node) => {
+      const { terminal, file } = node;
+      const directory = folders.get(node.id);
+      return {
+        ...node,
+        ...(terminal && directory && { terminal: { ...terminal, directory } }),
+        ...(file && { file: this.options.files.frozen(file) }),
+      };
+    });
+    return { ...cards, nodes };
+  }
+
   /** What a new card needs to go on where this one is. */
   private launchOf(node: string): Launch {
     const { workspaces, agents } = this.options;
@@ -309,12 +324,3 @@ const conversationsOf = ({ nodes, launches }: SavedCards): SavedConversation[] =
     const id = launches[index]?.conversation;
     return terminal && id !== undefined ? [{ id, terminal }] : [];
   });
-
-/** The terminals start again in the folders that they were in. */
-const inFolders = (cards: SavedCards, folders: ReadonlyMap<string, string>): SavedCards => ({
-  ...cards,
-  nodes: cards.nodes.map((node) => {
-    const directory = folders.get(node.id);
-    return node.terminal && directory ? { ...node, terminal: { ...node.terminal, directory } } : node;
-  }),
-});

@@ -175,13 +175,22 @@ test('flow control asks for one pause and one resume, and loses nothing', async 
   expect(bench.end.orders()).toEqual(['pause', 'resume']);
 });
 
-test('only a changed screen ends the quiet', async () => {
+test('only a changed screen ends the quiet, and not what a program draws anew for us', async () => {
   const card = await liveCard();
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  await show(card, 'prompt');
+  expect(card.quietMs()).toBe(Infinity);
+  await pause(1100);
   await show(card, 'work');
   const first = card.quietMs();
-  await new Promise((resolve) => setTimeout(resolve, 150));
-  await show(card, '\x1b]0;title\x07');
+  expect(first).toBeLessThan(100);
+  await pause(150);
+  card.update({ ...card.node, frame: { ...card.node.frame, w: 700 } });
+  await show(card, '\r\nprompt');
   expect(card.quietMs()).toBeGreaterThan(first + 100);
+  await pause(1100);
+  await show(card, '\x1b]0;title\x07');
+  expect(card.quietMs()).toBeGreaterThan(first + 1200);
   await show(card, ' goes on');
   expect(card.quietMs()).toBeLessThan(100);
 });
