@@ -47,6 +47,7 @@ const chromium = { name: 'chromium', found: browserPath };
 const tmux = { name: 'tmux', found: () => findOnPath('tmux') };
 const ssh = { name: 'openssh-client', found: () => findOnPath('ssh') };
 const sshServer = { name: 'openssh-server', found: () => existsSync('/usr/sbin/sshd') };
+const display = { name: 'xvfb', found: () => findOnPath('Xvfb') };
 const git = { name: 'git', found: () => findOnPath('git') };
 
 export function prepare({ forTests = false } = {}) {
@@ -54,5 +55,5 @@ export function prepare({ forTests = false } = {}) {
     fail(`Kestrun needs Node 20 or newer; this is ${process.version}.`);
   installPackages();
   if (process.platform === 'linux')
-    installPrograms(forTests ? [chromium, tmux, ssh, git, sshServer] : [chromium, tmux]);
+    installPrograms(forTests ? [chromium, tmux, ssh, git, sshServer, display] : [chromium, tmux]);
 }

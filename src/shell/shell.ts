@@ -1,6 +1,8 @@
 // Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import { PORTS_SCRIPT } from '../shared/page-link.ts';
+import { report } from '../shared/report.ts';
+import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
 import { startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
 import { answerRequests, type PageRequests, type PageResponse } from './page-requests.ts';
@@ -84,6 +86,18 @@ export class Shell {
       });
       main.tell('Target.setAutoAttach', ATTACH);
       if (browser.process.pid) void desktop.dress(browser.process.pid, background);
+    });
+  }
+
+  /** Where windows of guests can lie inside this one's; null without X11. */
+  async guestScreen(): Promise<GuestScreen | null> {
+    const { background, browser, options } = this;
+    const display = await options.desktop.display();
+    const app = browser?.process.pid;
+    if (!display || !app) return null;
+    return guestScreen(display, app, background).catch((error: unknown) => {
+      report(error);
+      return null;
     });
   }
 

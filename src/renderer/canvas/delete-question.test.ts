@@ -6,6 +6,7 @@ import { deleteQuestion } from './delete-question.ts';
 const own = { kind: 'note', title: 'Ideias', note: {} };
 const fromOutside = { ...own, note: { outside: true } };
 const portal = { kind: 'browser', title: 'Loja' };
+const shared = { ...portal, browser: { profile: 'trabalho' } };
 const text = { kind: 'text', title: 'Solto' };
 
 const cases: [cards: object[], title: string, message: RegExp][] = [
@@ -14,6 +15,7 @@ const cases: [cards: object[], title: string, message: RegExp][] = [
   [[own, own], 'Excluir 2 notas?', /^Os arquivos das notas vão/],
   [[own, fromOutside], 'Excluir 2 notas?', /^As notas criadas no Kestrun vão .* ficam onde estão\.$/],
   [[own, portal], 'Excluir 2 itens?', /Lixeira\. Os cookies e dados de sites do portal são apagados\.$/],
+  [[text, shared, portal], 'Excluir 3 itens?', /^Os cookies e dados de sites do portal são apagados\.$/],
   [[text, portal, portal], 'Excluir 3 itens?', /^Os cookies e dados de sites dos portais são apagados\.$/],
 ];
 

@@ -26,7 +26,7 @@ function portalDataFate(portals: number): string | null {
 export function deleteQuestion(nodes: readonly Node[]): { title: string; message: string } {
   const notes = nodes.filter((node) => node.kind === 'note');
   const outside = notes.filter((node) => node.note?.outside).length;
-  const portals = nodes.filter((node) => node.kind === 'browser').length;
+  const portals = nodes.filter((node) => node.kind === 'browser' && !node.browser?.profile).length; // others share theirs
   const [first] = nodes;
   const title =
     nodes.length === 1 && first

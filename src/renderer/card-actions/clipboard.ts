@@ -67,15 +67,15 @@ export class Clipboard {
     );
   }
 
-  /** The card that answers for its files, if the keyboard is among them. */
-  private filesTake(take: (card: CardView) => boolean): boolean {
+  /** Cards that have files or a page of the web answer for these themselves, if the keyboard is there. */
+  private cardTakes(take: (card: CardView) => boolean): boolean {
     const card = this.canvas.cardOf(document.activeElement);
     return card !== null && take(card);
   }
 
   /** `items`: files are copied themselves, not their paths. */
   async copy(items = false): Promise<void> {
-    if (this.filesTake((card) => card.copyFiles(items))) return;
+    if (this.cardTakes((card) => card.copyChosen(items))) return;
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('copy');
     const field = focusedField();
     if (field?.type === 'password') return; // a masked secret does not go to the clipboard in the clear
@@ -94,7 +94,7 @@ export class Clipboard {
       if (note.editable) note.editor.insert(await native().readClipboard());
       return;
     }
-    if (this.filesTake((card) => card.pasteFiles())) return;
+    if (this.cardTakes((card) => card.pasteCopied())) return;
     const field = focusedField();
     if (field) return insertText(field, await native().readClipboard());
     if (currentSheet()) return;

@@ -149,13 +149,13 @@ export class CardView extends CardFace {
   /** Opens the search in the content. */
   showFind(): void {}
 
-  /** Copies what is chosen in the card: the files themselves, or their paths. False: it has no files, or not the keyboard. */
-  copyFiles(_items: boolean): boolean {
+  /** Copies what is chosen in the card: of files, these themselves or their paths. False: it has not the keyboard for that. */
+  copyChosen(_items: boolean): boolean {
     return false;
   }
 
   /** Puts what was copied where the keyboard is in the card. False: as above. */
-  pasteFiles(): boolean {
+  pasteCopied(): boolean {
     return false;
   }
 

@@ -227,14 +227,14 @@ export class FileTreeCard extends CardView {
     this.filter.focus();
   }
 
-  override copyFiles(items: boolean): boolean {
+  override copyChosen(items: boolean): boolean {
     if (document.activeElement !== this.rows.el) return false;
     const { refs } = this.selection;
     if (refs.length > 0) (items ? this.actions.copy : this.actions.copyPaths)?.(refs);
     return true;
   }
 
-  override pasteFiles(): boolean {
+  override pasteCopied(): boolean {
     if (document.activeElement !== this.rows.el) return false;
     this.actions.paste?.(this.selection.folder);
     return true;
