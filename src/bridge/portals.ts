@@ -35,5 +35,6 @@ export const portalFunctions = (): PortalNative => ({
   onPortalPermission: hears('portal:permission'),
   onPortalDownload: hears('portal:download'),
   onPortalDialog: hears('portal:dialog'),
+  onPortalMoot: hears('portal:moot'),
   onPortalNotificationClick: hears('portal:notificationClick'),
 });

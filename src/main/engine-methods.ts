@@ -170,6 +170,7 @@ export const RENDERER_METHODS: ReadonlySet<string> = new Set([
 export const MAIN_METHODS: ReadonlySet<string> = new Set([
   'voice.key.get',
   'owner.verify',
+  'portal.gone',
   'secret.reveal',
   'input.watch',
   'input.capture',

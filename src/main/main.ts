@@ -158,6 +158,8 @@ const portals = new Portals(guard, {
   home,
   script: () => `(()=>{${readFileSync(folder('renderer/portal-page.js'), 'utf8')}\n})()`,
   language,
+  screen: () => shell.guestScreen(),
+  linger: (!packaged && Number(env.KEST_PORTAL_LINGER_MS)) || 15_000,
   send: (channel, payload) => windows.send(channel, payload),
   log,
 });
@@ -244,8 +246,10 @@ const newBuild = new NewBuild({
 link.onStatus = (status) => {
   windows.send('engine:status', status);
   if (status.state !== 'ready') keepAwake.clearWork();
+  else portals.tidySoon();
 };
 link.onEvent = (name, payload) => {
+  if (name === 'workspace.list.changed' || name === 'savedGroups.changed') portals.tidySoon();
   engineEvent(name, payload, { notifier, keepAwake, settings, t, log });
   windows.send('engine:event', { name, payload });
 };

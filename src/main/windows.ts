@@ -62,7 +62,7 @@ export interface WindowServices {
   notices: Notices;
   product: string;
   start(): PageStart;
-  /** Another page comes in the place of this one. */
+  /** The page goes, and another one may come in its place. */
   reloading(): void;
   t: Translate;
   log: Log;
@@ -168,6 +168,7 @@ export class Windows {
       closed: (lost) => {
         this.app = null;
         if (quit.quitting) return;
+        this.services.reloading();
         if (lost) this.revive('o navegador', () => this.open());
         else if (!this.services.settings.value.keepRunning) void quit.now();
       },

@@ -121,7 +121,8 @@ export class Desktop {
     await showInFolder(await this.session(), path);
   }
 
-  private display(): Promise<XDisplay | null> {
+  /** Null where there is no X11, or nothing shows on it. */
+  display(): Promise<XDisplay | null> {
     return this.part('X11', () => (process.env.DISPLAY ? XDisplay.connect() : Promise.resolve(null)));
   }
 

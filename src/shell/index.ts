@@ -6,10 +6,13 @@ export type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 
 export { NoBrowser } from './browser.ts';
 export { Desktop } from './desktop.ts';
-export { GuestBrowser, SHARPEST, type GuestBrowserOptions } from './guests/guest-browser.ts';
+export { GuestBrowser, type GuestBrowserOptions } from './guests/guest-browser.ts';
+export { GuestProfile, type SitePermission } from './guests/guest-profile.ts';
 export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';
+export type { GuestScreen } from './guests/laid-windows.ts';
 export { tellPage, type GuestContext } from './guests/page-contexts.ts';
 export type { GuestPicture } from './guests/screencast.ts';
+export { preparePerson } from './browser.ts';
 export { claimInstance, type Successor } from './instance.ts';
 export type { SystemNotice } from './notifications.ts';
 export type { PageRequest, PageResponse } from './page-requests.ts';

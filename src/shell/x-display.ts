@@ -39,9 +39,16 @@ interface XClient {
     height: number,
     ...look: [] | [border: number, depth: number, kind: number, visual: number, values: { backgroundPixel: number }]
   ): void;
+  ChangeWindowAttributes(
+    window: number,
+    values: { eventMask?: number; backgroundPixel?: number; backgroundPixmap?: 0; overrideRedirect?: 1 },
+  ): void;
+  ReparentWindow(window: number, parent: number, x: number, y: number): void;
   MapWindow(window: number): void;
+  RaiseWindow(window: number): void;
   DestroyWindow(window: number): void;
-  ChangeWindowAttributes(window: number, values: { eventMask: number; backgroundPixel?: number }): void;
+  MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void;
+  GetGeometry(window: number, reply: Reply<{ width: number; height: number }>): void;
   QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
   GetProperty(
     remove: 0 | 1,
@@ -58,9 +65,24 @@ interface XClient {
   GetSelectionOwner(selection: number, reply: Reply<number>): void;
   ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
   SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
-  MapWindow(window: number): void;
   UnmapWindow(window: number): void;
   Bell(percent: number): void;
+  require(extension: 'shape', reply: Reply<XShape>): void;
+}
+
+/** Windows that are no rectangles. */
+export interface XShape {
+  readonly Op: Readonly<Record<'Set' | 'Subtract', number>>;
+  readonly Kind: Readonly<Record<'Bounding' | 'Input', number>>;
+  /** Each as x, y, width, height. */
+  Rectangles(
+    operation: number,
+    kind: number,
+    window: number,
+    x: number,
+    y: number,
+    rectangles: readonly (readonly number[])[],
+  ): void;
 }
 
 interface XPackage {
@@ -70,6 +92,7 @@ interface XPackage {
 export const PROPERTY_CHANGE = 1 << 22;
 export const SUBSTRUCTURE_NOTIFY = 1 << 19;
 export const SUBSTRUCTURE_REDIRECT = 1 << 20;
+export const STRUCTURE_NOTIFY = 1 << 17;
 
 /** A list of 32-bit values as the server reads it. */
 export function words(values: readonly number[]): Buffer {
@@ -83,6 +106,7 @@ export class XDisplay {
   readonly root: number;
   readonly events = new Signal<XEvent>();
   private readonly atoms = new Map<string, Promise<number>>();
+  private shapes: Promise<XShape> | undefined;
 
   private constructor(client: XClient, root: number) {
     this.client = client;
@@ -108,6 +132,10 @@ export class XDisplay {
       this.atoms.set(name, atom);
     }
     return atom;
+  }
+
+  shape(): Promise<XShape> {
+    return (this.shapes ??= this.ask((reply) => this.client.require('shape', reply)));
   }
 
   ask<T>(send: (reply: Reply<T>) => void): Promise<T> {

@@ -5,6 +5,7 @@
 //   text                          text
 //   eval                          the value, as JSON can hold it
 //   click, type, key, scroll      nothing
+//   answer                        nothing; any other fails at once while the page asks something
 //   shot                          { png }, in base64
 //   tabs                          [{ tab, url, title }]
 //   cookies                       [{ name, value, domain, path }]
@@ -80,6 +81,12 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   click: { usage: 'SELECTOR | X Y', help: 'clicks an element, or a point of the page', args: where, print: done },
   type: { usage: 'TEXT', help: 'types into the field that has the focus', args: text('text'), print: done },
   key: { usage: 'KEY', help: 'presses a key: Enter, Tab, Escape, Control+A', args: text('key'), print: done },
+  answer: {
+    usage: 'yes|no|TEXT',
+    help: 'answers what the page asks before it goes on',
+    args: text('text'),
+    print: done,
+  },
   scroll: { usage: '[DX] DY', help: 'scrolls by so many pixels', args: distance, print: done },
   eval: { usage: 'CODE', help: 'runs JavaScript in the page, and prints its value', args: text('code'), print: plain },
   tabs: { usage: '', help: 'the page and the pop-ups that it has opened', args: none, print: tabs },

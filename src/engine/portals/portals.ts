@@ -20,6 +20,17 @@ export interface PortalsOptions {
   host(alias: string): RemoteMachine;
 }
 
+/** Whether a card or a profile of that id is anywhere: on a canvas, archived, closed or saved. */
+function knownIn(db: Database): (id: string) => boolean {
+  const found = db.prepare(`
+    select 1 from nodes where id = @id
+    union all select 1 from closed_cards where node = @id
+    union all select 1 from portal_profiles where id = @id
+    union all select 1 from saved_groups where instr(cards, '"' || @id || '"')
+  `);
+  return (id) => found.get({ id }) !== undefined;
+}
+
 /** Pages may load for long. */
 const PATIENCE_MS = 60_000;
 
@@ -31,7 +42,7 @@ export class Portals {
   constructor({ db, workspaces, events, folder, host }: PortalsOptions) {
     const calls = new WindowCalls({ events, event: 'portal.call', subject: 'portals', patience: PATIENCE_MS });
     const profiles = new PortalProfiles({ db, workspaces, events });
-    this.area = portalArea({ calls, profiles, tunnels: new Tunnels(host) });
+    this.area = portalArea({ calls, profiles, tunnels: new Tunnels(host), isKnown: knownIn(db) });
     this.subject = portalSubject({ workspaces, calls, pictures: new Pictures(folder) });
   }
 }

@@ -1,7 +1,9 @@
 // What agents do with a page. The engine has checked that the agent may: a cable joins its terminal to the card.
+import type { PortalDialog } from '../../shared/portal-bridge.ts';
 import { num, obj, str } from '../../shared/validate.ts';
 import { webAddress } from '../../shared/web-address.ts';
 import type { PortalCard } from './card.ts';
+import type { OpenDialog } from './notices.ts';
 
 type Args = Readonly<Record<string, unknown>>;
 
@@ -120,19 +122,57 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Prom
   console: (card, { limit }) => Promise.resolve(card.console.slice(-num(limit, 'limit'))),
 };
 
+const ANSWERS: Readonly<Record<PortalDialog['type'], string>> = {
+  alert: 'yes',
+  confirm: 'yes|no',
+  prompt: 'TEXT|no',
+  beforeunload: 'yes|no',
+  login: 'NAME:PASSWORD|no',
+};
+
+/** The page stands still meanwhile, so whatever is asked of it would wait for the person. */
+function waits({ dialog: { type, message } }: OpenDialog): Error {
+  const asks = {
+    beforeunload: 'whether to leave it, for what was written in it may be lost',
+    login: `for a name and a password for ${message}`,
+  }[type as string];
+  return new Error(
+    `the page ${type === 'alert' ? 'says' : 'asks'} ${asks ?? `“${message}”`}, and waits: kest portal answer ${ANSWERS[type]}`,
+  );
+}
+
+function answer(card: PortalCard, text: string): void {
+  const { open } = card.notices;
+  if (!open) throw new Error('the page asks nothing');
+  const { type, value } = open.dialog;
+  const isNo = text.toLowerCase() === 'no';
+  const isText = type === 'prompt' || type === 'login';
+  if (!isText && !isNo && text.toLowerCase() !== 'yes') throw waits(open);
+  open.answer(isNo && type !== 'alert' ? null : isText ? text : value);
+}
+
 export async function runForAgent(card: PortalCard, op: string, args: Args): Promise<unknown> {
   const run = Object.hasOwn(OPERATIONS, op) ? OPERATIONS[op] : undefined;
-  if (!run) throw new Error(`a portal cannot do "${op}"`);
+  if (!run && op !== 'answer') throw new Error(`a portal cannot do "${op}"`);
   // The engine knows the card's address a moment later than the card.
   if (op !== 'open' && MESSENGER.test(card.address)) throw new Error('agents may not use WhatsApp');
-  card.setAgents(1);
-  try {
+  if (!run) return answer(card, str(args.text, 'text'));
+  const { open, opened } = card.notices;
+  if (open) throw waits(open);
+  const work = async (): Promise<unknown> => {
     if (op !== 'open') {
       if (!card.address) throw new Error('o portal ainda não tem página');
       await card.ready();
     }
-    return await run(card, args);
+    return run(card, args);
+  };
+  let stop = () => {};
+  const asked = new Promise<never>((_, reject) => (stop = opened.on((dialog) => reject(waits(dialog)))));
+  card.setAgents(1);
+  try {
+    return await Promise.race([work(), asked]);
   } finally {
+    stop();
     card.setAgents(-1);
   }
 }
