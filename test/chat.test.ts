@@ -197,6 +197,26 @@ test.each(['claude', 'codex'])('%s goes on in a terminal, and in the chat again'
   assert.include(page.texts, 'Ouvi: comece aqui');
 });
 
+test('a chat ends for the line that takes its conversation to any terminal, until the person wants it back', async () => {
+  const page = await chat();
+  await page.say('comece aqui');
+  const { line } = await client.ask<{ line: string }>('terminal.resumeCommand', page.card);
+  assert.include(page.last.connection, { state: 'offline' });
+  const elsewhere = await client.attach(await client.card({ command: line }), 200);
+  assert.include(await opened(elsewhere), { how: 'resumed', id: page.info.sessionID });
+  await client.ask('chat.attach', page.card); // a window that opens anew
+  assert.include(page.last.connection, { state: 'offline' });
+  await page.post('retry');
+  await page.live();
+  await page.say('de volta');
+  assert.include(page.texts, 'Ouvi: comece aqui');
+
+  await client.ask('terminal.resumeCommand', page.card);
+  await page.face(false); // the person looks at the terminal in between
+  page.last = {};
+  await page.open();
+});
+
 test('a chat goes on in another account, with its conversation', async () => {
   const made = { target: HERE, agent: 'claude', kind: 'subscription', name: 'Nova', folder: '~/.claude-nova' };
   const { account } = await client.ask<{ account: AgentAccount }>('agents.accounts.create', made);

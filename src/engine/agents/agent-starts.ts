@@ -1,6 +1,8 @@
 // How a card's coding agent is started: in its account, with its conversation, in the person's login shell.
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
+import { told } from '../method.ts';
+import { word } from '../quoted.ts';
 import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
@@ -85,6 +87,19 @@ export class AgentStarts {
     const command = [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
+  }
+
+  /** What the person types in a terminal to go on with the card's conversation there; empty when there is none. */
+  async lineElsewhere(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<string> {
+    const account = this.accountOf(agent, spec);
+    if (account?.kind === 'apiKey') {
+      throw told('refused', 'A conta %@ entra com uma chave, que só os cartões recebem.', account.name);
+    }
+    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    if (conversation === null) return '';
+    const folder = (await this.options.conversations.realPath(place, directory ?? '~')) ?? place.home;
+    const command = commandIn(account, agent, conversation, []);
+    return `cd ${word(folder)} && ${command.map(word).join(' ')}`;
   }
 
   /** The options that tell the agent what it finds around its card. */

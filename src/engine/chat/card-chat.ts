@@ -43,6 +43,8 @@ export class CardChat {
   private readonly orders: PageOrders;
   private isRead = false;
   private needsRestart = false;
+  /** Its conversation goes on in the agent's own screen, until the person wants it here again. */
+  isElsewhere = false;
 
   constructor(id: string, markup: Markup, options: CardChatOptions) {
     this.id = id;
@@ -138,13 +140,13 @@ export class CardChat {
 
   attach(): void {
     this.view.go();
-    this.link.open();
+    if (!this.isElsewhere) this.link.open();
     this.view.come(this.isRead);
   }
 
   /** The card's face has changed since its page came. */
   wake(): void {
-    if (this.view.isShown) this.link.open();
+    if (this.view.isShown && !this.isElsewhere) this.link.open();
   }
 
   detach(): void {
@@ -163,6 +165,7 @@ export class CardChat {
 
   /** The card shows its terminal, or has gone. Resolves when the agent has ended. */
   leave(): Promise<void> {
+    this.isElsewhere = false;
     this.holdSwitch(false);
     this.orders.commands.stopAll();
     const ended = this.link.close();
@@ -172,6 +175,13 @@ export class CardChat {
     this.isRead = false;
     this.options.signed();
     return ended;
+  }
+
+  async handOver(): Promise<void> {
+    const ended = this.leave();
+    this.isElsewhere = true;
+    await ended;
+    this.link.rest('Esta conversa foi para a tela do agente. Feche essa tela antes de continuar aqui.');
   }
 
   /** This program ends: what the agent has not read goes back into the message box. */
@@ -208,6 +218,7 @@ export class CardChat {
   }
 
   private connected(connection: ChatConnection): void {
+    if (connection.state === 'connecting') this.isElsewhere = false;
     if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
     this.page.flush(); // what has come before shows first
     this.view.call('connection', connection);

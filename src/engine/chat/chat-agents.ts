@@ -1,5 +1,5 @@
 // The agents that can speak with this program in place of a person, each in its own documented way.
-import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { canChat, codingAgent, type ChattingAgent } from '../../shared/coding-agents.ts';
 import { claudeArguments } from './claude/arguments.ts';
 import { ClaudeDriver } from './claude/driver.ts';
 import { CodexDriver } from './codex/driver.ts';
@@ -14,7 +14,7 @@ export interface ChatAgent {
   readonly open: (opening: Opening) => ChatDriver;
 }
 
-const AGENTS: Partial<Record<CodingAgent, ChatAgent>> = {
+const AGENTS: Readonly<Record<ChattingAgent, ChatAgent>> = {
   claude: {
     ...{ named: true, tells: false, args: claudeArguments },
     open: ({ child, page, events, choices }) => new ClaudeDriver(child, page, events, choices),
@@ -27,5 +27,5 @@ const AGENTS: Partial<Record<CodingAgent, ChatAgent>> = {
 
 export function chatAgent(agent: string | null | undefined): ChatAgent | undefined {
   const known = codingAgent(agent);
-  return known ? AGENTS[known] : undefined;
+  return known && canChat(known) ? AGENTS[known] : undefined;
 }

@@ -5,7 +5,7 @@ import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
 import { showMenu, type MenuEntry } from '../../../ui/menu.ts';
 import type { MenuAnchor } from '../../../ui/menu-place.ts';
 import type { Parts, WindowParts } from '../../parts.ts';
-import { cardItems, sessionFor } from '../card-menu.ts';
+import { cardItems } from '../card-menu.ts';
 import { newTabsGroup } from './menus-groups.ts';
 import type { TabsMode } from './mode.ts';
 
@@ -19,7 +19,7 @@ export async function tabMenu(
 ): Promise<void> {
   const card = board.cards.get(id);
   if (!card) return;
-  const shared = await cardItems(app, board, card, [id], await sessionFor(app, card, [id]));
+  const shared = await cardItems(app, board, card, [id]);
   if (mode.board !== board || board.cards.get(id) !== card) return; // the engine was asked meanwhile
   showMenu([...shared, 'separator', ...groupEntries(app, board, id), 'separator', ...tabEntries(mode, board, id)], {
     at,
