@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import strings from '../gen/strings.json';
-import { changedKeyFailure, HostKeyQuestion, loginFailure, missingSecret } from '../src/engine/machines/failures.ts';
+import { HostKeyQuestion, loginFailure, missingSecret } from '../src/engine/machines/failures.ts';
 import { checkedServer } from '../src/engine/machines/server-check.ts';
 import { SENTENCES, sentenceText } from '../src/shared/engine-sentences.ts';
 import { format } from '../src/shared/format.ts';
@@ -38,8 +38,8 @@ test('every other reason why a server does not connect or is not stored is told 
   const messages = [
     ...(['password', 'privateKey', 'passphrase'] as const).map((kind) => missingSecret(server, kind).message),
     ...(['key', 'system'] as const).map((auth) => loginFailure({ ...server, auth }, 'Permission denied').message),
-    changedKeyFailure(server).message,
     new HostKeyQuestion(hostKey).message,
+    new HostKeyQuestion({ ...hostKey, known: 'SHA256:y' }).message,
     ...refusals.map((refused) => {
       try {
         return String(refused());

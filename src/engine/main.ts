@@ -40,7 +40,7 @@ import { noteArea, NoteFiles } from './notes/index.ts';
 import { Portals } from './portals/index.ts';
 import { SavedGroups, savedGroupsArea } from './saved-groups/index.ts';
 import { EngineServer } from './server.ts';
-import { sessionArea, Sessions, TerminalCards } from './sessions/index.ts';
+import { sessionArea, Sessions, setFolder, TerminalCards } from './sessions/index.ts';
 import { setupArea } from './setup/index.ts';
 import { loginShell, terminalEnvironment } from './terminals/environment.ts';
 import { Terminals } from './terminals/index.ts';
@@ -118,7 +118,9 @@ async function main(): Promise<void> {
   const { places } = terminals;
   const cards = new TerminalCards(workspaces);
   const changed = terminals.countSessions.bind(terminals);
-  const sessions = new Sessions({ places, cards, launch: workspaces.launch.bind(workspaces), changed });
+  const launch = workspaces.launch.bind(workspaces);
+  const moved = setFolder.bind(null, workspaces);
+  const sessions = new Sessions({ places, cards, launch, changed, moved });
   workspaces.adoption = sessions.adoption.bind(sessions);
   server.add(sessionArea({ sessions, workspaces }));
   const isNew = workspaces.list().length === 0;
@@ -128,6 +130,7 @@ async function main(): Promise<void> {
     server.add(area);
   const { remember, known, search, chats } = agents;
   terminals.mayStart = chats.terminalMayStart.bind(chats);
+  terminals.chatLine = chats.lineElsewhere.bind(chats);
   workspaces.holds = chats.holds.bind(chats);
   const servers = (): string[] => machines.book.servers.map(({ alias }) => alias);
   const kept = { left, remember, known, search, servers };

@@ -150,6 +150,7 @@ export class App {
     intents: this.intents,
     general: () => this.preferences.current.general,
     knows: (alias) => this.servers.byAlias(alias) !== null,
+    defaultAccount: (agent, target) => this.accounts.defaultOf(agent, target)?.id,
     ask: (options) => openNewTerminal(this, options),
     openAgent: (wish) => this.extras.use(({ installer }) => installer.open(wish)),
   });

@@ -7,11 +7,12 @@ type Translate = (text: string, ...args: readonly string[]) => string;
 export const SENTENCES = [
   // servers
   'A chave de “%@” ainda não foi confirmada.',
-  'A chave de “%@” mudou e nada foi enviado. Se você o reinstalou, apague-o e cadastre-o com o mesmo nome.',
+  'A chave de “%@” mudou e nada foi enviado.',
   'O programa ssh não está instalado neste computador.',
   '“%@” não aceitou a senha de %@.',
   '“%@” não aceitou a chave de %@.',
   '“%@” não aceitou nenhuma chave deste computador para %@.',
+  'A chave %@ não está neste computador.',
   'O endereço %@ não foi encontrado.',
   '%@ recusou a conexão na porta %@.',
   '“%@” não respondeu a tempo.',
@@ -66,6 +67,7 @@ export const SENTENCES = [
   'Este cartão não existe mais.',
   'Este agente não tem chat.',
   'O terminal abre quando o agente terminar.',
+  'Esta conversa foi para a tela do agente. Feche essa tela antes de continuar aqui.',
   'O %@ não foi encontrado nesta máquina.',
   'O %@ não abriu: %@',
   'O %@ não abriu.',

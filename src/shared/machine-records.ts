@@ -42,6 +42,8 @@ export interface HostKey {
   readonly keyType: string;
   /** Whether the person's own known-hosts file holds this key or another one for that address. */
   readonly personal?: 'same' | 'other';
+  /** The fingerprint that the person trusts until now: the server shows another key than before. */
+  readonly known?: string;
 }
 
 export interface ServerStatus {
@@ -106,7 +108,7 @@ export function parseServerList(value: unknown): ServerBook {
 }
 
 export function parseHostKey(value: unknown, path = 'hostKey'): HostKey {
-  const { alias, name, host, fingerprint, keyType, personal } = obj(value, path);
+  const { alias, name, host, fingerprint, keyType, personal, known } = obj(value, path);
   return {
     alias: str(alias, `${path}.alias`),
     name: str(name, `${path}.name`),
@@ -114,6 +116,7 @@ export function parseHostKey(value: unknown, path = 'hostKey'): HostKey {
     fingerprint: str(fingerprint, `${path}.fingerprint`),
     keyType: str(keyType, `${path}.keyType`),
     ...((personal === 'same' || personal === 'other') && { personal }),
+    ...(known != null && { known: str(known, `${path}.known`) }),
   };
 }
 

@@ -1,6 +1,7 @@
 // The clipboard of an X11 desktop. Whoever copied last owns it and hands out the content on request, format by format;
-// this way one copy can carry file lists, private formats and marks for password managers side by side. Content that
-// does not fit into one request goes in pieces: the reader takes each away before the next one comes.
+// this way one copy can carry file lists, private formats and marks for password managers side by side. Some owners hand
+// out what they have under any name, so only formats of their list are asked for. Content that does not fit into one
+// request goes in pieces: the reader takes each away before the next one comes.
 import type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 import { PROPERTY_CHANGE, words, type XDisplay, type XEvent } from './x-display.ts';
 
@@ -8,6 +9,8 @@ import { PROPERTY_CHANGE, words, type XDisplay, type XEvent } from './x-display.
 const PIECE = 128 * 1024;
 const PATIENCE = 3000;
 const TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING', 'TEXT'];
+/** The formats that a text is read in, the best first. `STRING` is Latin-1, whatever the desktop speaks. */
+const READ_TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING'];
 
 const DELETED = 1;
 
@@ -39,7 +42,8 @@ export class XClipboard implements SystemClipboard {
   }
 
   async read(format: string): Promise<Uint8Array | null> {
-    return this.get('CLIPBOARD', await this.display.atom(format));
+    const [target] = await this.offers('CLIPBOARD', [format]);
+    return target ? this.get('CLIPBOARD', target.atom) : null;
   }
 
   async write(formats: ClipboardFormats): Promise<void> {
@@ -76,8 +80,21 @@ export class XClipboard implements SystemClipboard {
   }
 
   private async text(selection: string): Promise<string> {
-    const bytes = await this.get(selection, await this.display.atom('UTF8_STRING'));
-    return bytes?.toString() ?? '';
+    const [target] = await this.offers(selection, READ_TEXT);
+    const bytes = target ? await this.get(selection, target.atom) : null;
+    return bytes?.toString(target?.format === 'STRING' ? 'latin1' : 'utf8') ?? '';
+  }
+
+  /** Those of the formats that the selection's owner has. One without a list is taken at its word. */
+  private async offers(selection: string, formats: readonly string[]): Promise<{ format: string; atom: number }[]> {
+    const wanted = await Promise.all(
+      formats.map(async (format) => ({ format, atom: await this.display.atom(format) })),
+    );
+    if ((await this.owner(selection)) === this.window) return wanted.filter(({ atom }) => this.offered?.has(atom));
+    const list = await this.convert(selection, await this.display.atom('TARGETS'));
+    if (!list?.length) return wanted;
+    const offered = new Set(Array.from({ length: list.length >> 2 }, (_, index) => list.readUInt32LE(index * 4)));
+    return wanted.filter(({ atom }) => offered.has(atom));
   }
 
   private async get(selection: string, target: number): Promise<Buffer | null> {

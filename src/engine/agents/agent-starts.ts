@@ -2,14 +2,16 @@
 // the person has chosen for it, in the person's login shell.
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
+import { told } from '../method.ts';
+import { word } from '../quoted.ts';
 import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import type { Vault } from '../vault/index.ts';
 import type { Launch } from '../workspaces/index.ts';
-import { commandIn } from './account-command.ts';
+import { commandIn, inAccount } from './account-command.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
-import { continueLast } from './agent-arguments.ts';
+import { agentCommand, continueLast } from './agent-arguments.ts';
 import { briefed } from './briefing.ts';
 import type { CardConversations } from './card-conversations.ts';
 import { chosenOptions, type Choices } from './choices.ts';
@@ -107,6 +109,19 @@ export class AgentStarts {
       : [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
+  }
+
+  /** What the person types in a terminal to go on with the card's conversation there; empty when there is none. */
+  async lineElsewhere(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<string> {
+    const account = this.accountOf(agent, spec);
+    if (account?.kind === 'apiKey') {
+      throw told('refused', 'A conta %@ entra com uma chave, que só os cartões recebem.', account.name);
+    }
+    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    if (conversation === null) return '';
+    const folder = (await this.options.conversations.realPath(place, directory ?? '~')) ?? place.home;
+    const command = inAccount(account, agentCommand(agent, conversation));
+    return `cd ${word(folder)} && ${command.map(word).join(' ')}`;
   }
 
   /** The options that tell the agent what it finds around its card. */

@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
-import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
@@ -11,7 +10,7 @@ import { AgentSigns, Attention, attentionArea, KeptAlerts, Reach } from '../atte
 import { Chats, KeptChats, LeftAgents } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
-import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
+import { setFolder, type TerminalCard, type TerminalCards } from '../sessions/terminal-cards.ts';
 import { terminalEnvironment } from '../terminals/environment.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Place, Places } from '../terminals/places.ts';
@@ -138,15 +137,6 @@ export class Agents {
     const session = running.conversationIn.bind(running);
     return [agents.area, accountArea.area, attentionArea(attention, session), this.chats.area];
   }
-}
-
-/** The card tells the folder that its agent works in. */
-function setFolder(workspaces: Workspaces, card: string, directory: string): void {
-  const workspace = workspaces.workspaceOf(card);
-  if (workspace === null) return;
-  workspaces.change(workspace, (draft) => {
-    changeNode(draft, card, (node) => (node.terminal ? { ...node, terminal: { ...node.terminal, directory } } : node));
-  });
 }
 
 /** What the person asks for on the canvas and the agents must do. The change itself is told first. */

@@ -73,6 +73,11 @@ export class AgentLink {
     return this.lastEnd;
   }
 
+  /** After `close`, until somebody opens it again. */
+  rest(why: string): void {
+    this.tell({ state: 'offline', message: why });
+  }
+
   reopen(): void {
     void this.close();
     this.broken = 0;

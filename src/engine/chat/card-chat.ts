@@ -45,6 +45,8 @@ export class CardChat {
   private readonly orders: PageOrders;
   private isRead = false;
   private needsRestart = false;
+  /** Its conversation goes on in the agent's own screen, until the person wants it here again. */
+  isElsewhere = false;
 
   constructor(id: string, markup: Markup, options: CardChatOptions) {
     this.id = id;
@@ -149,7 +151,7 @@ export class CardChat {
 
   /** The card shows its chat, which may become known only after its page has come. */
   follow(): void {
-    if (this.view.isThere) this.link.open();
+    if (this.view.isThere && !this.isElsewhere) this.link.open();
   }
 
   detach(): void {
@@ -168,6 +170,7 @@ export class CardChat {
 
   /** The card shows its terminal, or has gone. Resolves when the agent has ended. */
   leave(): Promise<void> {
+    this.isElsewhere = false;
     this.holdSwitch(false);
     this.orders.commands.stopAll();
     this.keepMode();
@@ -178,6 +181,13 @@ export class CardChat {
     this.isRead = false;
     this.options.signed();
     return ended;
+  }
+
+  async handOver(): Promise<void> {
+    const ended = this.leave();
+    this.isElsewhere = true;
+    await ended;
+    this.link.rest('Esta conversa foi para a tela do agente. Feche essa tela antes de continuar aqui.');
   }
 
   /** In another account, say. */
@@ -207,6 +217,7 @@ export class CardChat {
   }
 
   private connected(connection: ChatConnection): void {
+    if (connection.state === 'connecting') this.isElsewhere = false;
     if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
     this.page.flush(); // what has come before shows first
     this.view.call('connection', connection);

@@ -89,6 +89,15 @@ export class Chats {
     await this.end(card);
   }
 
+  /** Ends the card's chat, and answers the line that goes on with its conversation in any terminal of its machine. */
+  async lineElsewhere(card: string): Promise<string | null> {
+    if (!this.showsChat(card)) return null;
+    const chat = await this.of(card);
+    const line = await this.surroundings.lineElsewhere(this.surroundings.card(card));
+    if (line !== '') await chat.handOver();
+    return line;
+  }
+
   /** A message that was written elsewhere. False: the card shows its terminal. */
   async say(card: string, text: string): Promise<boolean> {
     if (!this.showsChat(card)) return false;
@@ -173,7 +182,7 @@ export class Chats {
       const card = this.options.cards.get(chat.id);
       if (!card) continue;
       if (card.terminal.chat) chat.follow();
-      else if (chat.isActive) this.leave(chat);
+      else if (chat.isActive || chat.isElsewhere) this.leave(chat);
     }
   }
 

@@ -15,22 +15,19 @@ const LOGIN: Readonly<Record<string, Told>> = {
   system: ({ user }, name) => `“${name}” não aceitou nenhuma chave deste computador para ${user}.`,
 };
 
-/** The person has not yet trusted the key of this server, or of one on the way to it. */
+/** The person has not yet trusted the key that this server shows, or one on the way to it. */
 export class HostKeyQuestion extends EngineError {
   readonly hostKey: HostKey;
 
   constructor(hostKey: HostKey) {
-    super('refused', `A chave de “${hostKey.name}” ainda não foi confirmada.`);
+    const what = hostKey.known === undefined ? 'ainda não foi confirmada' : 'mudou e nada foi enviado';
+    super('refused', `A chave de “${hostKey.name}” ${what}.`);
     this.hostKey = hostKey;
   }
 }
 
-const changedKey: Told = (_, name) =>
-  `A chave de “${name}” mudou e nada foi enviado. Se você o reinstalou, apague-o e cadastre-o com o mesmo nome.`;
-
 const KINDS: readonly [pattern: RegExp, code: string, told: Told][] = [
   [/^spawn ssh ENOENT/, 'refused', () => 'O programa ssh não está instalado neste computador.'],
-  [/HOST IDENTIFICATION HAS CHANGED|host key is known for/, 'refused', changedKey],
   [
     /Permission denied|Too many authentication failures/,
     'refused',
@@ -45,9 +42,6 @@ const KINDS: readonly [pattern: RegExp, code: string, told: Told][] = [
     (_, name) => `Não deu para chegar a “${name}”.`,
   ],
 ];
-
-export const changedKeyFailure = (server: ServerSettings): EngineError =>
-  new EngineError('refused', changedKey(server, serverName(server)));
 
 const MISSING: Readonly<Record<SecretKind, string>> = {
   password: 'a senha',

@@ -5,13 +5,13 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HostKey, ServerStatus } from '../../shared/machine-records.ts';
 import { Gate } from '../gate.ts';
-import { EngineError } from '../method.ts';
+import { EngineError, told } from '../method.ts';
 import { runProgram, type Result } from '../run-program.ts';
 import type { Machine } from '../terminals/machine.ts';
 import { Pty, type PtyEvents } from '../terminals/pty.ts';
 import type { Size } from '../terminals/session.ts';
-import { clientEnvironment, DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
-import { changedKeyFailure, HostKeyQuestion, missingSecret, serverName } from './failures.ts';
+import { clientEnvironment, DESTINATION, missingKeyFile, SHARED, writeClientFolder } from './client-config.ts';
+import { HostKeyQuestion, missingSecret, serverName } from './failures.ts';
 import { HostPorts } from './host-ports.ts';
 import { agentSocket, logIn, UntrustedKey, type Facts, type Offer, type Session } from './login.ts';
 import { remoteCommand } from './remote-command.ts';
@@ -214,11 +214,12 @@ export class Host implements RemoteMachine {
     const secrets = trusted === null ? NO_SECRETS : await services.secrets();
     const needed = neededSecret(server);
     if (trusted !== null && needed && secrets[needed] === null) throw missingSecret(server, needed);
+    const noKey = missingKeyFile(server);
+    if (noKey !== null) throw told('refused', 'A chave %@ não está neste computador.', noKey);
     try {
       return await logIn({ server, folder, programs, secrets, trusted, shared, signal });
     } catch (error) {
       if (!(error instanceof UntrustedKey)) throw error;
-      if (trusted !== null) throw changedKeyFailure(server);
       throw new HostKeyQuestion(await services.hostKey(error.offer));
     }
   }

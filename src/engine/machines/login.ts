@@ -64,6 +64,8 @@ const TEST_PATIENCE = 14_000;
 const MOST_PRINTED = 8192;
 
 const QUESTION = /^(\S+) key fingerprint is (SHA256:[\w+/=]+)/m;
+/** For a server that has another key than before ssh asks nothing. */
+const CHANGED = /^The fingerprint for the (\S+) key sent by the remote host is\s+(SHA256:[\w+/=]+)/m;
 
 /**
  * Runs on the server as long as the connection lasts. It has a terminal because ssh sends small packets at once only on a
@@ -166,7 +168,8 @@ function connected({ server, shared }: LoginOptions, ssh: ChildProcessWithoutNul
     ssh.stdout.setEncoding('utf8').on('data', read);
     void ended.then((text) => {
       clearTimeout(timer);
-      reject(loginFailure(server, text));
+      const [, keyType, fingerprint] = CHANGED.exec(text) ?? [];
+      reject(keyType && fingerprint ? new UntrustedKey({ keyType, fingerprint }) : loginFailure(server, text));
     });
   });
 }

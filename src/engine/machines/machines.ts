@@ -81,7 +81,8 @@ export class Machines {
     const before = book.byId(saved.id);
     const alias = before?.alias ?? this.newAlias(saved);
     const keyInVault = saved.keyInVault ?? before?.keyInVault ?? false;
-    const server = checkedServer({ ...saved, alias, keyInVault }, book.servers);
+    const proxy = before?.proxyCommand !== undefined && { proxyCommand: before.proxyCommand };
+    const server = checkedServer({ ...saved, alias, keyInVault, ...proxy }, book.servers);
     for (const [kind, text] of Object.entries(secret)) if (text) await this.vault.set(ownerOf(server), kind, text);
     book.put(server);
     if (!before)

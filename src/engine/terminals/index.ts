@@ -96,6 +96,8 @@ export interface TerminalOptions {
 export class Terminals implements TerminalStream {
   /** Resolves when nothing else runs the card's agent. */
   mayStart: (card: string) => Promise<void> = () => Promise.resolve();
+  /** What opens the conversation of a card's chat in a terminal; null for a card that shows its terminal. */
+  chatLine: (card: string) => Promise<string | null> = () => Promise.resolve(null);
   /** What a card runs this once, in place of its own program. */
   instead: (card: string, place: Place) => Promise<Start> | null = () => null;
   /** It may have come since the start. Sessions that this program holds itself keep it waiting for the next one. */
@@ -215,7 +217,7 @@ export class Terminals implements TerminalStream {
         directory: await (await this.keeperOf(place)).directory(place.node),
       })),
       'terminal.resumeCommand': method(parseCard, async (place) => ({
-        line: await (await this.keeperOf(place)).attachLine(place.node),
+        line: (await this.chatLine(place.node)) ?? (await (await this.keeperOf(place)).attachLine(place.node)),
       })),
       'terminal.clear': method(parseCard, async (place) => (await this.keeperOf(place)).clear(place.node)),
     };

@@ -87,6 +87,7 @@ export class TerminalCommands {
       ...(account && { account }),
     });
     if (created === undefined) return;
+    if (agent && card.showsChat) void board.store.intent({ kind: 'setChatMode', node: created, chat: true });
     if (node.group !== null && has('groups') && !canvas.tabsMode) {
       const name = board.store.view.groups[node.group] ?? '';
       void board.store.intent({ kind: 'groupNodes', nodes: [node.id, created], name });

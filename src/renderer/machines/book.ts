@@ -109,8 +109,10 @@ export class ServerBook implements ServerList {
     await this.load();
   }
 
+  /** A key that waits for the person does so until another attempt has ended. */
   statusEvent(status: ServerStatus): void {
-    this.status.set(status.alias, status);
+    const hostKey = status.state === 'connecting' ? this.status.get(status.alias)?.hostKey : undefined;
+    this.status.set(status.alias, { ...(hostKey && { hostKey }), ...status });
     this.changed.emit();
   }
 

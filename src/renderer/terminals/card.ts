@@ -164,6 +164,7 @@ export class TerminalCard extends CardView {
       hasKeyboard: () => this.el.contains(document.activeElement) && !this.find?.el.contains(document.activeElement),
       isRelayed: (event) => this.mouse.isRelayed(event),
       relay: (event) => this.mouse.relay(event),
+      openLink: (text, event) => this.openLink(text, event),
     });
   }
 

@@ -98,6 +98,7 @@ export class TerminalFind {
   hide(): void {
     if (this.el.hidden) return;
     this.el.hidden = true;
+    this.searched = ''; // opened again, the bar begins on the screen
     this.giveBack();
   }
 

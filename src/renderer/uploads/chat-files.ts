@@ -31,7 +31,7 @@ async function fit(file: ChatFile): Promise<ChatFile> {
 }
 
 export class ChatFiles {
-  private readonly uploads: Pick<Uploads, 'mustSend' | 'pathsThere' | 'refuseTotal' | 'send'>;
+  private readonly uploads: Pick<Uploads, 'focus' | 'mustSend' | 'pathsThere' | 'refuseTotal' | 'send'>;
   private readonly toast: Toast;
 
   constructor(uploads: ChatFiles['uploads'], toast: Toast) {
@@ -118,7 +118,7 @@ export class ChatFiles {
       fitted.filter((file) => file.kind === 'file'),
     );
     if (paths.length > 0) chat.call('insert', chatPaths(paths));
-    chat.focus();
+    this.uploads.focus(card);
   }
 
   /** Where the agent finds the files. One without a path there and without data is left out. */

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright';
+import { SSHServer } from '../../ssh-server.ts';
 import type { Screens, Stage } from './stage.ts';
 
 async function addPanel(stage: Stage): Promise<Locator> {
@@ -15,6 +16,22 @@ async function adding(stage: Stage, name: string): Promise<Locator> {
   await stage.page.locator(`[name=${name}]`).click();
   await stage.sheet().waitFor();
   return stage.sheet();
+}
+
+/** A new server whose connection is tried. */
+async function askedForKey(stage: Stage, { host, port, user }: SSHServer): Promise<Locator> {
+  const sheet = await adding(stage, 'new-server');
+  for (const [name, text] of Object.entries({ name: 'Sand', host, port: String(port), user, password: 'x' })) {
+    await sheet.locator(`[name=${name}]`).fill(text);
+  }
+  await sheet.locator('[name=test]').click();
+  stage.after = async () => {
+    const id = await stage.app.run(`__kest.servers().find(({ name }) => name === 'Sand').id`);
+    await stage.app.ask('server.remove', { id });
+  };
+  const question = stage.sheet('host-key');
+  await question.waitFor();
+  return question;
 }
 
 export const servers: Screens = {
@@ -35,18 +52,22 @@ export const servers: Screens = {
     await stage.sheet('server-editor').waitFor();
     return stage.sheet('server-editor');
   },
-  'server-host-key': async (stage) => {
-    const sheet = await adding(stage, 'new-server');
-    const { host, port, user } = stage.agents.server;
-    for (const [name, text] of Object.entries({ name: 'Sand', host, port: String(port), user, password: 'x' })) {
-      await sheet.locator(`[name=${name}]`).fill(text);
-    }
-    await sheet.locator('[name=test]').click();
+  'server-host-key': (stage) => askedForKey(stage, stage.agents.server),
+  'server-new-key': async (stage) => {
+    const server = await new SSHServer().start();
+    const question = await askedForKey(stage, server);
+    const { after } = stage;
     stage.after = async () => {
-      const id = await stage.app.run(`__kest.servers().find(({ name }) => name === 'Sand').id`);
-      await stage.app.ask('server.remove', { id });
+      await after?.();
+      await server.dispose();
     };
-    const question = stage.sheet('host-key');
+    await question.locator('[name=confirm]').click();
+    const result = stage.sheet('server-editor').locator('.test-result.failed'); // there is no such password
+    await result.waitFor();
+    await server.stop();
+    server.newHostKey();
+    await server.start();
+    await stage.sheet('server-editor').locator('[name=test]').click();
     await question.waitFor();
     return question;
   },

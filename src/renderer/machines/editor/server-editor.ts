@@ -14,7 +14,7 @@ import { markup } from '../../ui/markup.ts';
 import { Sheet } from '../../ui/sheet.ts';
 import { tip } from '../../ui/tip.ts';
 import type { ServerBook } from '../book.ts';
-import { trustHostKey } from '../host-key.ts';
+import { keyWaits, trustHostKey } from '../host-key.ts';
 import { confirmSecret, type SecretQuestion } from './confirm-secret.ts';
 import { ServerForm } from './form.ts';
 import { offerOwnerPrompt } from './owner-prompt.ts';
@@ -153,12 +153,11 @@ export class ServerEditor {
       }
       this.leave.textContent = t('Fechar');
       let outcome = await this.connect();
-      if (outcome.hostKey && this.sheet.isOpen) {
+      while (outcome.hostKey && this.sheet.isOpen) {
         this.showResult(unconfirmed(outcome));
-        if (await trustHostKey(this.api, outcome.hostKey, (text) => this.book.onError?.(text))) {
-          this.showResult(t('Conectando…'));
-          outcome = await this.connect();
-        }
+        if (!(await trustHostKey(this.api, outcome.hostKey, (text) => this.book.onError?.(text)))) break;
+        this.showResult(t('Conectando…'));
+        outcome = await this.connect(); // perhaps to the next server on the way, whose key is new too
       }
       const fallback = outcome.ok ? t('Conectado') : t('Não conectou');
       this.showResult(unconfirmed(outcome) || engineText(outcome.message) || fallback, outcome.ok && !outcome.hostKey);
@@ -208,5 +207,4 @@ export class ServerEditor {
   }
 }
 
-const unconfirmed = ({ hostKey }: ServerTest) =>
-  hostKey ? t('A chave de %@ ainda não foi confirmada.', hostKey.name) : '';
+const unconfirmed = ({ hostKey }: ServerTest) => (hostKey ? keyWaits(hostKey) : '');
