@@ -4,9 +4,10 @@ import { claimInstance } from './instance.ts';
 
 test('only the first start for a folder goes on, and it hears of the others', async () => {
   const folder = `/tmp/kest-instance-${process.pid}`;
-  let heard = 0;
-  assert.equal(await claimInstance(folder, () => heard++), true);
-  assert.equal(await claimInstance(folder, () => assert.fail('the second start is not the first')), false);
+  const heard: (readonly string[])[] = [];
+  assert.equal(await claimInstance(folder, (args) => heard.push(args)), true);
+  const second = () => assert.fail('the second start is not the first');
+  assert.equal(await claimInstance(folder, second, process.platform, ['--voz', 'a b']), false);
   assert.equal(await claimInstance(`${folder}-other`, () => {}), true);
-  assert.equal(heard, 1);
+  assert.deepEqual(heard, [['--voz', 'a b']]);
 });

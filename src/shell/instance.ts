@@ -12,19 +12,28 @@ function instanceName(folder: string, platform: string): string {
 }
 
 /**
- * Tells whether this process is the first for the folder. If not, the first one hears of this start, and this process
- * has nothing left to do.
+ * Tells whether this process is the first for the folder. If not, the first one hears of this start and its arguments, and
+ * this process has nothing left to do.
  */
 export function claimInstance(
   folder: string,
-  startedAgain: () => void,
+  startedAgain: (args: readonly string[]) => void,
   platform: string = process.platform,
+  args: readonly string[] = process.argv.slice(2),
 ): Promise<boolean> {
   const path = instanceName(folder, platform);
   return new Promise((resolve, reject) => {
     const server = createServer((second) => {
-      second.on('error', () => {}).end();
-      startedAgain();
+      let told = '';
+      second.setEncoding('utf8').setTimeout(PATIENCE, () => second.end());
+      second
+        .on('error', () => {})
+        .on('data', (part: string) => {
+          told += part;
+          if (!told.endsWith('\n')) return;
+          second.end();
+          startedAgain(told.trimEnd().split('\0'));
+        });
     });
     server.unref();
     server.on('error', (error: NodeJS.ErrnoException) => {
@@ -36,6 +45,7 @@ export function claimInstance(
       };
       first.setTimeout(PATIENCE, done);
       first.on('close', done).on('error', done).resume();
+      first.write(`${args.join('\0')}\n`);
     });
     server.listen(path, () => resolve(true));
   });

@@ -16,6 +16,8 @@ export interface XEvent {
   /** On property events. */
   atom: number;
   state: number;
+  /** On key events. */
+  keycode: number;
 }
 
 export interface XProperty {
@@ -51,10 +53,24 @@ interface XClient {
   MapWindow(window: number): void;
   UnmapWindow(window: number): void;
   Bell(percent: number): void;
+  GrabKey(window: number, ownerEvents: boolean, modifiers: number, key: number, pointer: 1, keyboard: 1): void;
+  UngrabKey(window: number, key: number, modifiers: number): void;
+  /** The meanings of each key, beginning with the one that is asked for. */
+  GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
+  /** An extension of the protocol. */
+  require(name: string, reply: Reply<unknown>): void;
+}
+
+interface XSetup {
+  client: XClient;
+  screen: { root: number }[];
+  min_keycode: number;
+  max_keycode: number;
+  resource_mask: number;
 }
 
 interface XPackage {
-  createClient(ready: Reply<{ client: XClient; screen: { root: number }[] }>): XClient;
+  createClient(ready: Reply<XSetup>): XClient;
 }
 
 export const PROPERTY_CHANGE = 1 << 22;
@@ -72,11 +88,16 @@ export class XDisplay {
   readonly client: XClient;
   readonly root: number;
   readonly events = new Signal<XEvent>();
+  readonly keys: { readonly first: number; readonly last: number };
+  /** Windows of one program differ only in these bits. */
+  private readonly own: number;
   private readonly atoms = new Map<string, Promise<number>>();
 
-  private constructor(client: XClient, root: number) {
+  private constructor({ client, screen, min_keycode: first, max_keycode: last, resource_mask: own }: XSetup) {
     this.client = client;
-    this.root = root;
+    this.root = screen[0]!.root;
+    this.keys = { first, last };
+    this.own = own;
     client.on('event', (event) => this.events.emit(event));
   }
 
@@ -85,7 +106,7 @@ export class XDisplay {
     return new Promise((resolve, reject) => {
       const client = x11.createClient((error, display) => {
         if (error) reject(error instanceof Error ? error : new Error(String(error)));
-        else resolve(new XDisplay(display.client, display.screen[0]!.root));
+        else resolve(new XDisplay(display));
       });
       client.on('error', reject); // later ones are the answers to requests about windows that have gone
     });
@@ -104,6 +125,10 @@ export class XDisplay {
     return new Promise((resolve, reject) => {
       send((error, value) => (error ? reject(new Error(String(error))) : resolve(value)));
     });
+  }
+
+  isSameProgram(one: number, other: number): boolean {
+    return (one & ~this.own) === (other & ~this.own);
   }
 
   property(window: number, name: number, remove = false): Promise<XProperty> {
