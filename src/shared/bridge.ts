@@ -8,6 +8,7 @@ import type { EngineReply, TerminalExit } from './protocol.ts';
 import type { Said } from './said.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
+import type { AllowAnswer, AnywhereEvent, LinuxAnywhere } from './voice/anywhere.ts';
 import type { CloseReason, LiveEvent, LiveOptions } from './voice/live.ts';
 import type { GeminiError, PolishRequest, PolishResult, TextModel } from './voice/polish.ts';
 import type { ThinkingLevel } from './voice/settings.ts';
@@ -282,4 +283,21 @@ export interface KestNative extends PortalNative {
   voiceMic(): Promise<MicrophoneAccess>;
   /** Opens the system's own settings about it, where there are any. */
   voiceMicSettings(): Promise<boolean>;
+
+  /** Dictation into another program. Each answer tells whether the text went in; the person is told when it did not. */
+  onAnywhere(listener: (event: AnywhereEvent) => void): Unsubscribe;
+  anywherePhrase(text: string): Promise<boolean>;
+  /** In the place of what is selected there. */
+  anywhereReplace(text: string): Promise<boolean>;
+  /** The whole text of a bar, which ends it. */
+  anywhereDeliver(text: string): Promise<boolean>;
+  /** Ends it, and presses the Return that was held back. */
+  anywhereReturn(): Promise<void>;
+  anywhereClose(): void;
+  /** Ends it, and shows the app window. */
+  anywhereFront(): void;
+  /** Null where other programs cannot be reached; `tap`: a tap of the right Alt key is enough. */
+  anywhereLinux(): Promise<LinuxAnywhere | 'tap' | null>;
+  /** The desktop asks the person whether this program may press keys in others. */
+  anywhereAllow(): Promise<AllowAnswer>;
 }

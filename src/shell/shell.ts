@@ -132,6 +132,17 @@ export class Shell {
     });
   }
 
+  /** Whether a window of that process is one of these. */
+  owns(process: number): boolean {
+    return process === this.browser?.process.pid;
+  }
+
+  /** The next window that a page opens leaves the keyboard where it is, and stands above all others; or it takes it. */
+  async nextIsBar(takesKeyboard: boolean): Promise<void> {
+    const browser = this.browser?.process.pid;
+    if (browser) await this.options.desktop.nextIsBar(browser, takesKeyboard);
+  }
+
   /** Closes every window without asking anybody, and the browser with them. */
   async quit(): Promise<void> {
     const { browser } = this;

@@ -16,6 +16,8 @@ export interface XEvent {
   /** On property events. */
   atom: number;
   state: number;
+  /** On key events. */
+  keycode: number;
 }
 
 export interface XProperty {
@@ -67,7 +69,13 @@ interface XClient {
   SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
   UnmapWindow(window: number): void;
   Bell(percent: number): void;
-  require(extension: 'shape', reply: Reply<XShape>): void;
+  GrabKey(window: number, ownerEvents: boolean, modifiers: number, key: number, pointer: 1, keyboard: 1): void;
+  UngrabKey(window: number, key: number, modifiers: number): void;
+  /** The meanings of each key, beginning with the one that is asked for. */
+  GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
+  /** An extension of the protocol. */
+  require(name: 'shape', reply: Reply<XShape>): void;
+  require(name: string, reply: Reply<unknown>): void;
 }
 
 /** Windows that are no rectangles. */
@@ -85,8 +93,16 @@ export interface XShape {
   ): void;
 }
 
+interface XSetup {
+  client: XClient;
+  screen: { root: number }[];
+  min_keycode: number;
+  max_keycode: number;
+  resource_mask: number;
+}
+
 interface XPackage {
-  createClient(ready: Reply<{ client: XClient; screen: { root: number }[] }>): XClient;
+  createClient(ready: Reply<XSetup>): XClient;
 }
 
 export const PROPERTY_CHANGE = 1 << 22;
@@ -105,12 +121,17 @@ export class XDisplay {
   readonly client: XClient;
   readonly root: number;
   readonly events = new Signal<XEvent>();
+  readonly keys: { readonly first: number; readonly last: number };
+  /** Windows of one program differ only in these bits. */
+  private readonly own: number;
   private readonly atoms = new Map<string, Promise<number>>();
   private shapes: Promise<XShape> | undefined;
 
-  private constructor(client: XClient, root: number) {
+  private constructor({ client, screen, min_keycode: first, max_keycode: last, resource_mask: own }: XSetup) {
     this.client = client;
-    this.root = root;
+    this.root = screen[0]!.root;
+    this.keys = { first, last };
+    this.own = own;
     client.on('event', (event) => this.events.emit(event));
   }
 
@@ -119,7 +140,7 @@ export class XDisplay {
     return new Promise((resolve, reject) => {
       const client = x11.createClient((error, display) => {
         if (error) reject(error instanceof Error ? error : new Error(String(error)));
-        else resolve(new XDisplay(display.client, display.screen[0]!.root));
+        else resolve(new XDisplay(display));
       });
       client.on('error', reject); // later ones are the answers to requests about windows that have gone
     });
@@ -142,6 +163,10 @@ export class XDisplay {
     return new Promise((resolve, reject) => {
       send((error, value) => (error ? reject(new Error(String(error))) : resolve(value)));
     });
+  }
+
+  isSameProgram(one: number, other: number): boolean {
+    return (one & ~this.own) === (other & ~this.own);
   }
 
   property(window: number, name: number, remove = false): Promise<XProperty> {

@@ -4,6 +4,7 @@ import { request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { FrameReader, Opcode, writeFrame, type Frame } from './frames.ts';
+import { wayTo } from './way.ts';
 
 export interface LiveSocket {
   onopen: (() => void) | null;
@@ -45,7 +46,9 @@ class Client implements LiveSocket {
       .update(key + KEY_SUFFIX)
       .digest('base64');
     const request = address.startsWith('wss:') ? secureRequest : plainRequest;
-    this.request = request(address.replace(/^ws/, 'http'), {
+    const place = address.replace(/^ws/, 'http');
+    this.request = request(place, {
+      ...wayTo(place),
       headers: {
         ...headers,
         connection: 'Upgrade',
