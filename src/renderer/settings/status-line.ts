@@ -1,9 +1,10 @@
 import { h } from '../ui/element.ts';
 
-export type StatusKind = 'on' | 'error' | 'idle' | 'busy';
+export type StatusKind = 'on' | 'warn' | 'error' | 'idle' | 'busy';
 
 const DOTS: Readonly<Record<StatusKind, string>> = {
   on: 'dot running',
+  warn: 'dot waiting',
   error: 'dot failed',
   idle: 'dot',
   busy: 'spinner',
