@@ -20,7 +20,7 @@ import type { Node } from '../shared/workspace.ts';
 import { AgentTools, drawSubject, kestTool } from './agent-tool/index.ts';
 import { toTrash } from './agents/account-folders.ts';
 import { BRIEFING } from './agents/briefing.ts';
-import { Agents } from './agents/index.ts';
+import { Agents, TasksAgent } from './agents/index.ts';
 import { newsArea } from './announcements/news.ts';
 import { Approvals } from './approvals.ts';
 import { attachmentArea, Attachments } from './attachments/index.ts';
@@ -126,8 +126,9 @@ async function main(): Promise<void> {
   const isNew = workspaces.list().length === 0;
   server.add(newsArea({ db, events: server, isNew }));
   server.add(setupArea({ db, env, events: server, workspaces, terminals }));
-  for (const area of agents.areas({ places, terminals, cards, sessions, events: server, env, folder }))
-    server.add(area);
+  const tasks = new TasksAgent(env, folder);
+  server.add(tasks.area);
+  for (const area of agents.areas({ places, terminals, cards, sessions, events: server, tasks })) server.add(area);
   const { remember, known, search, chats } = agents;
   terminals.mayStart = chats.terminalMayStart.bind(chats);
   terminals.chatLine = chats.lineElsewhere.bind(chats);
@@ -182,7 +183,7 @@ async function main(): Promise<void> {
   const node = workspaces.node.bind(workspaces);
   const announceSessions = terminals.announceSessions.bind(terminals);
   server.add(machineArea({ machines, vault, owner: new Owner(), folder, node, announceSessions }));
-  const { areas: fileAreas, disks } = filesOf({ db, env, folder, events: server, host, node, written });
+  const { areas: fileAreas, disks } = filesOf({ db, env, folder, events: server, host, node, tasks, written });
   for (const area of fileAreas) server.add(area);
   const file = (card: Node): string => attachments.locate(card).path;
   const { messages } = agents;

@@ -9,6 +9,7 @@ import type { Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { StateEvent } from '../state-event.ts';
 import type { ViewState } from '../workspaces/view-state.ts';
+import type { Judge } from './judge.ts';
 import type { Alert, KeptAlerts } from './kept-alerts.ts';
 import type { Reach } from './reach.ts';
 import type { AgentSigns, Ending, Sign } from './signs.ts';
@@ -20,6 +21,8 @@ export interface AlertSettings {
   readonly done: boolean;
   /** Also watches cards that have not been opened. */
   readonly background: boolean;
+  /** "agent": an agent reads whether one that has stopped with a command behind it waits for the person. */
+  readonly judge: 'agent' | 'rules';
 }
 
 export interface AttentionOptions {
@@ -28,6 +31,7 @@ export interface AttentionOptions {
   readonly cards: Pick<TerminalCards, 'get'>;
   readonly events: Events;
   readonly kept: Pick<KeptAlerts, 'read' | 'write'>;
+  readonly judge: Judge;
   node(workspace: string, card: string): Node | undefined;
   screen(): ViewState | null;
   /** Since this program started. */
@@ -58,7 +62,7 @@ const KEPT_LINES = 40;
 const LEFT_MS = 5000;
 
 export class Attention {
-  settings: AlertSettings = { enabled: true, asking: true, done: true, background: true };
+  settings: AlertSettings = { enabled: true, asking: true, done: true, background: true, judge: 'agent' };
   private readonly options: AttentionOptions;
   private readonly followed = new Map<string, Followed>();
   private readonly alerts = new Map<string, Alert>();
@@ -203,6 +207,7 @@ export class Attention {
     this.drop(card);
     if (step.kind === 'ask') this.announce(agent, 'asking', 0);
     if (step.kind === 'end') this.announce(agent, 'done', step.after);
+    if (step.kind === 'end' && sign.doing === 'behind') void this.consult(agent).catch(report);
   }
 
   /** The agent has ended. That it had finished its work still holds. */
@@ -226,6 +231,20 @@ export class Attention {
   private announce(agent: Watched, kind: Alert['kind'], after: number): void {
     const coming = { timer: setTimeout(() => this.raise(agent, kind, coming).catch(report), after).unref() };
     this.coming.set(agent.card.id, coming);
+  }
+
+  /** Whom an agent with a command behind it waits for. Without an answer the rules hold: it alerts after its time. */
+  private async consult(agent: Watched): Promise<void> {
+    const { id: card } = agent.card;
+    const coming = this.coming.get(card);
+    if (!coming || this.settings.judge === 'rules' || !this.allows('done') || this.isSeen(card)) return;
+    const { message, text = '' } = (await agent.ending()) ?? {};
+    const waits = message || text ? await this.options.judge(message || text) : null;
+    if (waits === null || this.coming.get(card) !== coming) return;
+    this.note(card, waits ? 'waits for the person' : 'waits for its command');
+    clearTimeout(coming.timer);
+    if (waits) await this.raise(agent, 'done', coming);
+    else this.coming.delete(card); // that command's end is the next step
   }
 
   private async raise(agent: Watched, kind: Alert['kind'], coming: object): Promise<void> {

@@ -80,7 +80,8 @@ export class AgentTurns {
     if (this.lastEnd === 'interrupted') return null;
     for (const item of this.page.conversation.backwards()) {
       if (item.kind !== 'text' || item.parent !== undefined) continue;
-      return { reason: this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou', text: titleOf(item.source) };
+      const reason = this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou';
+      return { reason, text: titleOf(item.source), message: item.source };
     }
     return { reason: 'Terminou', text: '' };
   }

@@ -7,7 +7,7 @@ import { localDisk, MACHINES } from '../../../test/disks.ts';
 import { parseGitAction } from '../../shared/git-actions.ts';
 import { parseGitReport, type GitReport, type GitRun } from '../../shared/git.ts';
 import { say } from '../../shared/said.ts';
-import { installedWriters } from '../agents/asking.ts';
+import { TasksAgent } from '../agents/tasks-agent.ts';
 import type { Disk } from '../files/disk.ts';
 import { filesList } from '../files/listings.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
@@ -270,19 +270,16 @@ test('an agent writes the message from the chosen changes alone', async () => {
   put('a', 'mudou a\n');
   put('b', 'mudou b\n');
   put('nova', 'conteúdo novo');
-  const surroundings = {
-    shell: '/bin/bash',
-    env: { PATH: process.env.PATH!, HOME: home },
-    folder: join(home, 'tarefas'),
-  };
+  const env = { SHELL: '/bin/bash', PATH: process.env.PATH!, HOME: home };
+  const tasks = new TasksAgent(env, join(home, 'dados'));
   const wanted = { kind: 'commit', branch: 'main', paths: ['a', 'nova'], new: ['nova'] } as const;
-  const { answer, agent: writer } = await suggestion(localDisk(home), top, wanted, surroundings);
+  const { answer, agent: writer } = await suggestion(localDisk(home), top, wanted, tasks);
   assert.deepEqual([answer, writer], ['Muda a\n\nPorque sim.', 'claude']);
   const question = readFileSync(join(home, 'pergunta'), 'utf8');
   for (const part of ['início', '+mudou a', 'conteúdo novo']) assert.include(question, part);
   assert.notInclude(question, 'mudou b');
   assert.include(
-    (await installedWriters(surroundings)).map(({ name }) => name),
+    (await tasks.writers()).map(({ name }) => name),
     'Haiku',
   );
 });

@@ -1,6 +1,7 @@
 // Commit messages and merge descriptions, written by a coding agent from what has changed.
 import type { GitWriter } from '../../shared/git.ts';
-import { askAgent, type Answer, type Surroundings } from '../agents/asking.ts';
+import type { Answer } from '../agents/asking.ts';
+import type { TasksAgent } from '../agents/tasks-agent.ts';
 import { COMMIT_TASK, FRAME, MERGE_TASK } from '../agents/tasks.ts';
 import type { Disk } from '../files/disk.ts';
 import { fromBytes } from '../path-bytes.ts';
@@ -35,7 +36,7 @@ export async function suggestion(
   disk: Disk,
   top: string,
   { writer, ...wanted }: (CommitText | MergeText) & { readonly writer?: GitWriter | null },
-  surroundings: Surroundings,
+  tasks: Pick<TasksAgent, 'ask'>,
 ): Promise<Answer<string>> {
   const git = new Git(disk.programs, top);
   const before = part('mensagens-anteriores', (await git.ask('log', '-12', '--no-merges', '--format=%s')) ?? '');
@@ -43,7 +44,7 @@ export async function suggestion(
     wanted.kind === 'commit' ? await commitMaterial(git, disk, wanted) : await mergeMaterial(git, wanted);
   const task = wanted.kind === 'commit' ? COMMIT_TASK : MERGE_TASK;
   const question = [task, FRAME, before, ...material].join('\n\n');
-  return askAgent({ question, timeout: PATIENCE_MS, writer: writer ?? null, read: framed }, surroundings);
+  return tasks.ask({ question, timeout: PATIENCE_MS, read: framed }, writer);
 }
 
 async function commitMaterial(git: Git, disk: Disk, { branch, paths, new: added }: CommitText): Promise<string[]> {

@@ -87,6 +87,12 @@ export class Ledger {
     return { workspace: id, rev, undo: steps.undo, redo: steps.redo, undoTakes, redoTakes };
   }
 
+  /** The cards that undo and redo can bring back, as they were in each step. */
+  remembered(): Set<Node> {
+    const states = [...this.held.values()].flatMap(({ steps }) => steps.states);
+    return new Set(states.flatMap(({ nodes }) => nodes));
+  }
+
   /** One transaction for all edits. Each raises its workspace's revision by one. */
   commit(edits: readonly Edit[], { intent = null, name = null, moving, launches }: Reason = {}): number[] {
     const changes = edits.map(({ id, after, step }) => {

@@ -86,6 +86,11 @@ export class Workspaces {
     return found && nodeOf(found, node);
   }
 
+  /** The cards that undo and redo can bring back. */
+  remembered(): ReadonlySet<Node> {
+    return this.ledger.remembered();
+  }
+
   /** How the card begins, beyond what it tells itself. */
   launch(node: string): Launch {
     return this.ledger.storage.launch(node);

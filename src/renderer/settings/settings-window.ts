@@ -52,6 +52,7 @@ export class SettingsWindow {
     this.fill(view, panel);
     this.follow(view);
     setUiWindow(view);
+    this.host.opened();
   }
 
   refresh(): void {

@@ -43,6 +43,9 @@ export function routeEvents(app: WindowParts): void {
   events.on('convert.done', parseConvertDone, (done) => outside.done(done));
   events.on('announcements.changed', asItIs, (state) => app.extras.now?.announcements.changed(state));
   events.on('setup.changed', asItIs, (status) => app.extras.now?.setup.changed(status));
-  events.on('agents.installed', asItIs, (agent) => app.extras.use(({ installer }) => installer.installed(agent)));
+  events.on('agents.installed', asItIs, (agent) => {
+    void app.engineSettings.lookAgain();
+    app.extras.use(({ installer }) => installer.installed(agent));
+  });
   events.on('network.changed', asItIs, terminalsNetworkChanged);
 }

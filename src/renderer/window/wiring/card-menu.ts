@@ -160,7 +160,7 @@ function terminalItems(
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
   if (has('chatNaming') && spec && namesByAI(spec)) {
-    const title = t('Dá um nome curto ao cartão pelo que você escreveu nele.');
+    const title = t('O agente das tarefas (Ajustes › Agentes) dá um nome curto ao cartão pelo que você escreveu nele.');
     const more = { name: 'name-ai', disabled: card.naming, title };
     entries.push(item('nameByAI', t('Renomear com IA'), () => cardActions.nameByAI(card), more));
   }
