@@ -19,6 +19,9 @@ export function agentCommand(
   return [TRAITS[agent].program, ...options, ...(id ? [...RESUME[agent], id] : [])];
 }
 
+/** Whether it takes the first message of a new conversation as the last word of its command line. */
+export const canBeginWith = (agent: CodingAgent): boolean => agent !== 'antigravity';
+
 /** The conversation that a running agent was told to take up. In the command lines above it stands last. */
 export function namedConversation(agent: CodingAgent, args: string): string | null {
   const line = parseAgentLine(args);

@@ -1,5 +1,6 @@
 // How a card's coding agent is started: in its account, with its conversation, in the person's login shell.
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { Target } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
@@ -8,7 +9,8 @@ import type { Vault } from '../vault/index.ts';
 import type { Launch } from '../workspaces/index.ts';
 import { commandIn } from './account-command.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
-import { continueLast } from './agent-arguments.ts';
+import { fromApp } from '../chat/from-agent.ts';
+import { canBeginWith, continueLast } from './agent-arguments.ts';
 import { briefed } from './briefing.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Conversations } from './conversations.ts';
@@ -48,10 +50,11 @@ export interface WithTools {
 }
 
 export class AgentStarts {
-  /** What agents on this computer are given beside the person's own tools. */
-  tools: (card: string, command: readonly string[]) => WithTools = (_card, command) => ({ command, env: {} });
+  /** What agents are given beside the person's own tools. */
+  tools: (card: string, command: readonly string[], target: Target) => Promise<WithTools> = (_card, command) =>
+    Promise.resolve({ command, env: {} });
   /** What the card's agent is told at its start; null where it has none of these tools. */
-  briefing: (card: string) => string | null = () => null;
+  briefing: (spec: TerminalSpec) => Promise<string | null> = () => Promise.resolve(null);
   private readonly options: AgentStartsOptions;
 
   constructor(options: AgentStartsOptions) {
@@ -81,23 +84,21 @@ export class AgentStarts {
   ): Promise<ChatStart> {
     const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
-    const options = told ? await this.briefed(card, agent, spec, place) : [];
+    const options = told ? await this.briefed(agent, spec, place) : [];
     const command = [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
   }
 
   /** The options that tell the agent what it finds around its card. */
-  private async briefed(
-    card: string,
-    agent: CodingAgent,
-    spec: TerminalSpec,
-    place: Place,
-  ): Promise<readonly string[]> {
-    const text = spec.target.kind === 'local' ? this.briefing(card) : null;
+  private async briefed(agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<readonly string[]> {
+    const text = await this.briefing(spec);
     if (text === null) return [];
     const { conversations } = this.options;
-    return briefed(agent, text, () => conversations.rootOf(place, 'codex', this.accountOf(agent, spec)));
+    return briefed(agent, text, async () => {
+      const folder = await conversations.rootOf(place, 'codex', this.accountOf(agent, spec));
+      return (await place.machine.run(['cat', `${folder}/config.toml`])).stdout;
+    });
   }
 
   private accountOf(agent: CodingAgent, spec: TerminalSpec): StoredAccount | undefined {
@@ -112,8 +113,24 @@ export class AgentStarts {
     const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
     const command = goesOn
       ? continueLast(agent)
-      : commandIn(account, agent, conversation, await this.briefed(card, agent, spec, place));
+      : [
+          ...commandIn(account, agent, conversation, await this.briefed(agent, spec, place)),
+          ...(conversation === null ? await this.firstMessage(card, agent, spec) : []),
+        ];
     return { directory, ...(await this.inShell(card, command, { account, spec, place })) };
+  }
+
+  /** Only once: an agent that starts again has its task already. One that cannot be told otherwise learns its part in a team here. */
+  private async firstMessage(card: string, agent: CodingAgent, spec: TerminalSpec): Promise<readonly string[]> {
+    const { cards, conversations, launch } = this.options;
+    if (cards.get(card) || !canBeginWith(agent)) return [];
+    const { message } = launch(card);
+    if (conversations.canRead(agent)) return message ? [message] : [];
+    const briefing = message || spec.maestro ? await this.briefing(spec) : null;
+    const said = [briefing && fromApp(briefing), message].filter(Boolean);
+    if (said.length === 0) return [];
+    cards.set(card, { agent, account: this.accountOf(agent, spec)?.id ?? null, conversation: null });
+    return [said.join('\n\n')];
   }
 
   /** With the account's key and the tools that agents have on this computer. */
@@ -125,7 +142,7 @@ export class AgentStarts {
     const { env, machine, shell } = place;
     const key = account?.kind === 'apiKey' ? await this.options.vault.get(ownerOf(account), API_KEY) : null;
     const keyed = key === null ? command : await withKey(machine, key, command);
-    const tools = spec.target.kind === 'local' ? this.tools(card, keyed) : { command: keyed, env: {} };
+    const tools = await this.tools(card, keyed, spec.target);
     return { argv: startCommand(shell, tools.command), env: { ...env, ...tools.env } };
   }
 

@@ -1,1 +1,2 @@
+export { chatAgent } from './chat-agents.ts';
 export { Chats } from './chats.ts';

@@ -1,7 +1,7 @@
 // Requests of agents, one at a time. A request waits while another sheet is open, and for a pause in the person's typing, so
 // that no keystroke meant for something else answers it.
 
-import type { Approval } from '../../shared/approvals.ts';
+import { answerOfClosing, type Approval } from '../../shared/approvals.ts';
 import { LONGEST_WAIT_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
 import { claim, listen } from '../ui/element.ts';
 import { currentSheet, type Sheet } from '../ui/sheet.ts';
@@ -90,7 +90,7 @@ export class ApprovalSheets {
   private closed(approval: Approval): void {
     if (this.shown?.id !== approval.id) return;
     this.shown = null;
-    this.reply(approval, 'refuse');
+    this.reply(approval, answerOfClosing(approval));
   }
 
   private again(ms: number): void {
