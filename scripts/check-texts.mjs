@@ -102,6 +102,8 @@ const SAYS = /^(?:say|told|refused?)$/;
 const NOT_FOR_PEOPLE = new Set([
   'src/engine/agents/tasks.ts',
   'src/engine/agents/briefing.ts',
+  'src/engine/team/kest-team.ts',
+  'src/engine/team/news-of-roles.ts',
   'src/engine/cloud/account-choice.ts',
   'src/main/voice/polish-prompt.ts',
   'src/main/updates/signature.ts',

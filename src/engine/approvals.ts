@@ -1,7 +1,7 @@
 // What agents ask for and only the person may allow. A request waits until it is answered, or nobody has come for it.
 
 import { randomUUID } from 'node:crypto';
-import { answersTo, type ApprovalRequest } from '../shared/approvals.ts';
+import { answersTo, askedBy, type ApprovalRequest } from '../shared/approvals.ts';
 import { str } from '../shared/validate.ts';
 import { method, noParams, params, told, type EngineArea, type Events } from './method.ts';
 
@@ -58,8 +58,8 @@ export class Approvals {
       this.waiting.set(id, { approval, end });
       signal.addEventListener('abort', () => end(null), { once: true });
       this.events.send('approval.request', approval);
-      const command = request.kind === 'cloudCommand' ? request.cloud.command : request.command;
-      const answered = this.callPerson(request.asker.node, command);
+      const { card, wish } = askedBy(request);
+      const answered = this.callPerson(card.node, wish);
     });
   }
 }

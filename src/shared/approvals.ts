@@ -43,7 +43,12 @@ export interface CloudCommand {
   readonly cloud: CloudApproval;
 }
 
-export type ApprovalRequest = AgentCommand | CloudCommand;
+const MAESTRO_CLOSE = { maestro: parseCard, card: parseCard };
+
+/** A Maestro wants to close a card that it did not recruit. */
+export type MaestroClose = { readonly kind: 'maestroClose' } & RecordOf<typeof MAESTRO_CLOSE>;
+
+export type ApprovalRequest = AgentCommand | CloudCommand | MaestroClose;
 
 const PARSERS: {
   readonly [K in ApprovalRequest['kind']]: (
@@ -52,6 +57,7 @@ const PARSERS: {
   ) => Omit<Extract<ApprovalRequest, { kind: K }>, 'kind'>;
 } = {
   agentCommand: recordOf(AGENT_COMMAND),
+  maestroClose: recordOf(MAESTRO_CLOSE),
   cloudCommand(value, path) {
     const { asker, cloud } = obj(value, path);
     return { asker: parseCard(asker, `${path}.asker`), cloud: parseCloudApproval(cloud, `${path}.cloud`) };
@@ -65,6 +71,23 @@ export function answersTo(request: ApprovalRequest): readonly string[] {
       return ['once', 'session', 'refuse', ...(request.fromAlias ? ['trust'] : [])];
     case 'cloudCommand':
       return ['once', 'free15', 'refuse'];
+    case 'maestroClose':
+      return ['close', 'keep'];
+  }
+}
+
+/** What it means that the person closes the sheet without an answer. */
+export const answerOfClosing = ({ kind }: ApprovalRequest): string => (kind === 'maestroClose' ? 'keep' : 'refuse');
+
+/** Who asks, and for what. */
+export function askedBy(request: ApprovalRequest): { readonly card: ApprovalCard; readonly wish: string } {
+  switch (request.kind) {
+    case 'agentCommand':
+      return { card: request.asker, wish: request.command };
+    case 'cloudCommand':
+      return { card: request.asker, wish: request.cloud.command };
+    case 'maestroClose':
+      return { card: request.maestro, wish: request.card.title };
   }
 }
 

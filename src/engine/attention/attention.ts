@@ -62,6 +62,8 @@ const KEPT_LINES = 40;
 const LEFT_MS = 5000;
 
 export class Attention {
+  /** Whether somebody else than the person goes on with what the card's agent has finished. */
+  goesOn: (card: string) => Promise<boolean> = () => Promise.resolve(false);
   settings: AlertSettings = { enabled: true, asking: true, done: true, background: true, judge: 'agent' };
   private readonly options: AttentionOptions;
   private readonly followed = new Map<string, Followed>();
@@ -258,8 +260,10 @@ export class Attention {
       report(error); // its machine is out of reach: what the agent said is not known, but it has stopped
       return { reason: 'Terminou', text: '' };
     });
+    const isTakenUp = kind === 'done' && ending?.reason === 'Terminou' && (await this.goesOn(card));
     if (this.coming.get(card) !== coming) return; // the person was faster, or the agent goes on
     this.coming.delete(card);
+    if (isTakenUp) return this.note(card, 'taken up');
     const sign = this.followed.get(card)?.sign;
     const reason = kind === 'asking' ? (sign?.reason ?? '') : ending?.reason;
     if (reason === undefined) return this.note(card, 'broken off');

@@ -34,8 +34,8 @@ test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
   });
   attention.set({ enabled: true, asking: true, done: true, background: true, judge });
   const ending = () => ({ reason: 'Terminou', text: 'Pronto…', message: 'Posso publicar?' });
-  attention.followChat(CARD, sign('working', '1'), ending, {});
-  attention.followChat(CARD, sign('behind', '2'), ending, {});
+  attention.followChat(CARD, sign('working', '1'), ending, { kind: 'work' });
+  attention.followChat(CARD, sign('behind', '2'), ending, { kind: 'work' });
   if (alertsAfter) {
     await vi.advanceTimersByTimeAsync(alertsAfter - 1);
     assert.isEmpty(attention.items);
@@ -43,7 +43,7 @@ test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
   await vi.advanceTimersByTimeAsync(alertsAfter === null ? 10 * SERVES_MS : 1);
   assert.lengthOf(attention.items, alertsAfter === null ? 0 : 1);
   if (alertsAfter !== null) return;
-  attention.followChat(CARD, sign('still', '3'), ending, {}); // its command has ended, and it does not go on
+  attention.followChat(CARD, sign('still', '3'), ending, { kind: 'work' }); // its command has ended, and it does not go on
   await vi.advanceTimersByTimeAsync(WAKES_MS);
   assert.lengthOf(attention.items, 1);
 });

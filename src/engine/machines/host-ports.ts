@@ -51,6 +51,12 @@ export class HostPorts {
     throw told('failed', 'O servidor não abriu um caminho até a porta %@: %@', String(port.port), stderr.trim());
   }
 
+  /** Whoever connects to this socket on the server speaks with the one here. It ends with the connection. */
+  async lead(there: string, here: string): Promise<boolean> {
+    await this.reach();
+    return (await this.control('forward', ['-R', `${there}:${here}`])).code === 0;
+  }
+
   /** Whether anything listens there. */
   async isOpen(port: Port): Promise<boolean> {
     await this.reach();

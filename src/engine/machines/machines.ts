@@ -6,6 +6,7 @@ import type { Database } from 'better-sqlite3';
 import type { HostKey, Server, ServerBook as ServerList, ServerTest } from '../../shared/machine-records.ts';
 import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
+import { Signal } from '../../shared/signal.ts';
 import { EngineError, told, type Events } from '../method.ts';
 import type { Vault } from '../vault/index.ts';
 import { freeAlias, isAlias } from './alias.ts';
@@ -42,6 +43,8 @@ const differs = (one: ServerSettings, other: ServerSettings, fields: readonly (k
 
 export class Machines {
   readonly book: ServerBook;
+  /** A connection has been opened to the server of this alias. */
+  readonly connected = new Signal<string>();
   private readonly vault: Vault;
   private readonly keys: HostKeys;
   private readonly events: Events;
@@ -180,7 +183,10 @@ export class Machines {
       secrets: () => loginSecrets(this.vault, settings()),
       trusted: () => this.keys.trusted(alias),
       hostKey: (offer) => this.keys.question(settings(), offer),
-      status: (status) => this.events.send('server.status', status),
+      status: (status) => {
+        this.events.send('server.status', status);
+        if (status.state === 'connected') this.connected.emit(alias);
+      },
       folder: this.folderOf(alias),
       programs: this.folder,
     });

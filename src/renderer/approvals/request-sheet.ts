@@ -2,6 +2,7 @@ import type { Approval } from '../../shared/approvals.ts';
 import { cloudCommandSheet } from '../cloud/cloud-command.ts';
 import type { Sheet } from '../ui/sheet.ts';
 import { agentCommandSheet } from './agent-command.ts';
+import { maestroCloseSheet } from './maestro-close.ts';
 
 /** The sheet that asks the person about a request. `closed` runs after every answer too. */
 export function requestSheet(request: Approval, reply: (answer: string) => void, closed: () => void): Sheet {
@@ -10,5 +11,7 @@ export function requestSheet(request: Approval, reply: (answer: string) => void,
       return agentCommandSheet(request, reply, closed);
     case 'cloudCommand':
       return cloudCommandSheet(request, reply, closed);
+    case 'maestroClose':
+      return maestroCloseSheet(request, reply, closed);
   }
 }

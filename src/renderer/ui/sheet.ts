@@ -231,6 +231,7 @@ export interface AskTextOptions {
   title: string;
   message?: string | undefined;
   value?: string | undefined;
+  placeholder?: string | undefined;
   confirm?: string | undefined;
   icon?: string | undefined;
   name?: string | undefined;
@@ -238,7 +239,8 @@ export interface AskTextOptions {
 
 /** The trimmed text, which may be empty, or nothing when the person cancelled. */
 export function askText(options: AskTextOptions): Promise<string | undefined> {
-  const input = textInput({ name: 'text', value: options.value ?? '' });
+  const { value = '', placeholder } = options;
+  const input = textInput({ name: 'text', value, placeholder });
   input.ariaLabel = options.title;
   return question<string | undefined>((answer) => {
     const save = () => answer(input.value.trim());

@@ -13,6 +13,7 @@ import type { Board } from '../../canvas/board.ts';
 import { policyEntries } from '../../card-actions/agent-policy.ts';
 import { hasFolder } from '../../card-actions/code-editors.ts';
 import { linkEntries } from '../../card-actions/link-menu.ts';
+import { maestroItem, roleItem } from '../../card-actions/maestro.ts';
 import type { CardView } from '../../cards/card.ts';
 import { NoteCard } from '../../notes/card.ts';
 import { TerminalCard } from '../../terminals/card.ts';
@@ -109,7 +110,7 @@ export async function cardItems(
   if (one) entries.push(item('rename', t('Renomear…'), () => canvas.rename(card)));
   if (terminal) entries.push(...terminalItems(app, board, terminal));
   if (editorEntries) entries.push(submenu('editor', t('Abrir no editor'), 'editors', () => editorEntries));
-  if (terminal) entries.push(...pinItem(app, board, terminal));
+  if (terminal) entries.push(...maestroItem(app.intents, board, card.node), ...pinItem(app, board, terminal));
   if (terminals.length > 0) {
     entries.push(item('reconnect', t('Reconectar'), () => terminals.forEach((other) => other.reconnect())));
   }
@@ -229,7 +230,7 @@ function identityItems(
 ): MenuEntry[] {
   const { cardActions, outside } = app;
   const agent = codingAgent(card.node.terminal?.agent) !== null;
-  const entries: MenuEntry[] = [];
+  const entries: MenuEntry[] = roleItem(app.intents, board, card.node);
   if (has('alertDiagnostic') && (agent || outside.agent(card.id) !== null)) {
     entries.push(item('sessionID', t('Copiar ID da sessão'), () => cardActions.copySessionID(card.id)));
   }
