@@ -13,6 +13,12 @@ interface Waiting {
   end(answer: string | null): void;
 }
 
+/** What the agent wants to do, in one text. */
+function wish(request: ApprovalRequest): string {
+  if (request.kind === 'cloudCommand') return request.cloud.command;
+  return request.kind === 'whatsappBatch' ? request.batch.recipients.join(', ') : request.command;
+}
+
 export class Approvals {
   readonly area: EngineArea;
   /** Calls the person, who may be elsewhere, to what the card's agent wants to do. Answers what to call afterwards. */
@@ -58,8 +64,7 @@ export class Approvals {
       this.waiting.set(id, { approval, end });
       signal.addEventListener('abort', () => end(null), { once: true });
       this.events.send('approval.request', approval);
-      const command = request.kind === 'cloudCommand' ? request.cloud.command : request.command;
-      const answered = this.callPerson(request.asker.node, command);
+      const answered = this.callPerson(request.asker.node, wish(request));
     });
   }
 }

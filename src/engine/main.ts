@@ -169,8 +169,8 @@ async function main(): Promise<void> {
   workspaces.drawingFile = drawings.asFile.bind(drawings);
   const agentDrawing = drawingCalls(server);
   server.add(drawingArea(drawings, agentDrawing));
-  const portals = new Portals({ db, workspaces, events: server, folder, host });
-  server.add(portals.area);
+  const portals = new Portals({ db, workspaces, events: server, approvals, folder, host });
+  for (const area of portals.areas) server.add(area);
   const isClosed = (card: string): boolean => history.titleOf(card) !== null;
   const trash = async (path: string): Promise<string | null> => toTrash(await places.of(LOCAL), path);
   const notes = new NoteFiles({ workspaces, folder, isClosed, trash });
@@ -187,7 +187,7 @@ async function main(): Promise<void> {
   const file = (card: Node): string => attachments.locate(card).path;
   const { messages } = agents;
   const around = { workspaces, cards, sessions, terminals, machines, messages, approvals, disks, server, file };
-  const subjects = [linkedCards(around), portals.subject, drawSubject(workspaces, agentDrawing)];
+  const subjects = [linkedCards(around), ...portals.subjects, drawSubject(workspaces, agentDrawing)];
   const kest = kestTool(subjects, workspaces.workspaceOf.bind(workspaces));
   const agentTools = new AgentTools(folder, { ...commands.programs, kest });
   agents.starts.tools = agentTools.start.bind(agentTools);

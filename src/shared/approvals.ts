@@ -1,6 +1,7 @@
 // Requests of agents that wait for the person's answer. Each kind has its record here, and its sheet in the window.
 
 import { parseCloudApproval, type CloudApproval } from './cloud.ts';
+import { parseBatch, type Batch } from './messenger.ts';
 import { oneOf, optional, recordOf, type RecordOf } from './record.ts';
 import { report } from './report.ts';
 import { arr, date, obj, optStr, ProtocolError, str } from './validate.ts';
@@ -11,7 +12,10 @@ export interface ApprovalCard {
 }
 
 /** The ways in which an agent acts on another card. */
-export const HOWS = ['card', 'outOfSight', 'keys', 'copy', 'message', 'screen', 'recruit', 'connect'] as const;
+export const HOWS = [
+  ...(['card', 'outOfSight', 'keys', 'copy', 'message', 'screen', 'recruit', 'connect'] as const),
+  ...(['whatsapp', 'whatsappControl'] as const),
+] as const;
 
 export type How = (typeof HOWS)[number];
 
@@ -43,7 +47,16 @@ export interface CloudCommand {
   readonly cloud: CloudApproval;
 }
 
-export type ApprovalRequest = AgentCommand | CloudCommand;
+/** An agent wants to send messages to many chats. */
+export interface WhatsAppBatch {
+  readonly kind: 'whatsappBatch';
+  readonly asker: ApprovalCard;
+  /** The card of the web page. */
+  readonly shell: ApprovalCard;
+  readonly batch: Batch;
+}
+
+export type ApprovalRequest = AgentCommand | CloudCommand | WhatsAppBatch;
 
 const PARSERS: {
   readonly [K in ApprovalRequest['kind']]: (
@@ -52,6 +65,7 @@ const PARSERS: {
   ) => Omit<Extract<ApprovalRequest, { kind: K }>, 'kind'>;
 } = {
   agentCommand: recordOf(AGENT_COMMAND),
+  whatsappBatch: recordOf({ asker: parseCard, shell: parseCard, batch: parseBatch }),
   cloudCommand(value, path) {
     const { asker, cloud } = obj(value, path);
     return { asker: parseCard(asker, `${path}.asker`), cloud: parseCloudApproval(cloud, `${path}.cloud`) };
@@ -61,7 +75,10 @@ const PARSERS: {
 /** All that the person can say to a request. */
 export function answersTo(request: ApprovalRequest): readonly string[] {
   switch (request.kind) {
+    case 'whatsappBatch':
+      return ['approve', 'refuse'];
     case 'agentCommand':
+      if (request.how === 'whatsappControl') return ['session', 'refuse'];
       return ['once', 'session', 'refuse', ...(request.fromAlias ? ['trust'] : [])];
     case 'cloudCommand':
       return ['once', 'free15', 'refuse'];
