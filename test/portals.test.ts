@@ -119,7 +119,7 @@ test('an agent uses the portals that are joined to its terminal, and no others',
   });
 
   const one = await newPortal(card.workspace, 'http://localhost:3000/');
-  const two = await newPortal(card.workspace, 'https://web.whatsapp.com/');
+  const two = await newPortal(card.workspace, 'http://localhost:4000/');
   assert.match(await run('text'), /no portal is joined .*\[code 1]/s);
   const join = (portal: string): Promise<{ connection: string }> =>
     change(card.workspace, { kind: 'connectNodes', from: portal, to: card.node, connectionKind: 'context' });
@@ -147,11 +147,9 @@ test('an agent uses the portals that are joined to its terminal, and no others',
     { ...place, op: 'shot', args: {} },
   ]);
 
-  assert.match(await run('open web.whatsapp.com'), /may not use WhatsApp/);
   assert.match(await run('back now'), /usage: kest portal back\n/);
   const cable = await join(two);
   assert.match(await run('text'), /which portal\?/);
-  assert.match(await run(`text --card ${two}`), /may not use WhatsApp/);
   await change(card.workspace, { kind: 'disconnect', connections: [cable.connection] });
   assert.equal(await run('list'), `${one}  Portal  http://localhost:3000/\n[code 0]`);
   assert.lengthOf(calls, 7);

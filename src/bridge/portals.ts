@@ -21,6 +21,7 @@ export const portalFunctions = (): PortalNative => ({
   portalShowDownload: asks('portal:showDownload'),
   portalDialogAnswer: tells('portal:dialogAnswer'),
   portalNotify: tells('portal:notify'),
+  portalWhatsAppTestHost: asks('portal:waTestHost'),
 
   portalAgentScript: asks('portal:agentScript'),
   portalShot: asks('portal:shot'),

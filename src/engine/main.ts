@@ -172,8 +172,8 @@ async function main(): Promise<void> {
   workspaces.drawingFile = drawings.asFile.bind(drawings);
   const agentDrawing = drawingCalls(server);
   server.add(drawingArea(drawings, agentDrawing));
-  const portals = new Portals({ db, workspaces, events: server, folder, host });
-  server.add(portals.area);
+  const portals = new Portals({ db, workspaces, events: server, approvals, folder, host });
+  for (const area of portals.areas) server.add(area);
   const isClosed = (card: string): boolean => history.titleOf(card) !== null;
   const trash = async (path: string): Promise<string | null> => toTrash(await places.of(LOCAL), path);
   const notes = new NoteFiles({ workspaces, folder, isClosed, trash });
@@ -192,7 +192,7 @@ async function main(): Promise<void> {
   const around = { workspaces, cards, sessions, terminals, machines, messages, approvals, disks, server, file };
   const consent = consentOf(around);
   const team = teamOf({ ...around, consent, attention: agents.attention });
-  const subjects = [linkedCards(around, consent), team, portals.subject, drawSubject(workspaces, agentDrawing)];
+  const subjects = [linkedCards(around, consent), team, ...portals.subjects, drawSubject(workspaces, agentDrawing)];
   const kest = kestTool(subjects, workspaces.workspaceOf.bind(workspaces));
   const agentTools = new AgentTools(folder, { ...commands.programs, kest }, host);
   agents.starts.tools = agentTools.start.bind(agentTools);

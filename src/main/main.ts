@@ -163,6 +163,7 @@ const portals = new Portals(guard, {
   language,
   screen: () => shell.guestScreen(),
   linger: (!packaged && Number(env.KEST_PORTAL_LINGER_MS)) || 15_000,
+  messengerHost: (!packaged && env.KEST_WHATSAPP_TEST_HOST) || null,
   send: (channel, payload) => windows.send(channel, payload),
   log,
 });

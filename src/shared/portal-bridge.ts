@@ -178,6 +178,8 @@ export interface PortalNative {
   portalShowDownload(path: string): Promise<void>;
   portalDialogAnswer(id: number, answer: string | null): void;
   portalNotify(notice: PortalNotice): void;
+  /** A host that counts as the messenger's site, for tests. */
+  portalWhatsAppTestHost(): Promise<string | null>;
 
   portalAgentScript(guest: number, tab: number | null, code: string, world: 'page' | 'own'): Promise<PortalAnswer>;
   portalShot(guest: number, tab: number | null, shot: { full?: boolean }): Promise<PortalAnswer<string>>;

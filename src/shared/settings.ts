@@ -90,6 +90,9 @@ export const KEEP_AWAKE_DEFAULTS: KeepAwakeSettings = {
 };
 
 export const WA_STANDARD: WhatsAppLimits = { interval: 5, perHour: 60, perDay: 300 };
+export const WA_INTERVALS = [2, 3, 5, 10, 15, 30, 60] as const;
+export const WA_HOURLY = [10, 20, 30, 45, 60, 90, 120, 200] as const;
+export const WA_DAILY = [50, 100, 200, 300, 500, 750, 1000] as const;
 
 export const DEFAULTS: Settings = {
   appearance: 'dark',
@@ -174,6 +177,11 @@ export function sanitizeWhatsAppLimits(value: unknown, base: WhatsAppLimits = WA
     perDay: Number.isInteger(perDay) ? within(perDay as number, 1, 1000) : base.perDay,
   };
 }
+
+export const isLooser = (limits: WhatsAppLimits, than: WhatsAppLimits): boolean =>
+  limits.interval < than.interval || limits.perHour > than.perHour || limits.perDay > than.perDay;
+
+export const looserThanStandard = (limits: WhatsAppLimits): boolean => isLooser(limits, WA_STANDARD);
 
 export function sanitize(value: unknown, base: Settings = DEFAULTS): Settings {
   const raw = fieldsOf(value);

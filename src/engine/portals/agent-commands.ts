@@ -12,6 +12,7 @@
 //   network                       [{ status, method, url }], the latest last
 //   console                       [text], the latest last
 import { fieldsOf, type Fields } from '../../shared/validate.ts';
+import { plainPage } from '../messenger/strangers.ts';
 
 interface Command {
   /** What stands behind the name in the help. */
@@ -34,7 +35,7 @@ const text =
 const numbers = (words: readonly string[]): number[] | null =>
   words.length > 0 && words.every((word) => /^-?\d+(\.\d+)?$/.test(word)) ? words.map(Number) : null;
 
-const limit = (words: readonly string[]): object | null => {
+export const limit = (words: readonly string[]): { limit: number } | null => {
   const [most = MOST_LINES] = numbers(words) ?? [];
   return words.length === 0 || (words.length === 1 && numbers(words) && most >= 1) ? { limit: most } : null;
 };
@@ -76,7 +77,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   back: { usage: '', help: 'goes back', args: none, print: page },
   forward: { usage: '', help: 'goes forward again', args: none, print: page },
   reload: { usage: '', help: 'loads the page again', args: none, print: page },
-  text: { usage: '', help: 'prints the text of the page', args: none, print: plain },
+  text: { usage: '', help: 'prints the text of the page', args: none, print: (page) => plainPage(plain(page)) },
   shot: { usage: '', help: 'takes a picture of the page, and prints the path of its file', args: none, print: plain },
   click: { usage: 'SELECTOR | X Y', help: 'clicks an element, or a point of the page', args: where, print: done },
   type: { usage: 'TEXT', help: 'types into the field that has the focus', args: text('text'), print: done },

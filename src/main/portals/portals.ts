@@ -31,6 +31,8 @@ export interface PortalsNeeds {
   screen(): Promise<GuestScreen | null>;
   /** How long a page that nobody sees stays awake after an agent has used it, in milliseconds. */
   linger: number;
+  /** A host that counts as the messenger's site, for tests. */
+  messengerHost: string | null;
   send(channel: string, payload: unknown): void;
   log: Log;
 }
@@ -272,6 +274,7 @@ export class Portals {
       this.answer(id, typeof text === 'string' ? text : null);
     });
     ipc.listen('portal:notify', (notice: unknown) => this.notify(fieldsOf(notice)));
+    ipc.handle('portal:waTestHost', () => this.needs.messengerHost);
     this.openForAgents(ipc);
   }
 

@@ -1,14 +1,14 @@
 // What agents do with a page. The engine has checked that the agent may: a cable joins its terminal to the card.
+import { NOT_CLEARED } from '../../shared/messenger.ts';
 import type { PortalDialog } from '../../shared/portal-bridge.ts';
 import { num, obj, str } from '../../shared/validate.ts';
 import { webAddress } from '../../shared/web-address.ts';
 import type { PortalCard } from './card.ts';
+import { askMessenger, elsewhere, isMessenger } from './messenger.ts';
 import type { OpenDialog } from './notices.ts';
 
 type Args = Readonly<Record<string, unknown>>;
 
-/** The person's messages are not for agents. */
-const MESSENGER = /^https?:\/\/web\.whatsapp\.com(?![\w.-])/i;
 const LOAD_MS = 30_000;
 const STEP_MS = 50;
 
@@ -95,7 +95,14 @@ const historyStep =
     return loaded(card, before);
   };
 
-const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Promise<unknown>>> = {
+const messenger =
+  (op: Parameters<typeof askMessenger>[1]) =>
+  (card: PortalCard, args: Args): Promise<unknown> => {
+    if (!isMessenger(card.address)) throw new Error('this portal does not show WhatsApp');
+    return askMessenger(card.view, op, args);
+  };
+
+const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args, cleared: boolean) => Promise<unknown>>> = {
   async open(card, { url }) {
     const address = webAddress(str(url, 'url'));
     if (!address) throw new Error('not an address of the web');
@@ -107,7 +114,7 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Prom
   forward: historyStep('forward'),
   reload: historyStep('reload'),
   text: (card) => card.view.script('document.body?.innerText ?? ""'),
-  eval: (card, { code }) => card.view.script(str(code, 'code')),
+  eval: (card, { code }, cleared) => card.view.script(cleared ? str(code, 'code') : elsewhere(str(code, 'code'))),
   click,
   type: (card, { text }) => card.view.input({ kind: 'text', text: str(text, 'text') }),
   key: (card, { key }) => press(card, str(key, 'key')),
@@ -120,6 +127,9 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Prom
   cookies: (card) => card.view.cookies(card.address),
   network: (card, { limit }) => card.view.requests(num(limit, 'limit')),
   console: (card, { limit }) => Promise.resolve(card.console.slice(-num(limit, 'limit'))),
+  chats: messenger('chats'),
+  messages: messenger('messages'),
+  send: messenger('send'),
 };
 
 const ANSWERS: Readonly<Record<PortalDialog['type'], string>> = {
@@ -151,11 +161,12 @@ function answer(card: PortalCard, text: string): void {
   open.answer(isNo && type !== 'alert' ? null : isText ? text : value);
 }
 
-export async function runForAgent(card: PortalCard, op: string, args: Args): Promise<unknown> {
+/** `cleared`: the engine lets this agent do it on the messenger's page too. */
+export async function runForAgent(card: PortalCard, op: string, args: Args, cleared: boolean): Promise<unknown> {
   const run = Object.hasOwn(OPERATIONS, op) ? OPERATIONS[op] : undefined;
   if (!run && op !== 'answer') throw new Error(`a portal cannot do "${op}"`);
-  // The engine knows the card's address a moment later than the card.
-  if (op !== 'open' && MESSENGER.test(card.address)) throw new Error('agents may not use WhatsApp');
+  const goal = op === 'open' ? webAddress(str(args.url, 'url')) : null;
+  if (!cleared && (isMessenger(card.address) || isMessenger(goal))) throw new Error(NOT_CLEARED);
   if (!run) return answer(card, str(args.text, 'text'));
   const { open, opened } = card.notices;
   if (open) throw waits(open);
@@ -164,13 +175,15 @@ export async function runForAgent(card: PortalCard, op: string, args: Args): Pro
       if (!card.address) throw new Error('o portal ainda não tem página');
       await card.ready();
     }
-    return run(card, args);
+    return run(card, args, cleared);
   };
   let stop = () => {};
   const asked = new Promise<never>((_, reject) => (stop = opened.on((dialog) => reject(waits(dialog)))));
   card.setAgents(1);
   try {
-    return await Promise.race([work(), asked]);
+    const answer = await Promise.race([work(), asked]);
+    if (answer && !cleared && isMessenger(card.address)) throw new Error('the page has become WhatsApp meanwhile');
+    return answer;
   } finally {
     stop();
     card.setAgents(-1);

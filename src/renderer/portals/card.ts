@@ -18,6 +18,7 @@ import { PortalNotices } from './notices.ts';
 import { PageMemory } from './page-memory.ts';
 import { pageList, pageMenu, pagePicker } from './page-menus.ts';
 import { PortalBar } from './portal-bar.ts';
+import { SendingRows } from './sending-jobs.ts';
 import { StartPage } from './shortcuts.ts';
 import { StreamedView } from './streamed-view.ts';
 
@@ -31,6 +32,7 @@ const OWN =
 export class PortalCard extends CardView {
   readonly bar: PortalBar;
   readonly downloads = new PortalDownloads();
+  readonly sending = new SendingRows((id) => void this.host.request('whatsapp.cancel', { id }).catch(report));
   readonly notices = new PortalNotices(() => this.view.focus());
   readonly console: string[] = [];
   readonly stats = { loads: 0, starts: 0, failures: 0 };
@@ -87,6 +89,7 @@ export class PortalCard extends CardView {
       profile: (profile) => void this.changeProfile(profile).catch(report),
     });
     this.view = this.newView();
+    this.downloads.el.append(this.sending.el);
     this.stage.append(this.start.el, this.message, this.notices.el, this.downloads.el, this.find.el);
     this.content.append(this.bar.el, this.bar.tabs, this.stage, this.foot.el);
     listen(this.content, 'keydown', (event) => {
@@ -200,7 +203,11 @@ export class PortalCard extends CardView {
   }
 
   setDevice(device: string | null): void {
-    this.host.set(this.id, { url: this.url, device });
+    this.set({ url: this.url, device });
+  }
+
+  set(fields: PortalFields): void {
+    this.host.set(this.id, fields);
   }
 
   override ownsPointer(target: Element): boolean {

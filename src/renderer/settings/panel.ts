@@ -29,7 +29,7 @@ export interface SettingsHost extends GeneralPageHost {
   tasks(): TasksHost | undefined;
   /** Nothing while the engine watches no agents. */
   alerts(): AlertsPageHost | undefined;
-  /** Nothing while the engine knows no profiles of portals. */
+  /** Nothing while the engine knows no portals. */
   portals(): PortalsPageHost | undefined;
   /** Draws the page about energy. Nothing until that part of the window has loaded. */
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;

@@ -51,8 +51,15 @@ export function settingsHost(app: WindowParts): SettingsHost {
           }
         : undefined,
     portals: () =>
-      has('portalProfiles')
-        ? { manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()) }
+      has('portals')
+        ? {
+            limits: () => preferences.current.whatsapp,
+            change: (whatsapp) => preferences.update({ whatsapp }),
+            refresh: () => app.settings.refresh(),
+            ...(has('portalProfiles') && {
+              manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()),
+            }),
+          }
         : undefined,
     energy: () => late()?.energy.page,
     voice: () => (has('voice') ? late()?.voicePage : undefined),
