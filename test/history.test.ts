@@ -170,14 +170,18 @@ test.each(MACHINES)(
       await client.ask('workspace.restore', { id: card.workspace });
       expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
 
+      const sessions = async (scan: boolean): Promise<HistorySessions> =>
+        parseHistorySessions(await client.ask('history.sessions', { scan }));
+      for (await sessions(true); (await sessions(false)).scanning.length > 0;) await pause(50);
+      const open = (await sessions(false)).entries.find(({ node }) => node === card.node);
+      expect(open).toMatchObject({ title: 'Menu', preview: 'conserte o menu' }); // either can be searched for
+
       await client.ask('workspace.delete', { id: card.workspace });
       const trash = join(home.path, '.local/share/Trash/files/T/workspace.json');
       expect(JSON.parse(readFileSync(trash, 'utf8'))).toMatchObject({ nodes: [{ title: 'Menu' }] });
       await expect(history(client, card)).rejects.toThrow('não existe mais');
 
       // its conversation is still there, and goes on in any workspace
-      const sessions = async (scan: boolean): Promise<HistorySessions> =>
-        parseHistorySessions(await client.ask('history.sessions', { scan }));
       for (await sessions(true); (await sessions(false)).scanning.length > 0;) await pause(50);
       const entry = (await sessions(false)).entries.find(
         (one) => one.conversation === id && sameTarget(one.target, target),

@@ -48,6 +48,8 @@ export interface CommitRows {
   /** Added and removed lines. */
   readonly counts: Readonly<Record<string, readonly [number, number]>>;
   readonly sizes: Readonly<Record<string, number>>;
+  /** There is somewhere to push to; an older engine does not tell. */
+  readonly remote: boolean;
 }
 
 /** A model that can write commit messages. */
@@ -116,8 +118,12 @@ function parseCounts(value: unknown, path: string): readonly [number, number] {
 }
 
 export function parseCommitRows(value: unknown): CommitRows {
-  const { counts, sizes } = obj(value, 'result');
-  return { counts: keyed(parseCounts)(counts, 'result.counts'), sizes: keyed(num)(sizes, 'result.sizes') };
+  const { counts, sizes, remote } = obj(value, 'result');
+  return {
+    counts: keyed(parseCounts)(counts, 'result.counts'),
+    sizes: keyed(num)(sizes, 'result.sizes'),
+    remote: remote !== false,
+  };
 }
 
 export function parseGitRun(value: unknown): GitRun {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { LOCAL } from '../../src/shared/target.ts';
 import { WholeApp } from './whole-app.ts';
 
@@ -18,7 +18,9 @@ beforeAll(async () => {
 afterAll(() => app?.stop());
 
 /** Buttons that lie under something else, or outside the window. */
-const COVERED = `[...document.querySelectorAll('#toolbar button, #actionbar button, .canvas-corner button')]
+const BARS = '#toolbar, #actionbar, .canvas-corner, .side-floating, .tabs-title';
+const COVERED = `[...document.querySelectorAll(':is(${BARS}) button')]
+  .filter((button) => button.checkVisibility({ visibilityProperty: true }))
   .filter((button) => {
     const { x, y, width, height } = button.getBoundingClientRect();
     return width > 0 && !button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
@@ -38,10 +40,14 @@ test.each([720, 940, 1440])('no bar lies on the tab of a lifted card at a width 
   await app.until(`!${tab}`);
 });
 
-test.each([720, 860, 1000, 1100, 1280])('every button of the bars can be clicked at a width of %i', async (width) => {
-  await app.page.setViewportSize({ width, height: 640 });
-  for (const button of ['Esconder a barra lateral', 'Mostrar a barra lateral']) {
-    await expect.poll(() => app.run(COVERED)).toEqual([]);
-    await app.page.getByRole('button', { name: button }).click();
-  }
+describe.each(['Canvas', 'Abas'])('%s', (view) => {
+  beforeAll(() => app.page.getByRole('button', { name: view, exact: true }).click());
+
+  test.each([720, 860, 1000, 1100, 1280])('every button of the bars can be clicked at a width of %i', async (width) => {
+    await app.page.setViewportSize({ width, height: 640 });
+    for (const button of ['Esconder a barra lateral', 'Mostrar a barra lateral']) {
+      await expect.poll(() => app.run(COVERED)).toEqual([]);
+      await app.page.getByRole('button', { name: button }).click();
+    }
+  });
 });

@@ -21,7 +21,7 @@ const drawn = (step: string) => app.until(`__kest.setup()?.drawn === '${step}'`)
 test('a new person installs an agent, signs in, and opens it', async () => {
   const { page } = app;
   await drawn('welcome');
-  expect(await page.locator('.sheet').count()).toBe(0); // the question for a workspace comes afterwards
+  expect(await page.locator('.sheet').count()).toBe(0);
   await page.keyboard.press('Control+Shift+KeyT');
   await page.keyboard.press('Enter');
   await drawn('tools');
@@ -59,7 +59,6 @@ test('it comes back where it was left, until it is finished', async () => {
   await page.keyboard.press('Tab');
   expect(await page.locator('#setup :focus').count()).toBe(1);
   await action('quick-agent').click();
-  await app.firstWorkspace('Loja'); // a terminal needs one
   await page.locator('[data-sheet=new-terminal] [name=title]:focus').waitFor();
   await app.until('__kest.setup().status.completed');
   await page.keyboard.press('Enter');

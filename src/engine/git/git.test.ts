@@ -254,9 +254,10 @@ describe.each(MACHINES)('%s', (machine, open) => {
       ...{ binary: false, added: 1, removed: 1 },
     });
     const before = git('status', '--porcelain');
-    const { counts, sizes } = await commitRows(repository, disk, ['a', '*', 'novo', 'figura']);
+    const { counts, remote, sizes } = await commitRows(repository, disk, ['a', '*', 'novo', 'figura']);
     assert.deepEqual(counts, { a: [0, 2], '*': [2, 0], novo: [3, 0] });
     assert.deepEqual(sizes, { a: 3, '*': 4, novo: 11, figura: 3 });
+    assert.equal(remote, false);
     assert.equal(git('status', '--porcelain'), before);
   });
 });

@@ -46,13 +46,13 @@ export async function mergeCount(git: Git, from: string, into: string): Promise<
  */
 export async function commitRows(git: Git, disk: Disk, paths: readonly string[]): Promise<CommitRows> {
   const wanted = paths.map(checkedPath).filter((path) => !path.endsWith('/'));
-  if (wanted.length === 0) return { counts: {}, sizes: {} };
-  const [counts, sizes] = await Promise.all([
-    lineCounts(git, disk, wanted),
+  const [counts, sizes, remotes] = await Promise.all([
+    wanted.length > 0 ? lineCounts(git, disk, wanted) : {},
     disk.sizes(wanted.map((path) => disk.paths.join(git.top, path))),
+    git.ask('remote'),
   ]);
   const known = wanted.flatMap((path, at): [string, number][] => (sizes[at] == null ? [] : [[path, sizes[at]]]));
-  return { counts, sizes: Object.fromEntries(known) };
+  return { counts, sizes: Object.fromEntries(known), remote: Boolean(remotes) };
 }
 
 async function lineCounts(git: Git, disk: Disk, paths: readonly string[]): Promise<CommitRows['counts']> {

@@ -1,7 +1,7 @@
 // Every conversation with a coding agent that is known: of cards on canvases, of closed cards, and those that were begun
 // outside the app. Machines are searched when the person asks; what was found before is there at once.
 
-import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { agentTraits, codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Reopened, TailMessage } from '../../shared/history.ts';
 import type { IntentOf } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
@@ -154,16 +154,19 @@ export class AllSessions {
   }
 }
 
+/** The person knows it by the name of its card, once that has one of its own. Both can be searched for. */
 function ofCard(
   { node, workspace, status, inArchivedWorkspace, preview }: Holder,
   agent: CodingAgent,
   conversation: string | null,
-  { folder, title, updated }: { folder: string | null; title: string; updated: number },
+  { folder, title: said, updated }: { folder: string | null; title: string; updated: number },
 ): object {
   const { target, chat, account } = node.terminal;
+  const named = node.title !== '' && !node.title.startsWith(agentTraits(agent).label);
+  const [title, line] = named ? [node.title, said === node.title ? null : said] : [said || node.title, null];
   return {
-    ...{ id: node.id, title: title || node.title, agent, target, folder, updated: new Date(updated).toISOString() },
-    ...{ status, workspace, inArchivedWorkspace, node: node.id, conversation, preview, chat },
+    ...{ id: node.id, title, agent, target, folder, updated: new Date(updated).toISOString() },
+    ...{ status, workspace, inArchivedWorkspace, node: node.id, conversation, preview: preview ?? line, chat },
     ...(account && { account }),
   };
 }

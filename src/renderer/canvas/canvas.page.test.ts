@@ -7,9 +7,10 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
 import { key, point, press } from '../../../test/pages/hand.ts';
 import type { Intent } from '../../shared/intents.ts';
-import type { Folder, Node } from '../../shared/workspace.ts';
+import type { Folder, Frame, Node } from '../../shared/workspace.ts';
 import { setFeatures } from '../base/features.ts';
 import { CardView } from '../cards/card.ts';
+import { intersects } from '../geometry/rects.ts';
 import { message, Sheet } from '../ui/sheet.ts';
 import { cardKinds } from './card-kinds.ts';
 import { motionPrefs } from './motion.ts';
@@ -239,6 +240,18 @@ test('a card tool draws a card into being, or places one where it is clicked', (
   key('Escape');
   hand.release();
   expect(drawCard).toHaveBeenCalledTimes(2);
+});
+
+test('with keys alone a card tool places its card beside those that are there, and Ctrl+A takes them all', () => {
+  const drawCard = vi.fn();
+  open([known('a', 0, 0), known('b', 300, 0)], {}, { drawCard, clickSize: () => ({ w: 340, h: 300 }) });
+  key('n');
+  key('Enter');
+  const [[tool, frame]] = drawCard.mock.calls as [[string, Frame]];
+  expect([tool, stage.canvas.tool]).toEqual(['note', 'select']);
+  expect([...stage.board.cards.values()].some((card) => intersects(card.frame, frame))).toBe(false);
+  key('a', { ctrlKey: true, code: 'KeyA' });
+  expect([...stage.board.chosen.selection]).toEqual(['a', 'b']);
 });
 
 test('the wheel zooms about the pointer; at rest the world stands on whole device pixels', async () => {

@@ -1,9 +1,10 @@
-import type { Frame } from '../../shared/workspace.ts';
+import type { Frame, Size } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { NOTE_SIZE, type CardView } from '../cards/card.ts';
 import { cardHooks } from '../cards/card-hooks.ts';
 import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { fontsLoaded } from '../cards/text-width.ts';
+import { nextSpot } from '../geometry/free-spot.ts';
 import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { byId, listen } from '../ui/element.ts';
@@ -80,6 +81,8 @@ export class Canvas {
       setTool: (tool) => this.setTool(tool),
       marquee: this.marquee,
       clickSize: (tool) => hooks.clickSize?.(tool) ?? NOTE_SIZE,
+      freeFrame: (size) => this.freeFrame(size),
+      bringIn: (frame) => void this.moves.bringIn(frame),
       create: (tool, frame) => hooks.drawCard?.(tool, frame),
     });
     this.viewport.tabIndex = -1;
@@ -347,6 +350,12 @@ export class Canvas {
   }
 
   // Tools, cables and names
+
+  /** A free place for one more card, in the middle of the view or near it. */
+  freeFrame(size: Size, board = this.current): Frame {
+    const taken = [...(board?.cards.values() ?? [])].map(({ frame }) => frame);
+    return nextSpot(board?.cam ?? this.view.cam, this.areas.area, size, taken);
+  }
 
   toolAvailable(tool: Tool): boolean {
     if (tool === 'select' || tool === 'hand') return true;

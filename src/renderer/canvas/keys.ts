@@ -98,6 +98,10 @@ export class CanvasKeys {
     const { hooks } = canvas;
     const chosen = board.chosen.selection.size > 0;
     if (control && !altKey && !shiftKey) {
+      if (code === 'KeyA') {
+        canvas.select([...board.cards.keys()]);
+        return true;
+      }
       if (code === 'KeyC' && chosen && hooks.copyNodes && has('copyNodes')) {
         hooks.copyNodes(board, [...board.chosen.selection]);
         return true;
@@ -116,8 +120,10 @@ export class CanvasKeys {
       hooks.deleted(this.deleteSelection());
       return true;
     }
+    const enter = key === 'Enter' && !control && !altKey && !shiftKey && !repeat;
+    if (enter && canvas.cardDraw.place()) return true;
     const only = board.chosen.selection.size === 1 ? board.cards.get([...board.chosen.selection][0]!) : undefined;
-    if (key === 'Enter' && !control && !altKey && !shiftKey && !repeat && only && isCard(only.node)) {
+    if (enter && only && isCard(only.node)) {
       canvas.focusCard(only);
       return true;
     }

@@ -78,6 +78,7 @@ export class Tools {
     if (!canvas.current || !canvas.toolAvailable(tool)) return;
     canvas.cancelLinking();
     canvas.setTool(next);
+    canvas.viewport.focus({ preventScroll: true }); // Enter places the card, Escape gives it up
   }
 
   /** The engine, or what this window can show, has changed. */

@@ -23,15 +23,8 @@ class CommitSheet {
   private readonly text: SuggestedText;
   private readonly count = h('span', 'kest-label');
   private readonly all = button('', 'small ghost', () => this.toggleAll(), 'toggle-all');
-  private readonly buttons = [
-    button('Commit', 'secondary', () => void this.submit(false).catch(reportError), 'commit'),
-    button(
-      t('Commit e Push'),
-      'primary primary-action',
-      () => void this.submit(true).catch(reportError),
-      'commit-push',
-    ),
-  ];
+  private readonly commit = button('Commit', 'secondary', () => this.send(false), 'commit');
+  private readonly push = button(t('Commit e Push'), 'primary primary-action', () => this.send(true), 'commit-push');
   /** Files that still hold conflicts. */
   private readonly problem: string | null;
 
@@ -102,12 +95,12 @@ class CommitSheet {
       const waiting = ahead === 1 ? t('commit seu ainda não foi enviado') : t('commits seus ainda não foram enviados');
       frame.sheet.footerLeft.append(h('span', 'kest-note', `↑${t('%lld %@.', ahead, waiting)}`));
     }
-    frame.sheet.footerRight.append(...this.buttons);
+    frame.sheet.footerRight.append(this.commit, this.push);
     listen(text.box, 'input', () => this.draw());
     listen(frame.sheet.el, 'keydown', (event) => {
       if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
       claim(event);
-      void this.submit(true).catch(reportError);
+      this.send(!this.push.hidden);
     });
     this.draw();
   }
@@ -118,10 +111,17 @@ class CommitSheet {
     const paths = rows.filter(({ change }) => change !== 'deleted').map(({ path }) => path);
     const reply = await context.request('git.commitRows', { target: context.target, top: report.top, paths });
     if ('err' in reply) return;
-    const { counts, sizes } = parseCommitRows(reply.ok);
+    const { counts, remote, sizes } = parseCommitRows(reply.ok);
+    if (!remote) this.commitAlone();
     for (const row of rows)
       row.measured(counts[row.path], sizes[row.path], (size) => byteCount(size, currentLanguage()));
     this.draw();
+  }
+
+  /** There is nowhere to push to. */
+  private commitAlone(): void {
+    this.push.hidden = true;
+    this.commit.className = this.push.className;
   }
 
   private get possible(): boolean {
@@ -133,7 +133,7 @@ class CommitSheet {
     const { checked, frame, rows, text } = this;
     this.count.textContent = t('Mudanças · %lld de %lld marcadas', checked.length, rows.length);
     this.all.textContent = checked.length === rows.length ? t('Desmarcar todas') : t('Marcar todas');
-    for (const button of this.buttons) button.disabled = !this.possible;
+    this.commit.disabled = this.push.disabled = !this.possible;
     for (const row of rows) row.setBusy(frame.busy);
     text.suggestion.setDisabled(checked.length === 0);
   }
@@ -147,6 +147,10 @@ class CommitSheet {
   private suggest(writer: GitWriter | null): Promise<string> {
     const added = this.checked.filter(({ change }) => change === 'untracked').map(({ path }) => path);
     return suggest(this.context, { kind: 'commit', branch: this.branch, paths: this.paths, new: added }, writer);
+  }
+
+  private send(push: boolean): void {
+    this.submit(push).catch(reportError);
   }
 
   private async submit(push: boolean): Promise<void> {

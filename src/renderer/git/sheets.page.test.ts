@@ -68,6 +68,17 @@ test('big files start out of a commit; what the person has decided stays', async
   expect(ran).toEqual([{ kind: 'commit', paths: ['old', 'to', 'from'], message: 'Um', all: false }, { kind: 'push' }]);
 });
 
+test('without a remote the commit is all that is offered', async () => {
+  git = repository({ a: 'modified' });
+  answers['git.commitRows'] = () => ({ ok: { counts: {}, sizes: {}, remote: false } });
+  await openCommitSheet(context);
+  expect(find('[name=commit-push]').hidden).toBe(true);
+  write('message', 'Um');
+  find('[name=message]').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true, bubbles: true }));
+  await closed();
+  expect(ran.map(({ kind }) => kind)).toEqual(['commit']);
+});
+
 test('a merge takes every tracked file, once no conflict is left', async () => {
   git = repository({ a: 'conflicted', b: 'untracked' }, { merging: 'pix', marked: ['a'] });
   await openCommitSheet(context);

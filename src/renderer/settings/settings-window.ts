@@ -90,6 +90,7 @@ export class SettingsWindow {
     installFieldMenu(view);
     const owned = new Disposers();
     owned.add(listen(view, 'focus', () => setUiWindow(view)));
+    owned.add(listen(view, 'keydown', (event) => escape(view, event)));
     owned.add(
       listen(view, 'pagehide', () => {
         owned.dispose();
@@ -100,4 +101,12 @@ export class SettingsWindow {
       }),
     );
   }
+}
+
+/** Escape leaves the text that is being written, and then the window. What stands over the page takes it first. */
+function escape(view: OpenWindow['view'], event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || currentSheet(view)) return;
+  const focused = view.document.activeElement;
+  if (focused instanceof view.HTMLElement && focused.matches('input, textarea')) focused.blur();
+  else native().windowAction('settings', 'close');
 }

@@ -51,7 +51,7 @@ test('it shows by itself until it is finished, and what it made inert lives agai
   setup.install('codex'); // one at a time
   expect(setup.terminal).toBeNull();
   setup.go('done');
-  press('quick-agent');
+  expect(setup.key({ kind: 'newTerminal' })).toBe(true); // as the card says
   expect([setup.shown, behind(), setup.key({ kind: 'newTerminal' })]).toEqual([false, false, false]);
   expect(asked).toEqual(expect.arrayContaining(['setup.stop', 'setup.finish', 'terminal claude']));
   expect(asked).not.toContain('finished');

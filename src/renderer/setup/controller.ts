@@ -47,6 +47,12 @@ const STEPS: readonly SetupStep[] = ['welcome', 'tools', 'accounts', 'voice', 'd
 /** Keys that mean something in the setup too. */
 const KEPT = new Set<KeyAction['kind']>(['copy', 'paste', 'selectAll']);
 
+/** The last page shows these on its cards. */
+const SHOWN_KEYS: Readonly<Partial<Record<KeyAction['kind'], QuickStart>>> = {
+  newTerminal: 'agent',
+  newWorkspace: 'workspace',
+};
+
 const rememberedStep = (): SetupStep | null => STEPS.find((step) => step === remembered(STEP)) ?? null;
 
 const titleOf = (run: RunWish | SetupRun): string =>
@@ -132,6 +138,8 @@ export class SetupController implements ScreenHost {
   key({ kind }: KeyAction): boolean {
     if (!this.shown) return false;
     const { terminal } = this;
+    const start = this.step === 'done' ? SHOWN_KEYS[kind] : undefined;
+    if (start) this.quick(start);
     if (!KEPT.has(kind)) return true;
     if (!terminal?.hasFocus) return false;
     if (kind === 'copy') terminal.copy();

@@ -50,6 +50,11 @@ test('one panel at a time, both at the same spot; its button, Escape and a press
   await userEvent.click(theme);
   await userEvent.keyboard('{Escape}');
   expect([panels.shown, document.activeElement, heard.mock.calls.length]).toEqual([null, theme, 0]);
+  const text = document.body.appendChild(h('input'));
+  text.focus();
+  theme.click(); // the sidebar's buttons leave the keyboard where it is
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(text);
   await userEvent.click(theme);
   document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   expect(panels.shown).toBeNull();

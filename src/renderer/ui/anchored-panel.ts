@@ -3,17 +3,19 @@ import { onEscape, onPressOutside } from './dismiss.ts';
 import { drawn, h } from './element.ts';
 import { onClick } from './forms.ts';
 import { icon } from './icons.ts';
+import { borrowKeyboard } from './keyboard.ts';
 import { walkRows } from './row-keys.ts';
 
 interface OpenPanel {
   el: HTMLElement;
   button: HTMLElement;
   owned: Disposers;
+  giveBack: () => void;
 }
 
 /**
- * Holds one panel at a time, which belongs to the button that opened it. The keyboard goes into the panel and back to the
- * button; with `giveBack` it stays where it is when the mouse opens the panel, and that function takes it afterwards.
+ * Holds one panel at a time, which belongs to the button that opened it. The keyboard goes into the panel and back to
+ * whoever had it; with `giveBack` it stays where it is when the mouse opens the panel, and that function takes it afterwards.
  */
 export class AnchoredPanel {
   private open: OpenPanel | null = null;
@@ -34,10 +36,11 @@ export class AnchoredPanel {
     if (before === button) return;
     const el = make();
     const owned = new Disposers();
+    const giveBack = this.giveBack ?? borrowKeyboard(el);
     document.body.append(el);
     place(el, button.getBoundingClientRect());
     button.classList.add('open');
-    this.open = { el, button, owned };
+    this.open = { el, button, owned, giveBack };
     walkRows(el, 'button');
     if (!this.giveBack || document.activeElement === button) {
       const first = el.querySelector<HTMLElement>('.chosen, .selected') ?? el.querySelector('button');
@@ -60,9 +63,7 @@ export class AnchoredPanel {
     const hadFocus = open.el.contains(document.activeElement);
     open.el.remove();
     open.button.classList.remove('open');
-    if (!hadFocus) return;
-    if (this.giveBack) this.giveBack();
-    else open.button.focus({ preventScroll: true });
+    if (hadFocus || !this.giveBack) open.giveBack();
   }
 }
 

@@ -29,6 +29,7 @@ export function trafficLights(
   for (const [action, name, body] of BUTTONS) {
     const button = h('button', `light light-${action}`);
     button.type = 'button';
+    button.tabIndex = -1; // as with any window: the Tab key begins in what the window holds
     button.ariaLabel = label(name);
     button.dataset.action = action;
     button.innerHTML = markup(glyph(body));

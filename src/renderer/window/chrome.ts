@@ -12,6 +12,8 @@ import type { Canvas } from '../canvas/canvas.ts';
 import type { Tools } from '../canvas/tools.ts';
 import { folderAction } from '../card-actions/folder-actions.ts';
 import { wandOf } from '../card-actions/maestro.ts';
+import { visibleRect } from '../geometry/camera.ts';
+import { intersects } from '../geometry/rects.ts';
 import type { GroupControl } from '../groups/control.ts';
 import type { GroupAction, Grouping } from '../groups/grouping.ts';
 import { TerminalCard } from '../terminals/card.ts';
@@ -36,6 +38,7 @@ export class Chrome {
   private readonly parts: ChromeParts;
   private readonly level = byId('zoom-level');
   private readonly emptyHint = byId('empty-hint');
+  private readonly lostHint = byId('lost-hint');
   private readonly groupButton = byId('zoom-group');
   private readonly standardButton = byId('zoom-format');
   private shownAction: GroupAction | null = null;
@@ -51,6 +54,8 @@ export class Chrome {
     const level = `${Math.round((board?.cam.zoom ?? 1) * 100)}%`;
     if (this.level.textContent !== level) this.level.textContent = level;
     this.emptyHint.hidden = !board || board.cards.size > 0 || !ready();
+    if (!canvas.view.moving || !this.lostHint.hidden)
+      this.lostHint.hidden = !ready() || !board || !isLost(canvas, board);
     actionBar.update(actionBarState(board, canConvert));
     tools.refresh();
     this.showGroupButton();
@@ -70,6 +75,13 @@ export class Chrome {
     this.groupButton.innerHTML = markup(icon(action, 18, { stroke: 1.6 }));
     tip(this.groupButton, TIPS[action](), long);
   }
+}
+
+/** The view has left all cards behind. Lifted and docked ones come along. */
+function isLost({ areas, view }: Canvas, { away, cards }: Board): boolean {
+  if (cards.size === 0 || away.liftedId !== null || away.docked.size > 0) return false;
+  const seen = visibleRect(view.cam, areas.area);
+  return ![...cards.values()].some(({ frame }) => intersects(frame, seen));
 }
 
 /** What the action bar offers for the selection. */

@@ -2,6 +2,7 @@ import type { KeyAction } from '../../shared/keymap.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { leaderKey } from '../base/shortcuts.ts';
+import type { CardTool } from '../canvas/gestures/card-tools.ts';
 import { alignmentTitle } from '../canvas/reading/organizer.ts';
 import { ALIGNMENTS } from '../geometry/tile-arrange.ts';
 import type { PaletteCommand } from '../ui/palette.ts';
@@ -33,6 +34,11 @@ function fixed(
     label: `${t('Alinhar')} › ${alignmentTitle(alignment)}`,
     run: () => organizer.align(alignment),
   }));
+  /** The card is then clicked or drawn into being, or takes a free place. */
+  const placed = (tool: CardTool) => () => {
+    tools.choose(tool);
+    app.toasts.show(t('Clique no lugar do cartão ou desenhe o tamanho; ↩ escolhe um lugar livre.'));
+  };
   return [
     { id: 'newTerminal', label: t('Novo terminal…'), keys: 'Ctrl⇧T', run: { kind: 'newTerminal' } },
     { id: 'newNote', label: t('Nova nota'), keys: 'leader D', run: { kind: 'newNote' } },
@@ -40,11 +46,11 @@ function fixed(
       id: 'newTree',
       label: t('Nova árvore de arquivos'),
       keys: 'F',
-      run: () => tools.choose('fileTree'),
+      run: placed('fileTree'),
       feature: 'files',
     },
-    { id: 'newDraw', label: t('Novo Draw'), keys: 'X', run: () => tools.choose('draw'), feature: 'draw' },
-    { id: 'newPortal', label: t('Novo portal'), keys: 'P', run: () => tools.choose('portal'), feature: 'portals' },
+    { id: 'newDraw', label: t('Novo Draw'), keys: 'X', run: placed('draw'), feature: 'draw' },
+    { id: 'newPortal', label: t('Novo portal'), keys: 'P', run: placed('portal'), feature: 'portals' },
     {
       id: 'treeForTerminal',
       label: t('Árvore de Arquivos da Pasta'),

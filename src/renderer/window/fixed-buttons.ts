@@ -88,6 +88,7 @@ export function wireFixedButtons(host: FixedButtonsHost): void {
     'zoom-out': { icon: icon('minus', 14, { stroke: 2 }), tip: 'zoomOut', click: () => canvas.view.zoomStep(-0.1) },
     'zoom-level': { click: () => canvas.view.zoomTo(1) },
     'empty-new': { click: () => terminals.open() },
+    'lost-back': { click: () => canvas.moves.zoomToFit() },
     'zoom-in': { icon: icon('plus', 14, { stroke: 2 }), tip: 'zoomIn', click: () => canvas.view.zoomStep(0.1) },
   };
   for (const [id, button] of Object.entries(buttons)) {
@@ -96,7 +97,7 @@ export function wireFixedButtons(host: FixedButtonsHost): void {
     if (button.tip) tip(el, TIPS[button.tip](), button.title ?? el.ariaLabel ?? undefined);
     listen(el, 'click', button.click);
   }
-  leavesKeyboard(byId('zoombar'));
+  for (const id of ['zoombar', 'lost-hint']) leavesKeyboard(byId(id));
   // A tool is for the canvas, which also answers Escape, Delete and undo.
   listen(byId('toolbar'), 'mousedown', (event) => {
     event.preventDefault();

@@ -3,6 +3,11 @@ import type { Screens } from './stage.ts';
 
 export const canvas: Screens = {
   'canvas-empty': (stage) => stage.show('Website'),
+  'canvas-lost': async (stage) => {
+    await stage.show('Shop');
+    await stage.app.run('__kest.centerOn(-9000, -9000, 1)');
+    await stage.still();
+  },
   canvas: (stage) => stage.show('Shop'),
   'canvas-selected': async (stage) => {
     await stage.show('Shop');

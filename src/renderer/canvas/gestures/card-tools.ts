@@ -42,6 +42,9 @@ export interface CardDrawHost {
   setTool(tool: Tool): void;
   readonly marquee: HTMLElement;
   clickSize(tool: CardTool): Size;
+  freeFrame(size: Size): Frame;
+  /** Moves the view so that the frame can be read. */
+  bringIn(frame: Frame): void;
   create(tool: CardTool, frame: Frame): void;
 }
 
@@ -75,10 +78,7 @@ export class CardDraw {
       end: (released) => {
         this.stop?.();
         if (released.type === 'pointercancel' || host.tool() !== tool || host.current() !== board) return;
-        const frame = drawnFrame(start, boardPoint(released), host.clickSize(tool));
-        host.setTool('select');
-        this.last = { tool, frame };
-        host.create(tool, frame);
+        this.create(tool, drawnFrame(start, boardPoint(released), host.clickSize(tool)));
       },
     });
     const unlisten = listen(window, 'keydown', (key) => this.keyDown(key), true);
@@ -89,6 +89,23 @@ export class CardDraw {
       this.drawing = this.stop = null;
     };
     return true;
+  }
+
+  /** Without a mouse the card finds its own place; false when no card tool is in use. */
+  place(): boolean {
+    const { host } = this;
+    const tool = host.tool();
+    if (!isCardTool(tool) || this.drawing) return false;
+    const frame = host.freeFrame(host.clickSize(tool));
+    host.bringIn(frame);
+    this.create(tool, frame);
+    return true;
+  }
+
+  private create(tool: CardTool, frame: Frame): void {
+    this.host.setTool('select');
+    this.last = { tool, frame };
+    this.host.create(tool, frame);
   }
 
   private keyDown(event: KeyboardEvent): void {

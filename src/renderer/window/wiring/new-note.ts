@@ -1,7 +1,6 @@
 import { report } from '../../../shared/report.ts';
 import type { Frame, Size } from '../../../shared/workspace.ts';
 import type { CardMaker } from '../../canvas/tools.ts';
-import { freeSpot } from '../../geometry/free-spot.ts';
 import { loadNoteEditor, NoteCard } from '../../notes/card.ts';
 import { h } from '../../ui/element.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
@@ -36,11 +35,7 @@ async function create(
 
 /** In the middle of the view. */
 export function newNote(app: Parts<'canvas' | 'engine' | 'preferences' | 'toasts'>): void {
-  const { canvas } = app;
-  const board = canvas.current;
-  if (!board) return;
-  const taken = [...board.cards.values()].map(({ frame }) => frame);
-  create(app, freeSpot(board.cam, canvas.areas.area, noteSize(app), taken), false).catch(report);
+  create(app, app.canvas.freeFrame(noteSize(app)), false).catch(report);
 }
 
 /** What the note tool makes. */

@@ -1,8 +1,8 @@
+import { report } from '../../../shared/report.ts';
 import { LOCAL } from '../../../shared/target.ts';
 import { api } from '../../base/api.ts';
 import { t } from '../../base/i18n.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
-import { nextSpot } from '../../geometry/free-spot.ts';
 import { KeyField } from '../../settings/voice/key-field.ts';
 import { AgentInstaller } from '../../setup/agent-installer.ts';
 import { SetupController } from '../../setup/controller.ts';
@@ -10,13 +10,7 @@ import { byId } from '../../ui/element.ts';
 import type { Parts } from '../parts.ts';
 import { showsSetup } from './first-start.ts';
 import { voicePageHost } from './voice-page.ts';
-import { newWorkspace } from './workspaces.ts';
-
-/** Terminals need a workspace to stand in: a new person makes one first. */
-function inWorkspace(app: Parts<'switching' | 'workspaces'>, run: () => void): void {
-  if (app.workspaces.items.length > 0) run();
-  else newWorkspace(app, run);
-}
+import { newWorkspace, withWorkspace } from './workspaces.ts';
 
 export function setupController(
   app: Parts<
@@ -36,9 +30,10 @@ export function setupController(
     app: byId('app'),
     autoShow: showsSetup(),
     installKind: new URLSearchParams(location.search).get('install') ?? 'dev',
-    finished: () => inWorkspace(app, () => {}),
-    newTerminal: (agent) => inWorkspace(app, () => app.terminals.open(LOCAL, undefined, agent ?? undefined)),
-    newServer: () => inWorkspace(app, () => app.sidebar.editServer(null)),
+    finished: () => void withWorkspace(app).catch(report),
+    newTerminal: (agent) =>
+      void withWorkspace(app, () => app.terminals.open(LOCAL, undefined, agent ?? 'shell')).catch(report),
+    newServer: () => void withWorkspace(app, () => app.sidebar.editServer(null)).catch(report),
     newWorkspace: () => newWorkspace(app),
     keys: (kind) => (kind === 'agent' ? 'Ctrl⇧T' : 'Ctrl⇧N'),
     toast: app.toasts.show,
@@ -61,10 +56,7 @@ export function agentInstaller(app: Parts<'canvas' | 'terminals' | 'toasts'>): A
     api,
     board: () => canvas.current,
     placeName: (target) => cardHooks.placeName(target),
-    frame: (board) => {
-      const taken = [...board.cards.values()].map((card) => card.frame);
-      return nextSpot(board.cam, canvas.areas.area, terminals.size, taken);
-    },
+    frame: (board) => canvas.freeFrame(terminals.size, board),
     openShell: (target, directory) => terminals.create({ target, agent: null, title: t('Terminal'), directory }),
     show(board, id) {
       const card = board.cards.get(id);
