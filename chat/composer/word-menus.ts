@@ -50,7 +50,8 @@ function offered(): Command[] {
 
 function showCommands(token: Token): void {
   const entries = rankCommands(offered(), token.query).map(({ command, alias }): ChatMenuEntry<Command> => {
-    const { name, hint, detail } = command;
+    const { name, hint } = command;
+    const detail = command.detail ?? (name === 'compact' ? t('Resume a conversa, para liberar espaço') : undefined);
     return { name: `/${name}${hint ? ` ${hint}` : ''}`, alias, detail, mono: true, value: command };
   });
   const choose = (command: Command): void => {

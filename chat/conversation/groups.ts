@@ -3,11 +3,11 @@ import { capital } from '../../src/shared/capital.ts';
 import type { ChatGroup, ChatItem } from '../../src/shared/chat.ts';
 import { el, icon, present, spinner, wrap } from '../element.ts';
 import { state } from '../state.ts';
+import { activityWords, doneWords, small } from '../steps.ts';
 import { t, type Piece } from '../texts.ts';
 import { lineCounts } from '../tools/diff.ts';
 import { containerFor, elements, place, positionOf, setPosition } from './places.ts';
 import { isOpen, setOpen } from './row.ts';
-import { stepsText } from './steps-text.ts';
 
 interface GroupView {
   readonly el: HTMLElement;
@@ -47,9 +47,9 @@ function viewOf(id: string, at: Place): GroupView {
 function drawLine(id: string): void {
   const view = views.get(id);
   if (!view) return;
-  const group: Partial<ChatGroup> = state.groups.get(id) ?? { live: 'pensando' };
-  const { label = '', failed, added, removed, title = '' } = group;
-  const parts: Piece[] = [label && el('span', 'group-label', capital(stepsText(label))), ...progress(group)];
+  const group: Partial<ChatGroup> = state.groups.get(id) ?? { now: { kind: 'think' } };
+  const { done = [], failed, added, removed, title = '' } = group;
+  const parts: Piece[] = [done.length > 0 && el('span', 'group-label', doneWords(done)), ...progress(group)];
   if (failed) parts.push(el('span', 'fault', `· ${failed === 1 ? t('1 falhou') : t('{0} falharam', failed)}`));
   if (added || removed) parts.push(lineCounts({ added: added ?? 0, removed: removed ?? 0 }));
   view.line.replaceChildren(...present(parts), icon('chev'));
@@ -57,9 +57,9 @@ function drawLine(id: string): void {
   view.line.ariaExpanded = String(isOpen(id));
 }
 
-function progress({ label, live: now, waiting }: Partial<ChatGroup>): Piece[] {
-  const live = now && (now === 'pensando' ? t('pensando') : stepsText(now));
-  const dot = (text: string): string => (label ? `· ${text}` : capital(text));
+function progress({ done = [], now, waiting }: Partial<ChatGroup>): Piece[] {
+  const live = now && small(activityWords(now));
+  const dot = (text: string): string => (done.length > 0 ? `· ${text}` : capital(text));
   if (waiting) {
     const words = [live, t('esperando você')].filter((text) => text).join(' · ');
     return [el('span', 'waits', dot(words))];

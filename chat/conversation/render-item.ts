@@ -1,5 +1,6 @@
-import type { ChatItem, DividerItem } from '../../src/shared/chat.ts';
+import type { ChatItem } from '../../src/shared/chat.ts';
 import { el, wrap } from '../element.ts';
+import { t } from '../texts.ts';
 import { renderTool } from '../tools/tool-row.ts';
 import { renderText } from './answer.ts';
 import { noticeLine, renderNotice } from './notice.ts';
@@ -23,10 +24,8 @@ export function renderItem(item: ChatItem): HTMLElement {
     case 'result':
       return renderResult(item);
     case 'divider':
-      return renderDivider(item);
+      return wrap('div', 'divider', el('span', '', t('Conversa resumida')));
     default: // a newer engine may know more kinds
       return noticeLine('info', (item as { text?: string }).text ?? '', '');
   }
 }
-
-const renderDivider = ({ text }: DividerItem): HTMLElement => wrap('div', 'divider', el('span', '', text));

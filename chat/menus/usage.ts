@@ -8,7 +8,7 @@ import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { tokensText } from '../work/work-words.ts';
 import { ChipPanel } from './panels.ts';
-import { partName, planName, resetText } from './usage-words.ts';
+import { limitName, partName, planName, resetText } from './usage-words.ts';
 
 const HIGH = 0.8;
 const COPIED_MS = 1500;
@@ -94,19 +94,15 @@ function limitsSection(): HTMLElement[] {
   const { limits = [], subscription } = state.info;
   if (limits.length === 0) return [];
   const title = t('Limites do plano') + (subscription ? ` · ${planName(subscription)}` : '');
-  const row = ({ name, share, resetsAt }: ChatLimit): HTMLElement =>
-    wrap(
-      'div',
-      'usage-limit',
-      wrap(
-        'div',
-        'usage-row',
-        el('span', '', name),
-        resetsAt !== undefined && el('span', 'hint', resetText(resetsAt)),
-        el('span', 'number', `${percent(share)}%`),
-      ),
-      bar(share),
-    );
+  const row = (limit: ChatLimit): HTMLElement => {
+    const { share, resetsAt } = limit;
+    const facts = [
+      el('span', '', limitName(limit)),
+      resetsAt !== undefined && el('span', 'hint', resetText(resetsAt)),
+      el('span', 'number', `${percent(share)}%`),
+    ];
+    return wrap('div', 'usage-limit', wrap('div', 'usage-row', ...facts), bar(share));
+  };
   return [el('hr'), wrap('div', 'usage-title', el('b', '', title)), ...limits.map(row)];
 }
 

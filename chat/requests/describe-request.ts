@@ -29,7 +29,7 @@ const VIEWS: Readonly<Record<string, (input: Input) => RequestView>> = {
   WebSearch: ({ query }) => ({ what: t('Pesquisar na web?'), detail: asText(query) }),
   ExitPlanMode: () => ({ what: t('Aprovar o plano e começar?') }),
   Patch: (input) => ({ what: t('Aplicar a edição em {0}?', patchedFiles(input)) }),
-  Permissões: (input) => ({ what: t('Dar estas permissões?'), detail: whole(input) }),
+  Permissions: (input) => ({ what: t('Dar estas permissões?'), detail: whole(input) }),
   Read: ({ file_path: path }) => ({ what: t('Ler {0}?', basename(path)), detail: asText(path) }),
 };
 

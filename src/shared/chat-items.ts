@@ -1,5 +1,8 @@
 // The entries of an agent's conversation, and the groups that steps in a row are folded into.
 
+import type { ChatActivity } from './chat-status.ts';
+import type { ErrorRecord } from './protocol.ts';
+
 interface ItemPlace {
   readonly id: string;
   /** The place in the whole conversation, counted from 0; never changes. */
@@ -49,6 +52,8 @@ export interface NoticeItem extends ItemPlace {
   readonly kind: 'notice';
   readonly level?: 'info' | 'warning' | 'error';
   readonly text: string;
+  /** In place of `text`. */
+  readonly failure?: ErrorRecord;
   readonly html?: string;
   readonly detailHTML?: string;
 }
@@ -66,9 +71,9 @@ export interface ResultStats {
   readonly costUSD?: number;
 }
 
+/** What stands before it was summarized. */
 export interface DividerItem extends ItemPlace {
   readonly kind: 'divider';
-  readonly text: string;
 }
 
 export interface ToolItem extends ItemPlace {
@@ -81,8 +86,8 @@ export type ChatItem = UserItem | TextItem | ThinkingItem | NoticeItem | ResultI
 export interface ChatTool {
   readonly name: string;
   readonly input: Readonly<Record<string, unknown>>;
-  /** Any other, and none: it ended well. */
-  readonly status?: 'running' | 'error' | 'done';
+  /** Any other, and none: it ended well. "denied": the person did not allow it, or did not answer. */
+  readonly status?: 'running' | 'error' | 'denied' | 'done';
   readonly result?: ToolResult;
   readonly output?: string;
   readonly progress?: string;
@@ -108,15 +113,22 @@ export interface ChatHunk {
   readonly lines: readonly string[];
 }
 
+/** Steps of one kind. */
+export interface ChatSteps {
+  readonly kind: ChatActivity['kind'];
+  readonly count: number;
+  /** The only file that they were about. */
+  readonly subject?: string;
+}
+
 export interface ChatGroup {
   /** The id of its first step. */
   readonly id: string;
   readonly parent?: string;
   readonly members: readonly string[];
-  /** What the steps did, as one phrase. */
-  readonly label?: string;
-  /** What runs now, in lower case. */
-  readonly live?: string;
+  /** What the steps did. */
+  readonly done?: readonly ChatSteps[];
+  readonly now?: ChatActivity;
   readonly waiting?: boolean;
   readonly failed?: number;
   readonly added?: number;

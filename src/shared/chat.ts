@@ -1,10 +1,12 @@
 // What the chat page, its window and the engine say to each other. The page's records stand in the files beside this
-// one: `chat-items`, `chat-info`, `chat-status` and `chat-requests`; what the page posts, in `chat-messages`.
+// one: `chat-items`, `chat-info`, `chat-status` and `chat-requests`; what the page posts, in `chat-messages`. The engine tells
+// kinds and values, and the page has the words; only a `failure` is worded by the window, on its way to the page.
 
 import type { ChatInfo } from './chat-info.ts';
 import type { ChatGroup, ChatItem } from './chat-items.ts';
 import type { ChatRequest } from './chat-requests.ts';
 import type { ChatStatus } from './chat-status.ts';
+import type { ErrorRecord } from './protocol.ts';
 import { obj, str } from './validate.ts';
 
 export type * from './chat-info.ts';
@@ -23,6 +25,7 @@ export const CHAT_CALLS = [
   'draft',
   'attach',
   'insert',
+  'giveBack',
   'find',
   'voiceBegin',
   'voiceInterim',
@@ -87,6 +90,8 @@ export interface ChatPageCall {
 /** What the page posts: a type and the fields of that type. */
 export interface ChatPageMessage {
   readonly type: string;
+  /** What the person wrote for it: it comes back when the message does not arrive. */
+  readonly written?: string;
   readonly [field: string]: unknown;
 }
 
@@ -106,6 +111,8 @@ export interface ChatConnection {
   readonly state: 'connecting' | 'offline' | 'starting' | 'live';
   /** Shown in place of the page's own words. */
   readonly message?: string;
+  /** In place of `message`. */
+  readonly failure?: ErrorRecord;
   /** The banner's hover text. */
   readonly detail?: string;
   /** While it starts: why it cannot yet. The agent still works or asks in the terminal, or a program keeps the conversation. */
@@ -127,6 +134,8 @@ export interface ChatAside {
   readonly state: 'asking' | 'retrying' | 'failed' | 'answered';
   readonly note?: string;
   readonly error?: string;
+  /** In place of `error`. */
+  readonly failure?: ErrorRecord;
   readonly html?: string;
 }
 
@@ -149,5 +158,6 @@ export interface ChatPayload {
 export interface ChatConversation {
   readonly id: string;
   readonly title: string;
-  readonly detail: string;
+  /** When something was last said in it. */
+  readonly updated: number;
 }

@@ -55,7 +55,14 @@ test.each(MACHINES)('a conversation with tools on %s', async (_, target) => {
   await page.send('several');
   await allowing(page, () => page.texts.includes('All four have answered.') && !page.status.busy);
   const [group] = page.groups.values();
-  assert.include(group, { label: 'Rodou 3 comandos e leu notes.txt', failed: 0, waiting: false });
+  assert.deepInclude(group, {
+    done: [
+      { kind: 'run', count: 3 },
+      { kind: 'read', count: 1, subject: 'notes.txt' },
+    ],
+    failed: 0,
+    waiting: false,
+  });
   assert.deepEqual(
     page.sorted.filter((item) => item.group === group!.id).map(({ id }) => id),
     [...group!.members],
@@ -73,7 +80,7 @@ test('a chat tells when its agent works, asks and has finished; messages also co
   const works = () => (client.events.findLast(({ name }) => name === 'work.changed')!.payload as Work).cards;
   await client.ask('terminal.send', { ...page.card, text: 'run touch outside.txt' });
   const { id } = await page.request();
-  await expect.poll(alert).toMatch(/^asking Pediu permissão/);
+  await expect.poll(alert).toBe('asking Pediu permissão touch outside.txt');
   await page.post('allow', { id });
   await page.hears('It has run.');
   await expect.poll(alert).toBe('done Terminou It has run.');
@@ -128,7 +135,8 @@ test('a chat goes on after a new start of the engine, with its draft and its cho
   client = await engine.connect();
   const again = await new ChatPage(client, page.card).attached();
   assert.deepEqual(again.written, ['remember this: received', 'slow: received']);
-  assert.equal(again.last.draft, 'this waits\n\nnot yet');
+  assert.equal(again.last.draft, 'not yet');
+  assert.deepEqual(again.last.giveBack, { text: 'this waits', images: [] });
   assert.equal(again.info.currentModel, 'opus');
   await say(again, 'and now');
   assert.equal(again.info.sessionID, page.info.sessionID);

@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { prepare, root } from '../../scripts/setup.mjs';
 import { installAgents } from './install.mjs';
 
-prepare({ forTests: true });
+prepare('tests');
 const folder = installAgents();
 if (!folder) {
   console.log('The coding agents could not be installed here, so nothing was tried with them.');

@@ -32,8 +32,8 @@ export const FULL_INFO: ChatInfo = {
   usageWindow: 0.42,
   subscription: 'max',
   limits: [
-    { name: '5 h', share: 0.42, resetsAt: now + minutes(90) },
-    { name: '7 d', share: 0.86, resetsAt: now + minutes(3000) },
+    { span: 'hours', hours: 5, share: 0.42, resetsAt: now + minutes(90) },
+    { span: 'week', name: 'Opus', share: 0.86, resetsAt: now + minutes(3000) },
   ],
 };
 

@@ -57,7 +57,7 @@ const PICTURE =
   '<text x="16" y="54">frete      0,00</text><text x="16" y="94" fill="#c22b54">total     19,90</text></g></svg>';
 
 const ITEMS: readonly ChatItem[] = [
-  { id: 'd1', kind: 'divider', text: 'Conversa retomada' },
+  { id: 'd1', kind: 'divider' },
   {
     id: 'u1',
     kind: 'user',
@@ -103,15 +103,23 @@ const ITEMS: readonly ChatItem[] = [
 ];
 
 const GROUPS: readonly ChatGroup[] = [
-  { id: 's1', members: ['s1', 's2', 's3'], label: 'Leu 1 arquivo, fez 1 busca e rodou 1 comando' },
+  {
+    id: 's1',
+    members: ['s1', 's2', 's3'],
+    done: [
+      { kind: 'read', count: 1, subject: 'load.ts' },
+      { kind: 'search', count: 1 },
+      { kind: 'run', count: 1 },
+    ],
+  },
   {
     id: 'g1',
     members: ['g1'],
-    live: 'rodando node report.mjs',
+    now: { kind: 'run', subject: 'node report.mjs' },
     added: 12,
     removed: 3,
     failed: 1,
-    label: 'Editou 1 arquivo',
+    done: [{ kind: 'edit', count: 1, subject: 'report.mjs' }],
   },
 ];
 

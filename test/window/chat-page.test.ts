@@ -41,7 +41,14 @@ test('what comes from outside stays text', async () => {
       tool('e', markup, { [markup]: markup }),
       { id: 'n', kind: 'notice', level: 'info', text: markup },
     ],
-    groups: [{ id: 'g', members: ['b'], label: markup, live: markup }],
+    groups: [
+      {
+        id: 'g',
+        members: ['b'],
+        done: [{ kind: 'edit', count: 1, subject: markup }],
+        now: { kind: 'run', subject: markup },
+      },
+    ],
   });
   await stage.chat.locator('.row-head').first().click();
   expect(await stage.chat.locator('#log img').count()).toBe(0);
@@ -124,7 +131,7 @@ test('a growing answer replaces only what changed, and is copied as its source',
 
 test('only the last answer of a turn can be copied', async () => {
   const items = [text('a', 'a'), tool('t', 'LS'), text('b', 'b'), user('u'), text('c', 'c')];
-  await stage.call('update', { items: [...items, { id: 'd', kind: 'divider', text: '' }, text('e', 'e')] });
+  await stage.call('update', { items: [...items, { id: 'd', kind: 'divider' }, text('e', 'e')] });
   expect(await ids('#log .final')).toEqual(['b', 'c', 'e']);
 });
 
@@ -135,12 +142,15 @@ test('steps follow their group, also into another one', async () => {
   await stage.call('update', {
     items: [step('b', 'c')],
     groups: [
-      { id: 'a', members: ['a'], label: 'Listou a' },
-      { id: 'c', members: ['b', 'c'], label: 'Listou c', live: 'lendo', waiting: true },
+      { id: 'a', members: ['a'], done: [{ kind: 'read', count: 1, subject: 'a' }] },
+      {
+        ...{ id: 'c', members: ['b', 'c'], waiting: true },
+        ...{ done: [{ kind: 'read', count: 1, subject: 'c' }], now: { kind: 'read', subject: 'b' } },
+      },
     ],
   });
   expect(await order()).toEqual(['a', 'b', 'c']);
-  expect(await shown('.group-line')).toEqual(['Listou a', 'Listou c\n· lendo · esperando você']);
+  expect(await shown('.group-line')).toEqual(['Leu a', 'Leu c\n· lendo b · esperando você']);
   await stage.call('update', { removed: ['a'], removedGroups: ['a', 'c'] });
   expect(await stage.chat.locator('.group').count()).toBe(1);
 });
@@ -169,7 +179,12 @@ test('the earlier part comes in above, in order, and the view does not move', as
   const first: ChatItem = { ...tool('s5', 'LS'), pos: 5, group: 's5' };
   const items = Array.from({ length: 20 }, (_, pos) => (pos === 5 ? first : at(pos)));
   await stage.call('update', {
-    prepend: { before: 20, earlier: 0, items, groups: [{ id: 's5', members: ['s5', 's22'], label: 'Listou' }] },
+    prepend: {
+      before: 20,
+      earlier: 0,
+      items,
+      groups: [{ id: 's5', members: ['s5', 's22'], done: [{ kind: 'use', count: 2 }] }],
+    },
   });
   expect((await order()).slice(3, 9)).toEqual(['p3', 'p4', 's5', 's22', 'p6', 'p7']);
   expect(Math.abs((await top()) - before)).toBeLessThan(2);

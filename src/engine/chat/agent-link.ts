@@ -4,11 +4,13 @@
 //
 // One agent at a time: the next one starts when the one before has ended, since both would write in the same conversation.
 import { setTimeout as pause } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { ChatConnection } from '../../shared/chat.ts';
 import { report } from '../../shared/report.ts';
 import { EngineError, told } from '../method.ts';
 import type { Place } from '../terminals/places.ts';
 import { AgentError, type ChatDriver, type DriverEvents } from './driver.ts';
+import { failureOf } from './failure.ts';
 import type { Hold } from './surroundings.ts';
 
 export interface LinkHost {
@@ -31,6 +33,7 @@ export interface LinkHost {
 /** The code of an ssh whose connection has broken. */
 const BROKEN = 255;
 const LONGEST_WAIT_MS = 15_000;
+const LOST = told('lost', 'A conexão com o servidor caiu. Conectando de novo…');
 
 export class AgentLink {
   connection: ChatConnection = { state: 'connecting' };
@@ -126,7 +129,7 @@ export class AgentLink {
     if (driver) this.lastEnd = driver.end();
     if (!(error instanceof EngineError)) report(error);
     if (this.broken > 0 && error instanceof EngineError && error.code !== 'refused') return this.again();
-    this.tell({ state: 'offline', message: (error as Error).message });
+    this.tell({ state: 'offline', failure: failureOf(error) });
   }
 
   private ended(code: number, broken: boolean): void {
@@ -140,7 +143,7 @@ export class AgentLink {
   private again(): void {
     const wait = Math.min(1000 * 2 ** this.broken++, LONGEST_WAIT_MS);
     const { attempt } = this;
-    this.tell({ state: 'connecting', message: 'A conexão com o servidor caiu. Conectando de novo…' });
+    this.tell({ state: 'connecting', failure: LOST.dto });
     void pause(wait, null, { ref: false }).then(() => {
       if (this.attempt !== attempt) return;
       this.isOpening = false;
@@ -149,8 +152,7 @@ export class AgentLink {
   }
 
   private tell(connection: ChatConnection): void {
-    const { state, message, held } = this.connection;
-    if (connection.state === state && connection.message === message && connection.held === held) return;
+    if (isDeepStrictEqual(connection, this.connection)) return;
     this.connection = connection;
     this.host.connected(connection);
   }

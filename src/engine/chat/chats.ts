@@ -7,7 +7,7 @@ import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import type { Attention } from '../attention/index.ts';
 import type { Sign } from '../attention/signs.ts';
-import { EngineError, method, params, type EngineArea, type Events } from '../method.ts';
+import { EngineError, told, method, params, type EngineArea, type Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Keeper } from '../terminals/session.ts';
@@ -74,7 +74,7 @@ export class Chats {
   holds(intent: Intent): boolean {
     if (intent.kind !== 'setChatMode') return false;
     const agent = this.options.cards.get(intent.node)?.terminal.agent;
-    if (intent.chat && !chatAgent(agent)) throw new EngineError('refused', 'Este agente não tem chat.');
+    if (intent.chat && !chatAgent(agent)) throw told('refused', 'Este agente não tem chat.');
     const chat = this.chats.get(intent.node);
     const isHeld = !intent.chat && chat?.isBusy === true && this.showsChat(intent.node);
     chat?.holdSwitch(isHeld);
@@ -84,7 +84,7 @@ export class Chats {
   /** Resolves when the card's terminal may start. */
   async terminalMayStart(card: string): Promise<void> {
     if (this.showsChat(card) && !(await this.faceChanges(card))) {
-      throw new EngineError('refused', 'O terminal abre quando o agente terminar.');
+      throw told('refused', 'O terminal abre quando o agente terminar.');
     }
     await this.end(card);
   }
@@ -135,7 +135,7 @@ export class Chats {
     const known = this.chats.get(id);
     if (known) return known;
     const { terminal } = this.surroundings.card(id);
-    if (!chatAgent(terminal.agent)) throw new EngineError('refused', 'Este agente não tem chat.');
+    if (!chatAgent(terminal.agent)) throw told('refused', 'Este agente não tem chat.');
     if (this.chats.size === 0) this.kept.clean();
     const { options } = this;
     const { events } = options;

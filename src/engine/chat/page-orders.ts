@@ -5,10 +5,11 @@ import type { ChatFn, ChatTaskOutput } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
 import { report } from '../../shared/report.ts';
 import type { Choices } from '../agents/choices.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import type { AgentLink } from './agent-link.ts';
 import type { ChatDriver, RequestAnswer } from './driver.ts';
+import { failureOf } from './failure.ts';
 import { FolderFiles } from './folder-files.ts';
 import type { KeptChats } from './kept-chats.ts';
 import type { Outbox } from './outbox.ts';
@@ -130,7 +131,7 @@ export class PageOrders {
 
   private get driver(): ChatDriver {
     const { link } = this.host;
-    if (!link.isLive) throw new EngineError('refused', 'O agente não está rodando.');
+    if (!link.isLive) throw told('refused', 'O agente não está rodando.');
     return link.driver!;
   }
 
@@ -148,7 +149,7 @@ export class PageOrders {
 
   private answer(id: string, answer: RequestAnswer): void {
     const request = this.host.page.requests.find((one) => one.id === id);
-    if (!request) throw new EngineError('refused', 'Isso não espera mais uma resposta.');
+    if (!request) throw told('refused', 'Isso não espera mais uma resposta.');
     const fits = answer.kind === 'deny' || (answer.kind === 'answer') === (request.kind === 'question');
     must(fits, 'Isso não responde ao que o agente pediu.');
     this.driver.answer(request, answer);
@@ -204,11 +205,11 @@ export class PageOrders {
   private later(work: Promise<void>): void {
     work.catch((error: unknown) => {
       if (!(error instanceof Error)) return report(error);
-      this.host.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: `Não deu: ${error.message}` });
+      this.host.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', failure: failureOf(error) });
     });
   }
 }
 
 function must(holds: boolean, otherwise: string): void {
-  if (!holds) throw new EngineError('refused', otherwise);
+  if (!holds) throw told('refused', otherwise);
 }

@@ -1,3 +1,4 @@
+import { failureOf } from './failure.ts';
 import type { PageState } from './page-state.ts';
 
 /** A quick question beside the conversation. The latest one counts. */
@@ -17,7 +18,7 @@ export class SideQuestion {
         if (asked === this.asked) this.page.answerAside({ question, state: 'answered', html: markdown });
       },
       (error: unknown) => {
-        if (asked === this.asked) this.page.answerAside({ question, state: 'failed', error: (error as Error).message });
+        if (asked === this.asked) this.page.answerAside({ question, state: 'failed', failure: failureOf(error) });
       },
     );
   }

@@ -11,10 +11,11 @@ import type { CardConversations } from '../agents/card-conversations.ts';
 import type { Conversations } from '../agents/conversations.ts';
 import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
 import { AgentSigns } from '../attention/index.ts';
-import { EngineError } from '../method.ts';
+import { EngineError, told } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { inFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
+import type { Machine } from '../terminals/machine.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import { chatAgent } from './chat-agents.ts';
@@ -22,6 +23,7 @@ import { readRecord } from './claude/record.ts';
 import type { Conversation } from './conversation.ts';
 import type { Opening, ChatDriver } from './driver.ts';
 import type { LeftAgents } from './left-agents.ts';
+import { recordedModes, type RecordedMode } from './recorded-mode.ts';
 import { markedCommand, stoppable } from './shell-commands.ts';
 
 export interface SurroundingsOptions {
@@ -55,7 +57,7 @@ export class Surroundings {
 
   card(id: string): TerminalCard {
     const card = this.options.cards.get(id);
-    if (!card) throw new EngineError('refused', 'Este cartão não existe mais.');
+    if (!card) throw told('refused', 'Este cartão não existe mais.');
     return card;
   }
 
@@ -92,21 +94,32 @@ export class Surroundings {
 
   /** Reads the card's conversation again, as far as its agent's files tell it. */
   async read(card: TerminalCard, into: Conversation): Promise<void> {
+    if (chatAgent(this.agentOf(card))?.tells) return;
+    const record = await this.recordOf(card);
+    if (record) await readRecord(record.machine, record.path, into);
+  }
+
+  /** The permission modes of its last messages, oldest first. */
+  async modes(card: TerminalCard): Promise<RecordedMode[]> {
+    const record = await this.recordOf(card);
+    return record ? recordedModes(record.machine, record.path) : [];
+  }
+
+  private async recordOf(card: TerminalCard): Promise<{ machine: Machine; path: string } | null> {
     const { starts, accounts, conversations } = this.options;
     const agent = this.agentOf(card);
-    if (chatAgent(agent)?.tells) return;
     const place = await this.place(card);
     const conversation = await starts.conversationOf(card.id, agent, card.terminal, place);
     const account = accounts.find(card.terminal.account);
     const path = conversation && (await conversations.fileOf(place, agent, account, conversation));
-    if (path) await readRecord(place.machine, path, into);
+    return path ? { machine: place.machine, path } : null;
   }
 
   async open(card: TerminalCard, place: Place, opening: Omit<Opening, 'child' | 'conversation'>): Promise<ChatDriver> {
     const { known, starts } = this.options;
     const agent = codingAgent(card.terminal.agent);
     const chat = chatAgent(agent);
-    if (!agent || !chat) throw new EngineError('refused', 'Este agente não tem chat.');
+    if (!agent || !chat) throw told('refused', 'Este agente não tem chat.');
     const { start, conversation, account } = await starts.startAgent(card.id, agent, card.terminal, place, chat);
     const env = { ...start.env, ...chat.env };
     const { machine, argv } = await inFolder(place.machine, { ...start, env });
@@ -138,7 +151,7 @@ export class Surroundings {
 
   /** An answer out of the conversation, which does not hear of it. */
   async aside(card: TerminalCard, question: string): Promise<string> {
-    if (this.agentOf(card) !== 'claude') throw new EngineError('refused', 'Só o Claude Code responde à parte.');
+    if (this.agentOf(card) !== 'claude') throw told('refused', 'Só o Claude Code responde à parte.');
     const place = await this.place(card);
     const args = (conversation: string | null): string[] => [...ASIDE, ...(conversation ? ['--fork-session'] : [])];
     const wish = { named: true, chosen: false, told: false, args };
@@ -159,7 +172,7 @@ export class Surroundings {
     return kept
       .filter(({ id, title }) => id !== own && !owners.has(id) && title !== '')
       .slice(0, MOST_CONVERSATIONS)
-      .map(({ id, title, updated }) => ({ id, title, detail: DATE.format(updated) }));
+      .map(({ id, title, updated }) => ({ id, title, updated }));
   }
 
   /** The card goes on in this conversation when its agent starts. */
@@ -181,7 +194,7 @@ export class Surroundings {
 
   private agentOf({ terminal }: TerminalCard): CodingAgent {
     const agent = codingAgent(terminal.agent);
-    if (!agent) throw new EngineError('refused', 'Este cartão não tem um agente.');
+    if (!agent) throw told('refused', 'Este cartão não tem um agente.');
     return agent;
   }
 }
@@ -190,9 +203,7 @@ export class Surroundings {
 function answerIn(printed: string): string {
   const line = printed.split('\n').findLast((one) => one.startsWith('{')) ?? '{}';
   const { result, is_error: isError } = JSON.parse(line) as { result?: unknown; is_error?: unknown };
-  if (typeof result !== 'string' || result === '') throw new EngineError('failed', 'O agente não respondeu.');
+  if (typeof result !== 'string' || result === '') throw told('failed', 'O agente não respondeu.');
   if (isError === true) throw new EngineError('failed', result);
   return result;
 }
-
-const DATE = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });

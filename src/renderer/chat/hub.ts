@@ -1,16 +1,41 @@
 // Every chat page of the window. What a page says goes to the view whose frame said it; what the engine calls, to the
 // view of that card.
 import { pageOrigin } from '../../shared/addresses.ts';
-import { isChatFn, parseChatCall, type ChatConnection } from '../../shared/chat.ts';
-import { engineText } from '../base/engine-text.ts';
+import {
+  isChatFn,
+  parseChatCall,
+  type ChatConnection,
+  type ChatFn,
+  type ChatItem,
+  type ChatPayload,
+} from '../../shared/chat.ts';
+import type { ErrorRecord } from '../../shared/protocol.ts';
+import { readableError } from '../base/engine-text.ts';
+import { t } from '../base/i18n.ts';
 import { listen } from '../ui/element.ts';
 import type { ChatView } from './view.ts';
 
 export const CHAT_ORIGIN = pageOrigin('chat');
 
-/** In the window's language. */
-const readable = (connection: ChatConnection): ChatConnection =>
-  connection.message ? { ...connection, message: engineText(connection.message) } : connection;
+const words = (failure: ErrorRecord): string => readableError(failure).msg;
+
+/** The page has words for all that the engine tells, except for what went wrong: that may come from any part of the engine. */
+function worded(fn: ChatFn, arg: unknown): unknown {
+  if (fn === 'connection') {
+    const connection = arg as ChatConnection;
+    return connection.failure ? { ...connection, message: words(connection.failure) } : connection;
+  }
+  if (fn !== 'update' && fn !== 'reset') return arg;
+  const payload = arg as ChatPayload;
+  const { items, aside } = payload;
+  const item = (one: ChatItem): ChatItem =>
+    one.kind === 'notice' && one.failure ? { ...one, text: t('Não deu: %@', words(one.failure)) } : one;
+  return {
+    ...payload,
+    ...(items && { items: items.map(item) }),
+    ...(aside?.failure && { aside: { ...aside, error: words(aside.failure) } }),
+  };
+}
 
 /** What the window around the cards does for a chat page. */
 export interface ChatHooks {
@@ -22,8 +47,8 @@ export interface ChatHooks {
   touched(view: ChatView): void;
   drop(view: ChatView, files: readonly File[]): void;
   undo(view: ChatView, redo: boolean): void;
-  /** The engine did not take a message of the person. */
-  unsent(why: string): void;
+  /** The engine did not take an order of the person. `isWritten`: their words are in the message box again. */
+  refused(why: string, isWritten: boolean): void;
 }
 
 export class ChatHub {
@@ -51,8 +76,7 @@ export class ChatHub {
     const view = this.views.get(node);
     if (!view) return;
     if (!isChatFn(fn)) console.warn('[chat] o motor chamou uma função que a página não tem:', fn);
-    else if (fn === 'connection') view.call(fn, readable(arg as ChatConnection));
-    else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, arg);
+    else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, worded(fn, arg));
   }
 
   /** Into a page: one that was about to take the keyboard when its card turned to the terminal must give it back. */

@@ -4,9 +4,7 @@ import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { clippedInput } from '../clipped.ts';
 import type { RequestAnswer } from '../driver.ts';
 import { someText } from '../loose.ts';
-
-/** The agent itself is told, and goes on from there. */
-const DENIED = 'A pessoa não permitiu.';
+import { DENIED } from './items.ts';
 
 export function requestOf(id: string, asked: Fields): ChatRequest {
   const toolName = someText(asked.tool_name) ?? '';

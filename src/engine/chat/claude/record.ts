@@ -104,7 +104,7 @@ function printed(content: string, id: string, items: Items): void {
   if (source) items.put({ kind: 'text', id, html: source, source, text: source });
 }
 
-export const summarized = (id: string) => ({ kind: 'divider', id, text: 'Conversa resumida' }) as const;
+export const summarized = (id: string) => ({ kind: 'divider', id }) as const;
 
 /** The first line may be cut, and the last one may be half written. */
 function parsed(line: string): Fields | null {

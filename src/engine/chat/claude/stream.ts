@@ -3,7 +3,7 @@ import type { ChatActivity } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { PageState } from '../page-state.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
-import { stepKind } from '../step-words.ts';
+import { stepKind } from '../steps.ts';
 import { blockId } from './items.ts';
 
 export class ClaudeStream {
@@ -53,7 +53,7 @@ export class ClaudeStream {
       tell('think');
     } else {
       // what it wants to do is known when all of it has come
-      if (typeof block.name === 'string') tell(stepKind({ name: block.name, input: {} }).activity);
+      if (typeof block.name === 'string') tell(stepKind(block.name));
       return;
     }
     this.writing.set(id, speaker);

@@ -28,7 +28,7 @@ export function requestOf({ id, method, params }: Asked, changes: unknown): Chat
     case 'item/fileChange/requestApproval':
       return { ...request, kind: 'permission', toolName: 'Patch', input: { changes }, suggestions: [FOR_SESSION] };
     case 'item/permissions/requestApproval':
-      return { ...request, kind: 'permission', toolName: 'Permissões', input: fieldsOf(params.permissions) };
+      return { ...request, kind: 'permission', toolName: 'Permissions', input: fieldsOf(params.permissions) };
     case 'item/tool/requestUserInput': {
       const questions = records(params.questions).map((question) => ({ ...question, options: question.options ?? [] }));
       return { ...request, kind: 'question', toolName: 'AskUserQuestion', input: { questions } };

@@ -5,11 +5,11 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatRequest, ChatTool } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { isCodexMode, type Choices } from '../../agents/choices.ts';
+import { told } from '../../method.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
 import {
   type Opening,
-  AgentError,
   type ChatDriver,
   type DriverEvents,
   type PersonMessage,
@@ -20,7 +20,7 @@ import { records, text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
-import { activityOf } from '../step-words.ts';
+import { activityOf } from '../steps.ts';
 import { answerFor, answersAsText, QUESTIONS, requestOf, type Asked } from './approvals.ts';
 import { conversationOf } from './history.ts';
 import { CODEX_INFO, limitsIn, modelsIn, threadInfo, threadParams, turnParams } from './info.ts';
@@ -107,9 +107,9 @@ export class CodexDriver implements ChatDriver {
   /** They go with the next message. */
   choose(choices: Choices): Promise<Choices> {
     const { model, effort, mode, fast } = choices;
-    if (fast !== undefined) return Promise.reject(new AgentError('o Codex não tem um modo rápido aqui'));
+    if (fast !== undefined) return Promise.reject(told('refused', 'O Codex não tem um modo rápido aqui.'));
     if (mode !== undefined && !isCodexMode(mode))
-      return Promise.reject(new AgentError('o Codex não conhece este modo'));
+      return Promise.reject(told('refused', 'O Codex não conhece este modo.'));
     this.choices = { ...this.choices, ...choices };
     this.page.tell({
       ...(model && { model, currentModel: model }),

@@ -1,18 +1,11 @@
 // What Codex tells of itself, as the page reads it.
-import type { ChatInfo, ChatLimit, ChatMode, ChatModel } from '../../../shared/chat.ts';
+import type { ChatInfo, ChatLimit, ChatModel } from '../../../shared/chat.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { CODEX_MODES, isCodexMode, type Choices } from '../../agents/choices.ts';
 import { records, someText } from '../loose.ts';
 
-const MODES: readonly ChatMode[] = [
-  { value: 'readOnly', name: 'Só leitura', detail: 'Pergunta antes de editar arquivos e usar a rede' },
-  {
-    value: 'workspace',
-    name: 'Editar na pasta',
-    detail: 'Edita e roda comandos na pasta; pergunta para sair dela',
-  },
-  { value: 'fullAccess', name: 'Acesso total', detail: 'Edita e roda tudo, com a rede, sem perguntar' },
-];
+/** Nearly: a month counts as one too. */
+const WEEK_MINUTES = 10_000;
 
 /** As a turn names what it may touch: "read-only" is "readOnly" there. */
 const policy = (sandbox: string): string => sandbox.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
@@ -21,8 +14,8 @@ export const CODEX_INFO: ChatInfo = {
   agent: 'codex',
   customModels: true,
   modelsReload: true,
-  modes: MODES,
-  commands: [{ name: 'compact', detail: 'Resume a conversa, para liberar espaço', action: 'compact' }],
+  modes: Object.keys(CODEX_MODES),
+  commands: [{ name: 'compact', action: 'compact' }],
 };
 
 /** What a conversation is begun or taken up with; nothing for what the person has not chosen. */
@@ -83,10 +76,10 @@ export function limitsIn({ rateLimits }: Fields): ChatInfo {
     const { usedPercent, windowDurationMins: minutes, resetsAt } = limit;
     if (typeof usedPercent !== 'number') return [];
     const reset = typeof resetsAt === 'number' && { resetsAt: resetsAt * 1000 };
-    return [{ name: spanName(Number(minutes)), share: usedPercent / 100, ...reset }];
+    return [{ ...spanOf(Number(minutes)), share: usedPercent / 100, ...reset }];
   });
   const plan = someText(planType);
-  const window = limits.find(({ name }) => name === spanName(300))?.share;
+  const window = limits.find(({ hours }) => hours === 5)?.share;
   return {
     ...(limits.length > 0 && { limits }),
     ...(window !== undefined && { usageWindow: window }),
@@ -94,8 +87,7 @@ export function limitsIn({ rateLimits }: Fields): ChatInfo {
   };
 }
 
-function spanName(minutes: number): string {
-  if (!(minutes > 0)) return 'Uso';
-  if (minutes >= 10_000) return 'Semana';
-  return `Últimas ${Math.round(minutes / 60)} horas`;
+function spanOf(minutes: number): Pick<ChatLimit, 'span' | 'hours'> {
+  if (!(minutes > 0)) return { span: 'other' };
+  return minutes >= WEEK_MINUTES ? { span: 'week' } : { span: 'hours', hours: Math.round(minutes / 60) };
 }

@@ -23,7 +23,7 @@ export function codexItem(item: Fields): ChatItem | null {
     case 'reasoning':
       return { kind: 'thinking', id, html: texts(item.summary).join('\n\n') };
     case 'contextCompaction':
-      return { kind: 'divider', id, text: 'Conversa resumida' };
+      return { kind: 'divider', id };
     default: {
       const tool = toolOf(item);
       return tool && { kind: 'tool', id, tool: { ...tool, status: statusOf(item) } };
@@ -55,9 +55,9 @@ function person({ content }: Fields, id: string): ChatItem {
   };
 }
 
-function statusOf({ status }: Fields): 'running' | 'error' | 'done' {
+function statusOf({ status }: Fields): ChatTool['status'] {
   if (status === 'inProgress') return 'running';
-  return status === 'failed' || status === 'declined' ? 'error' : 'done';
+  return status === 'failed' ? 'error' : status === 'declined' ? 'denied' : 'done';
 }
 
 function toolOf(item: Fields): ChatTool | null {
