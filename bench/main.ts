@@ -3,6 +3,7 @@
 import { canvasFrames } from './canvas-frames.ts';
 import { intents } from './intents.ts';
 import { memory } from './memory.ts';
+import { portals } from './portals.ts';
 import { holds, type BenchRow } from './row.ts';
 import { start } from './start.ts';
 import { terminalEngine } from './terminal-engine.ts';
@@ -16,6 +17,7 @@ const measurements: Record<string, () => Promise<BenchRow[]>> = {
   'terminal-engine': terminalEngine,
   'window-terminals': windowTerminals,
   'window-canvas': windowCanvas,
+  portals,
   memory,
 };
 

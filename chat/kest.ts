@@ -25,7 +25,7 @@ function update(payload: ChatPayload): void {
   if (info || status || requests) guarded('models', () => infoChanged(info !== undefined));
 }
 
-function connection(next: ChatConnection): void {
+function connection(next: ChatConnection<string>): void {
   if (next.state === 'connecting' && state.connection.state !== 'connecting') state.connectingSince = Date.now();
   state.connection = next;
   renderChrome();

@@ -22,7 +22,7 @@ export function hearCalls(functions: PageCalls): void {
     if (!isChatFn(fn)) return;
     const call = functions[fn] as ((arg: unknown) => void) | undefined;
     if (!call) {
-      post({ type: 'jsError', text: `kest.${fn} não existe`, fatal: false });
+      post({ type: 'jsError', text: `kest.${fn}: ausente`, fatal: false });
       return;
     }
     try {

@@ -37,7 +37,7 @@ export const state = {
   info: {} as ChatInfo,
   status: { busy: false } as ChatStatus,
   requests: [] as readonly ChatRequest[],
-  connection: { state: 'connecting' } as ChatConnection,
+  connection: { state: 'connecting' } as ChatConnection<string>,
   connectingSince: now,
   busySince: null as number | null,
   /** When anything last came from the agent. */

@@ -3,9 +3,7 @@ import type { ChatActivity, ChatSteps } from '../src/shared/chat.ts';
 import { capital } from '../src/shared/capital.ts';
 import { t } from './texts.ts';
 
-type Kind = ChatActivity['kind'];
-
-const NOW: Readonly<Record<Kind, (subject: string) => string>> = {
+const NOW: Readonly<Record<ChatActivity['kind'], (subject: string) => string>> = {
   think: () => t('Pensando'),
   answer: () => t('Escrevendo'),
   retry: (count) => t('A API não respondeu: tentativa {0}', count),
@@ -25,9 +23,7 @@ export function activityWords({ kind, subject }: ChatActivity): string {
   return subject === undefined ? words('…').replace(' …', '…') : words(subject);
 }
 
-const used = (count: number): string => (count === 1 ? t('Usou 1 ferramenta') : t('Usou {0} ferramentas', count));
-
-const DONE: Partial<Record<Kind, (count: number, subject?: string) => string>> = {
+const DONE: Readonly<Record<ChatSteps['kind'], (count: number, subject?: string) => string>> = {
   read: (count, name) => (name ? t('Leu {0}', name) : t('Leu {0} arquivos', count)),
   look: (count) => (count === 1 ? t('Viu 1 imagem') : t('Viu {0} imagens', count)),
   edit: (count, name) => (name ? t('Editou {0}', name) : t('Editou {0} arquivos', count)),
@@ -35,6 +31,7 @@ const DONE: Partial<Record<Kind, (count: number, subject?: string) => string>> =
   run: (count) => (count === 1 ? t('Rodou 1 comando') : t('Rodou {0} comandos', count)),
   search: (count) => (count === 1 ? t('Fez 1 busca') : t('Fez {0} buscas', count)),
   open: (count) => (count === 1 ? t('Abriu 1 página') : t('Abriu {0} páginas', count)),
+  use: (count) => (count === 1 ? t('Usou 1 ferramenta') : t('Usou {0} ferramentas', count)),
 };
 
 /** For the middle of a sentence. */
@@ -42,7 +39,7 @@ export const small = (text: string): string => text.charAt(0).toLowerCase() + te
 
 /** One phrase for all of them. */
 export function doneWords(steps: readonly ChatSteps[]): string {
-  const parts = steps.map(({ kind, count, subject }) => small((DONE[kind] ?? used)(count, subject)));
+  const parts = steps.map(({ kind, count, subject }) => small((DONE[kind] ?? DONE.use)(count, subject)));
   const last = parts.pop() ?? '';
   return capital(parts.length === 0 ? last : t('{0} e {1}', parts.join(', '), last));
 }

@@ -56,6 +56,7 @@ const parts = {
   'note-editor': 'src/renderer/notes/note-editor.ts',
   strings: 'gen/strings.json',
   'portal-page': 'src/bridge/portal-page/page.ts',
+  'messenger-page': 'src/bridge/messenger-page/page.ts',
   pdf: 'pdfjs-dist',
   'pdf-worker': 'pdfjs-dist/build/pdf.worker.min.mjs',
   'voice-worklet': 'src/renderer/voice/voice-worklet.ts',
@@ -74,6 +75,9 @@ const apart = {
 /** The whiteboard brings fonts of 14 MB. These are the ones that its own menu offers, for the languages of this program. */
 const whiteboard = 'node_modules/@excalidraw/excalidraw/dist/prod/fonts';
 const whiteboardFonts = ['Excalifont', 'Nunito', 'ComicShanns', 'Lilita', 'Liberation'];
+
+/** Its file only says where its licences stand. */
+const messenger = 'node_modules/@wppconnect/wa-js';
 
 const version = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;
 
@@ -166,6 +170,11 @@ export async function build({ out = join(root, 'dist'), force = false, updateKey
   cpSync(join(root, 'packaging/kestrun.desktop'), join(out, 'kestrun.desktop'));
   cpSync(join(root, 'src/engine/vault/kestrun.policy'), join(out, 'engine/kestrun.policy'));
   cpSync(join(root, 'src/renderer/styles/fonts/seti-LICENSE.txt'), join(out, 'renderer/fonts/seti-LICENSE.txt'));
+  cpSync(join(root, messenger, 'LICENSE'), join(out, 'renderer/messenger-page-LICENSE.txt'));
+  cpSync(
+    join(root, messenger, 'dist/wppconnect-wa.js.LICENSE.txt'),
+    join(out, 'renderer/wppconnect-wa.js.LICENSE.txt'),
+  );
   writeFileSync(mark, now);
   return true;
 }

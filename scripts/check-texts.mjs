@@ -1,12 +1,13 @@
-// Every text that the windows and the main process show must stand in the translation table, with the same placeholders
-// in the same order. Texts are found where they are written: as the first argument of `t`, in the `data-t` attributes of
-// pages, and in tables of files that give `t` something else than a literal.
+// Every text that a person can read must stand in the translation table, with the same placeholders; a translation may put them
+// in another order (`%2$@`). Texts are found where they are written: in calls of `t` and of the functions with which engine and
+// main process tell something, in the `data-t` attributes of pages, and in tables. Whatever else looks like a text and stands
+// in no table was forgotten, unless it goes to a log, or to a machine.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { joinTexts } from './texts.mjs';
 
-const PLACEHOLDER = /%%|%(?:\d+\$)?(?:@|lld|ld|lu|llu|d|i|u|(?:\.\d+)?f)/g;
+const PLACEHOLDER = /%%|%(?:(\d+)\$)?(@|lld|ld|lu|llu|d|i|u|(?:\.\d+)?f)/g;
 const LITERAL = /^'(?:[^'\\\n]|\\.)*'|^"(?:[^"\\\n]|\\.)*"|^`(?:[^`\\$]|\\.)*`/;
 const BEFORE_REGEXP = /(?:^|[=(,:;!&|?{}[\n]|=>|return)\s*$/;
 
@@ -28,6 +29,7 @@ function* tokens(source) {
       if (resumes) templates.pop();
       text = /^[`}](?:[^`\\$]|\\.|\$(?!\{))*(?:`|\$\{)/s.exec(rest)?.[0] ?? text;
       if (text.endsWith('${')) templates.push(0);
+      yield { text: text.replace(/^[`}]|`$|\$\{$/g, ''), at, piece: true };
     } else if (!blank) {
       yield { text: literal ? unquote(text) : text, at, literal: Boolean(literal) };
     }
@@ -51,7 +53,7 @@ const looksShown = (text) => /^[“"¿(]?\p{Lu}[\p{L}\d]*[ ,.…:?!]|^\p{Lu}\p{L
 
 export function textsOf(source) {
   const found = [];
-  const all = [...tokens(source)];
+  const all = [...tokens(source)].filter(({ piece }) => !piece);
   let fromTables = false;
   for (let i = 1; i < all.length - 1; i++) {
     const called = /^(?:t|translate)$/.test(all[i].text) && !all[i].literal && all[i + 1].text === '(';
@@ -81,13 +83,83 @@ function textsOfPage(source) {
   }));
 }
 
-const placeholders = (text) => (text.match(PLACEHOLDER) ?? []).join(' ');
+/** In the order of the values. */
+export function placeholders(text) {
+  let next = 0;
+  const found = [...text.matchAll(PLACEHOLDER)].map(([written, at, kind]) =>
+    kind ? `${at ?? ++next} ${kind}` : written,
+  );
+  return found.toSorted().join();
+}
 
-function sources(root) {
-  return ['src/renderer', 'src/main']
+/** What stands in their brackets goes to a log, or tells a programmer what is wrong. */
+const FOR_LOGS = /^(?:log|report|warn|error|refusal|\w*Error|Refusal)$/;
+/** The window words these failures by their code. */
+const BY_CODE = /^(?:lost|timeout|unsupported|bad_request|incompatible|untrusted|no_token|no_engine|busy)$/;
+/** With these functions engine and main process tell something. */
+const SAYS = /^(?:say|told|refused?)$/;
+/** They hold what agents and models are told, and what a log is told of a refused update. */
+const NOT_FOR_PEOPLE = new Set([
+  'src/engine/agents/tasks.ts',
+  'src/engine/agents/briefing.ts',
+  'src/engine/team/kest-team.ts',
+  'src/engine/team/news-of-roles.ts',
+  'src/engine/cloud/account-choice.ts',
+  'src/main/voice/polish-prompt.ts',
+  'src/shared/refusals.ts',
+  'src/main/updates/signature.ts',
+]);
+/** The same in every language: names, and words by which git and agents are understood. */
+const AS_IT_IS =
+  /^"?(?:Acme Corp|AWS CLI|Ctrl C|Quick Look|Zero KB|Merge da branch |Already up to date\.?|No local changes|No response requested\.|Free space|not supported)$|^"?(?:Kestrun|Claude|Codex|Cursor|Antigravity|Google|Gemini|Vertex|Microsoft|Geist|Georgia|Português|Español|Pro Lite|System prompt|System tools|Custom agents|Memory files|Autocompact buffer)\b/;
+
+const looksWritten = (text) =>
+  !AS_IT_IS.test(text) &&
+  (/^(?=.*[À-ü])(?=\p{Lu}|.* ).*\p{L}{2}/su.test(text) || /^[“"¿(]?\p{Lu}\p{Ll}+,? \p{L}/u.test(text));
+
+/** Texts that stand in no table, or that the window shows without translating them. */
+export function forgotten(source, table, isWindow) {
+  const found = [];
+  const open = []; // the calls around
+  const isTranslated = /\bt\(\s*(?!['"`\s])[^'"`?]*(?:\?\?|[,)])/.test(source); // from a table, say
+  let before = '';
+  for (const { text, at, literal, piece } of tokens(source)) {
+    const call = open.at(-1);
+    if (literal || piece) {
+      if (call && call.code === undefined) call.code = text;
+      const isForLogs = open.some(({ name, code }) =>
+        name === 'EngineError' ? BY_CODE.test(code) : FOR_LOGS.test(name),
+      );
+      const isSaid = !isWindow && SAYS.test(call?.name) && text.includes(' ') && !AS_IT_IS.test(text);
+      const isKnown =
+        Object.hasOwn(table, text) &&
+        (!isWindow || isTranslated || open.some(({ name }) => /^(?:t|translate)$/.test(name)));
+      if (!isKnown && !isForLogs && (isSaid || looksWritten(text))) found.push({ text, line: lineOf(source, at) });
+    } else if (/^[([{]$/.test(text)) open.push({ name: text === '(' ? before : '' });
+    else if (/^[)\]}]$/.test(text)) open.pop();
+    before = literal || piece ? '' : text;
+  }
+  return found;
+}
+
+const filesIn = (root, folders) =>
+  folders
     .flatMap((folder) => readdirSync(join(root, folder), { recursive: true }).map((name) => join(folder, name)))
     .filter((file) => /\.(?:ts|html)$/.test(file) && !file.endsWith('.test.ts'))
-    .sort();
+    .toSorted();
+
+/** Framed pages have tables of their own, which their tests compare with what they use. */
+function forgottenInPages(root) {
+  const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8'));
+  const chat = readdirSync(join(root, 'chat/texts')).map((name) => read(join('chat/texts', name)));
+  const tables = { chat: Object.assign({}, ...chat), viewer: read('viewer/texts.json'), draw: {} };
+  return Object.entries(tables).flatMap(([page, table]) =>
+    filesIn(root, [page]).flatMap((file) =>
+      file.endsWith('.ts')
+        ? forgotten(readFileSync(join(root, file), 'utf8'), table, true).map((one) => ({ file, ...one }))
+        : [],
+    ),
+  );
 }
 
 export function checkTexts(root) {
@@ -101,16 +173,22 @@ export function checkTexts(root) {
     }
   }
   let count = 0;
-  for (const file of sources(root)) {
+  for (const file of filesIn(root, ['src/renderer', 'src/main', 'src/engine', 'src/shared'])) {
     const source = readFileSync(join(root, file), 'utf8');
     const texts = file.endsWith('.html') ? textsOfPage(source) : textsOf(source);
+    count += texts.length;
+    const untranslated = texts.filter(({ text }) => !Object.hasOwn(table.en, text));
+    const isForPeople = file.endsWith('.ts') && !NOT_FOR_PEOPLE.has(file);
     const missing = new Map();
-    for (const { text, line } of texts) {
-      count++;
-      if (!Object.hasOwn(table.en, text) && !missing.has(text)) missing.set(text, line);
+    for (const { text, line } of [
+      ...untranslated,
+      ...(isForPeople ? forgotten(source, table.en, file.startsWith('src/renderer')) : []),
+    ]) {
+      if (!missing.has(text)) missing.set(text, line);
     }
     for (const [text, line] of missing) problems.push(`${file}:${line} ${JSON.stringify(text)}`);
   }
+  for (const { file, line, text } of forgottenInPages(root)) problems.push(`${file}:${line} ${JSON.stringify(text)}`);
   return { problems, count, translated: Object.keys(table.en).length };
 }
 

@@ -47,6 +47,7 @@ const chromium = { name: 'chromium', found: browserPath };
 const tmux = { name: 'tmux', found: () => findOnPath('tmux') };
 const ssh = { name: 'openssh-client', found: () => findOnPath('ssh') };
 const sshServer = { name: 'openssh-server', found: () => existsSync('/usr/sbin/sshd') };
+const display = { name: 'xvfb', found: () => findOnPath('Xvfb') };
 const git = { name: 'git', found: () => findOnPath('git') };
 
 /** The AppImage's start program holds what it needs of these libraries. */
@@ -69,7 +70,7 @@ const packagers = [
 
 const needs = {
   start: [chromium, tmux],
-  tests: [chromium, tmux, ssh, git, sshServer],
+  tests: [chromium, tmux, ssh, git, sshServer, display],
   packages: packagers,
 };
 

@@ -1,7 +1,7 @@
 // One home for this computer and for a server, with a program that stands in for every coding agent, and with the
 // person's own tmux.
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Target } from '../src/shared/target.ts';
 import { until, type TestTerminal } from './engine.ts';
@@ -14,12 +14,19 @@ export const MACHINES = [
   ['a server', THERE],
 ] as const;
 
+const OBEDIENT = `#!/bin/bash
+echo '[pronto]'
+eval "$(sed -n '/^\\[Kestrun/,/^(/{/^[[(]/!p}' <<<"\${!#}")"
+while IFS= read -r line; do eval "$line"; done
+`;
+
 const AGENTS = ['claude', 'codex', 'cursor-agent', 'agy'];
 export const PROJECTS = ['loja', 'site'];
 
 export class AgentHome {
   readonly server = new SSHServer();
   readonly path = this.server.home;
+  private orders = 0;
   /** For a program that runs in it. */
   readonly env = { HOME: this.path, TMUX_TMPDIR: this.server.folder, SHELL: '/bin/bash' };
 
@@ -32,6 +39,20 @@ export class AgentHome {
     writeFileSync(join(this.path, '.bash_profile'), `PATH=${this.path}/bin:${process.env.PATH}\nPS1='pronto> '\n`);
     writeFileSync(join(this.path, '.bashrc'), 'echo "Bem-vindo!"; echo\n'); // also before what a command on a server prints
     return this;
+  }
+
+  /** In place of an agent by this name: one that runs what it is told, also with its command line. */
+  makeObedient(program: string): void {
+    rmSync(join(this.path, 'bin', program));
+    writeFileSync(join(this.path, 'bin', program), OBEDIENT, { mode: 0o755 });
+  }
+
+  /** What a command of such an agent printed, and its code. */
+  async order(agent: TestTerminal, command: string): Promise<string> {
+    const file = join(this.path, `said-${++this.orders}`);
+    agent.type(`{ ${command}; } >${file}.new 2>&1; echo "code:$?" >>${file}.new; mv ${file}.new ${file}\r`);
+    await until(command, () => existsSync(file));
+    return readFileSync(file, 'utf8').trimEnd();
   }
 
   /** Runs the person's own tmux, and answers what it prints. */

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { AccountCandidate, AgentAccount } from '../src/shared/agent-accounts.ts';
 import type { ConversationLocation, SavedConversation } from '../src/shared/conversations.ts';
+import { say as saying, type Said } from '../src/shared/said.ts';
 import type { Target } from '../src/shared/target.ts';
 import { AgentHome, HERE, MACHINES, opened, say } from './agent-home.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
@@ -166,11 +167,11 @@ test('accounts that the person has already are found and imported, and no folder
     { agent: 'claude', kind: 'subscription', name: 'velha', folder: join(home, '.claude-velha'), known: false },
   ]);
   const gone = { ...found[0], folder: join(home, 'sumiu') };
-  const { problems } = await client.ask<{ problems: string[] }>('agents.accounts.import', {
+  const { problems } = await client.ask<{ problems: Said[] }>('agents.accounts.import', {
     target: HERE,
     candidates: [gone, ...found],
   });
-  assert.deepEqual(problems, [`nuvem: a pasta ${gone.folder} não existe nesta máquina.`]);
+  assert.deepEqual(problems, [saying('%@: a pasta %@ não existe nesta máquina.', 'nuvem', gone.folder)]);
   assert.isTrue((await detect()).every(({ known }) => known));
 
   for (const folder of ['~/.claude', '~', '/', '~/site/..', '~/.claude-velha', '~/.bash_profile']) {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -92,6 +92,33 @@ test('the card of a server’s file takes the copy that was made for it, and not
   expect(readFileSync((await locate(card!)).path, 'utf8')).toBe('de longe');
   await expect(take(own)).rejects.toThrow('Só arquivos deste computador');
   expect(existsSync(own)).toBe(true);
+});
+
+test('a large file shows from where it is, without a copy, and is known to be gone', async () => {
+  const film = join(home, 'filme.mp4');
+  writeFileSync(film, '');
+  truncateSync(film, 1_500_000_000);
+  const [card] = await add('filme.mp4', 'lista.txt');
+  await until('the copy of the small one', () => kept().some((name) => name.endsWith('-lista.txt')));
+  expect(await locate(card!)).toMatchObject({ path: film, exists: true, size: 1_500_000_000 });
+  expect(kept().filter((name) => name.includes('filme'))).toEqual([]);
+  rmSync(film);
+  expect(await locate(card!)).toMatchObject({ path: film, exists: false });
+});
+
+test('the copy of a deleted card stays for undo, and goes when no step can bring the card back', async () => {
+  writeFileSync(join(home, 'velho.txt'), 'um');
+  const [card, other] = await add('velho.txt', 'lista.txt');
+  const isKept = () => kept().some((name) => name.endsWith('-velho.txt'));
+  await until('the copy', isKept);
+  await change({ kind: 'deleteNodes', nodes: [card!.id] });
+  await pause(6000);
+  expect(isKept()).toBe(true);
+  for (let x = 0; x < 100; x++) {
+    await change({ kind: 'moveNodes', moves: [{ node: other!.id, frame: { ...other!.frame, x } }] });
+  }
+  await change({ kind: 'deleteNodes', nodes: [other!.id] });
+  await until('the copy to go', () => !isKept(), 10_000);
 });
 
 /** Saves a group of this one card, which leaves the canvas. */

@@ -1,6 +1,6 @@
 // What the person has started by themselves: agents in the app's terminals, and sessions of their own tmux.
 import { join } from 'node:path';
-import { afterAll, assert, beforeAll, test } from 'vitest';
+import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import type { SessionList } from '../src/shared/running-sessions.ts';
 import type { Target } from '../src/shared/target.ts';
 import { AgentHome, HERE, MACHINES, opened, say, THERE } from './agent-home.ts';
@@ -132,3 +132,16 @@ test.concurrent.each(MACHINES)(
   },
   60_000,
 );
+
+test.each(MACHINES)('a card tells the folder that its shell is in, on %s', async (_, target) => {
+  const card = await client.card({ target, directory: '~/loja' });
+  const terminal = await client.attach(card, 200);
+  const shows = (directory: string) =>
+    expect.poll(async () => (await client.spec(card))?.directory, { timeout: 20_000 }).toBe(directory);
+  terminal.type('cd ~/site\r');
+  await shows('~/site');
+  terminal.type('cd /tmp\r');
+  await shows('/tmp');
+  terminal.type('cd\r');
+  await shows('~');
+});

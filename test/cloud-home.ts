@@ -30,7 +30,7 @@ case "$*" in
     grep -q '^sso_start_url = https://acme.awsapps.com/start$' "$AWS_CONFIG_FILE" || exit 1
     mkdir -p "$HOME/.aws/sso/cache" && echo '{"accessToken":"sso-token"}' >"$HOME/.aws/sso/cache/a.json" ;;
   'sso list-accounts'*)
-    grep -q sso-token || exit 1
+    grep -q sso-token "\${4#file://}" || exit 1
     echo '{"accountList":[{"accountId":"111","accountName":"Loja"},{"accountId":"222","accountName":"Site"}]}' ;;
   'sso list-account-roles'*) echo '{"roleList":[{"roleName":"Admin"}]}' ;;
   'sts get-caller-identity'*)
@@ -44,7 +44,8 @@ case "$*" in
 esac
 `;
 
-const AGENT = `#!/bin/bash
+/** Runs each line that it is told. */
+export const AGENT = `#!/bin/bash
 echo '[pronto]'
 while IFS= read -r line; do eval "$line"; done
 `;

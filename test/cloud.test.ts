@@ -15,7 +15,7 @@ let engine: TestEngine;
 let client: TestClient;
 
 beforeAll(async () => {
-  engine = await new TestEngine(home.env).start();
+  engine = await new TestEngine({ ...home.env, CLOUDSDK_CORE_PROJECT: 'my-own' }).start(); // for the computer's own account
   client = await engine.connect();
 });
 afterAll(async () => {
@@ -47,6 +47,7 @@ test('a sign-in in the browser, one that is given up, and one that ends', async 
   assert.deepEqual(await client.ask('cloud.login', { id }), { email: 'ana@acme.com' });
   const account = await find(id);
   assert.equal(account.session.state, 'valid');
+  assert.isTrue(existsSync(join(engine.folder, 'engine/cloud', id)));
   assert.deepEqual(
     account.projects!.map((project) => project.id),
     ['acme-prod', 'acme-test'],
@@ -70,7 +71,7 @@ test('a sign-in in the browser, one that is given up, and one that ends', async 
   home.mark('expired', false);
   await client.ask('cloud.delete', { id });
   assert.deepEqual((await state()).accounts, []);
-  assert.isFalse(existsSync(join(engine.folder, 'cloud', id)));
+  assert.isFalse(existsSync(join(engine.folder, 'engine/cloud', id)));
 });
 
 test('an access key is tried, and its secret lies in no file', async () => {
@@ -182,6 +183,18 @@ test('an agent uses an account only while it is joined to it, and as far as the 
     ],
   );
   await run(agent, 'head -c 1000000 /dev/zero | gcloud storage cp - gs://x', /\[bytes:1000000]/);
+
+  // a second account of the same provider: the agent has to say which one
+  const other = await save({ name: 'Outra', mode: 'read' });
+  await client.ask('cloud.login', { id: other });
+  const card2 = await intent({ kind: 'createCloudCard', frame, account: other });
+  const cable2 = await intent({ kind: 'connectNodes', from: card.node, to: card2.node, connectionKind: 'context' });
+  const choice = /joined to 2 accounts.*KESTRUN_ACCOUNT='?ACME'? gcloud.*KESTRUN_ACCOUNT='?Outra'? gcloud.*code:126/;
+  await run(agent, 'gcloud projects describe z; echo "code:$?"', choice);
+  await run(agent, 'KESTRUN_ACCOUNT=Outra gcloud projects describe z', /by:ana@acme.com in:\S+ project:\] projects/);
+  await intent({ kind: 'disconnect', connections: [cable2.connection] });
+  await run(agent, 'KESTRUN_ACCOUNT=Outra gcloud projects describe z', /joined to no account "Outra"/); // and not on ACME
+
   await intent({ kind: 'disconnect', connections: [cable.connection] });
   await run(agent, 'gcloud projects describe z', /\[gcloud by:nobody/);
 });

@@ -1,54 +1,101 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import strings from '../gen/strings.json';
-import { changedKeyFailure, HostKeyQuestion, loginFailure, missingSecret } from '../src/engine/machines/failures.ts';
+import { MissingTool } from '../src/engine/cloud/tools.ts';
+import { folderProblem, hostProblem } from '../src/engine/files/problems.ts';
+import { loginFailure, missingSecret } from '../src/engine/machines/failures.ts';
 import { checkedServer } from '../src/engine/machines/server-check.ts';
-import { SENTENCES, sentenceText } from '../src/shared/engine-sentences.ts';
+import { EngineClient } from '../src/main/engine-client.ts';
+import { failureText } from '../src/shared/failure-text.ts';
 import { format } from '../src/shared/format.ts';
 import type { Server } from '../src/shared/machine-records.ts';
+import { reasonOf, told } from '../src/shared/protocol.ts';
+import { FakeEngine, SILENT } from './fake-engine.ts';
 
-// What the engine says in Portuguese, as a person reads it who has chosen another language.
+// What went wrong, as a person reads it in an English window, after it has come the whole way from the engine.
 
 const english: Readonly<Record<string, string>> = strings.en;
-const engineText = (message: string) => sentenceText(message, (text, ...args) => format(english[text] ?? text, args));
+const t = (text: string, ...args: readonly unknown[]) => format(english[text] ?? text, args);
+
+let engine: FakeEngine;
+let client: EngineClient;
+
+beforeEach(async () => {
+  engine = await new FakeEngine().listen();
+  client = await EngineClient.connect({
+    socketPath: engine.socketPath,
+    token: engine.token,
+    version: '1',
+    variant: 'standard',
+  });
+});
+afterEach(() => {
+  client.close();
+  return engine.close();
+});
 
 const server: Server = {
   ...{ id: 'A', alias: 'areia', name: 'Areia', group: null, host: 'a.example', port: 22, user: 'ana' },
   ...{ auth: 'password', keyPath: null, keyInVault: false, hasSecret: false, jumpServerID: null },
   ...{ environment: [], forwardAgent: false, production: false, trusted: false },
 };
-const hostKey = { alias: 'areia', name: 'Areia', host: 'a.example', fingerprint: 'SHA256:x', keyType: 'ED25519' };
+const ssh = (printed: string) => () => loginFailure(server, printed);
+const refusal = (run: () => unknown) => () => {
+  try {
+    return run();
+  } catch (error) {
+    return error;
+  }
+};
 
-const printed: [ssh: string, told: string][] = [
-  ['Connection refused', 'a.example refused the connection on port 22.'],
-  ['Could not resolve hostname', 'The address a.example was not found.'],
-  ['Permission denied', '“Areia” did not accept the password of ana.'],
-  ['Connection timed out', '“Areia” did not answer in time.'],
-  ['No route to host', '“Areia” could not be reached.'],
-  ['Bad owner: ~/.ssh/config', 'Could not connect to “Areia”: Bad owner: ~/.ssh/config'],
-  ['', 'Could not connect to “Areia”.'],
+const failures: [what: string, answer: () => unknown, text: string][] = [
+  [
+    'the engine stops',
+    () => engine.drop(),
+    "Kestrun's engine has stopped. It comes back by itself: try again in a moment.",
+  ],
+  [
+    'the engine does not answer',
+    () => SILENT,
+    "Kestrun's engine did not answer in time. Check whether it is already done before you try again.",
+  ],
+  [
+    'a server is lost',
+    ssh('Connection reset by peer'),
+    '“Areia” could not be reached. Check the network, and that the machine is on.',
+  ],
+  [
+    'a server takes no connection',
+    ssh('Connection refused'),
+    'a.example refused the connection on port 22. Check the port, and that the SSH server is running.',
+  ],
+  ['ssh says something new', ssh('Bad owner: ~/.ssh/config'), 'Could not connect to “Areia”: Bad owner: ~/.ssh/config'],
+  [
+    'ssh is missing',
+    ssh('spawn ssh ENOENT'),
+    'The ssh program is not installed on this computer. Install OpenSSH and connect again.',
+  ],
+  ['another program is missing', () => new MissingTool('gcloud'), 'gcloud is not installed on this computer.'],
+  [
+    'a password is missing',
+    () => missingSecret(server, 'password'),
+    "The password of “Areia” is not in this computer's vault. Edit the server to store it again.",
+  ],
+  ['a server is refused', refusal(() => checkedServer({ ...server, port: 0 }, [])), 'the port goes from 1 to 65535.'],
+  [
+    'a change is refused',
+    () => told('refused', 'Os cartões mudaram desde então.'),
+    'The cards have changed since then.',
+  ],
+  ['a file is in the way', () => hostProblem('mv: File exists', '/a'), 'There is already an item with that name.'],
+  [
+    'one failure explains another',
+    () => told('failed', 'A pasta não foi para a lixeira: %@', reasonOf(folderProblem('ENOENT', '~/100%@'))),
+    'The folder did not go to the Trash: The folder ~/100%@ no longer exists.',
+  ],
 ];
 
-test.each(printed)('after ssh printed “%s”', (ssh, told) => {
-  expect(engineText(loginFailure(server, ssh).message)).toBe(told);
-});
-
-test('every other reason why a server does not connect or is not stored is told in that language too', () => {
-  const wrong = [{ host: 'a b' }, { port: 0 }, { user: '-x' }, { keyPath: '\n' }, { environment: ['x'] }];
-  const refusals = wrong.map((change) => () => checkedServer({ ...server, ...change }, []));
-  const messages = [
-    ...(['password', 'privateKey', 'passphrase'] as const).map((kind) => missingSecret(server, kind).message),
-    ...(['key', 'system'] as const).map((auth) => loginFailure({ ...server, auth }, 'Permission denied').message),
-    changedKeyFailure(server).message,
-    new HostKeyQuestion(hostKey).message,
-    ...refusals.map((refused) => {
-      try {
-        return String(refused());
-      } catch (error) {
-        return (error as Error).message;
-      }
-    }),
-  ];
-  expect(messages.filter((message) => engineText(message) === message)).toEqual([]);
-  expect(SENTENCES.filter((sentence) => !Object.hasOwn(english, sentence))).toEqual([]);
-  expect(engineText('ssh: something new')).toBe('ssh: something new');
+test.each(failures)('%s', async (_what, answer, text) => {
+  engine.answers.ask = answer;
+  const reply = await client.result('ask', {}, 500);
+  expect('err' in reply && failureText(reply.err, t)).toBe(text);
 });

@@ -178,7 +178,12 @@ export class TestClient {
   }
 
   async attach(card: { workspace: string; node: string }, cols = 100, rows = 30): Promise<TestTerminal> {
-    const { channel } = await this.ask<{ channel: number }>('terminal.attach', { ...card, cols, rows });
+    const { channel } = await this.ask<{ channel: number }>('terminal.attach', {
+      ...card,
+      cols,
+      rows,
+      divider: 'The session ended.',
+    });
     return this.terminal(channel);
   }
 

@@ -5,7 +5,7 @@ import { createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { helloProof } from '../src/main/engine-proof.ts';
 import { encodeJSON, encodeTerminal, FrameDecoder, type WireFrame } from '../src/shared/frames.ts';
-import { parseMessage, type RequestMessage } from '../src/shared/protocol.ts';
+import { EngineError, parseMessage, type RequestMessage } from '../src/shared/protocol.ts';
 
 type Answer = (params: Record<string, unknown>, request: RequestMessage) => unknown;
 
@@ -90,7 +90,8 @@ export class FakeEngine {
     if (result === SILENT) return;
     if (result instanceof Error) {
       const { code = 'failed' } = result as { code?: string };
-      socket.write(encodeJSON({ t: 'res', id: request.id, err: { code, msg: result.message } }));
+      const err = result instanceof EngineError ? result.dto : { code, msg: result.message };
+      socket.write(encodeJSON({ t: 'res', id: request.id, err }));
     } else socket.write(this.ok(request.id, result));
   }
 }

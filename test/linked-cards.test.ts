@@ -1,5 +1,5 @@
 // `kest card` as an agent uses it in its terminal: the real engine, tmux and SSH, with small programs for the agents.
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { IntentResult, Opened } from '../src/shared/answers.ts';
@@ -9,12 +9,6 @@ import type { Target } from '../src/shared/target.ts';
 import { AgentHome, HERE, opened, say, THERE } from './agent-home.ts';
 import { pause, TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
 import { settingsOf, trustServer } from './ssh-server.ts';
-
-/** An agent that runs what it is told. */
-const OBEDIENT = `#!/bin/bash
-echo '[pronto]'
-while IFS= read -r line; do eval "$line"; done
-`;
 
 const home = new AgentHome();
 let engine: TestEngine;
@@ -26,8 +20,7 @@ let note: string;
 
 beforeAll(async () => {
   await home.open();
-  rmSync(join(home.path, 'bin/agy'));
-  writeFileSync(join(home.path, 'bin/agy'), OBEDIENT, { mode: 0o755 });
+  home.makeObedient('agy');
   engine = await new TestEngine(home.env).start();
   client = await engine.connect();
   await trustServer(client, settingsOf(home.server, { production: true }));
@@ -55,24 +48,14 @@ const terminal = async (title: string, program: string, target: Target = HERE): 
 const link = (to: string, kind = 'agentLink') =>
   intent({ kind: 'connectNodes', from: card.node, to, connectionKind: kind });
 
-let count = 0;
-
-/** Answers what a command of the agent printed, and its code. */
-async function run(terminal: TestTerminal, command: string): Promise<string> {
-  const file = join(home.path, `said-${++count}`);
-  terminal.type(`{ ${command}; } >${file}.new 2>&1; echo "code:$?" >>${file}.new; mv ${file}.new ${file}\r`);
-  await until(command, () => existsSync(file));
-  return readFileSync(file, 'utf8').trimEnd();
-}
-
-const kest = (command: string): Promise<string> => run(agent, `kest card ${command}`);
+const kest = (command: string): Promise<string> => home.order(agent, `kest card ${command}`);
 
 const requests = (): Approval[] =>
   client.events.filter(({ name }) => name === 'approval.request').map(({ payload }) => parseApproval(payload));
 
-const alerts = (): string[] => {
+const askers = (): string[] => {
   const told = client.events.findLast(({ name }) => name === 'attention.changed');
-  return parseAttention(told?.payload ?? {}).map(({ node }) => node);
+  return parseAttention(told?.payload ?? {}).flatMap(({ kind, node }) => (kind === 'asking' ? [node] : []));
 };
 
 /** Runs the command, and answers the request that it brings. */
@@ -81,9 +64,9 @@ async function asked(command: string, answer: string): Promise<{ printed: string
   const running = kest(command);
   await until('a request', () => requests().length > before);
   const request = requests().at(-1)!;
-  await until('the alert', () => alerts().includes(card.node)); // the person may be elsewhere
+  await until('the alert', () => askers().includes(card.node)); // the person may be elsewhere
   await client.ask('approval.answer', { id: request.id, answer });
-  await until('the end of the alert', () => !alerts().includes(card.node));
+  await until('the end of the alert', () => !askers().includes(card.node));
   return { printed: await running, request: request as AgentCommand & Approval };
 }
 
@@ -170,6 +153,40 @@ test('on a production server the person is asked without having said so', async 
   assert.equal(request.machine, settingsOf(home.server).name);
 });
 
+test('an agent on a server uses a shell here once the person agrees, or trusts its server', async () => {
+  const other = await terminal('Bia', 'antigravity', THERE);
+  const here = await terminal('Console', 'shell');
+  await intent({ kind: 'connectNodes', from: other, to: here, connectionKind: 'agentLink' });
+  const seen = await client.attach({ workspace: card.workspace, node: other }, 300);
+  await until('the agent', () => seen.text.includes('[pronto]'));
+  const order = (command: string): Promise<string> => home.order(seen, `kest ${command}`);
+  assert.match(await order('draw list'), /works only for agents on the person's computer\ncode:1$/);
+  assert.match(await order(`card read ${note}`), /none of the cards.*code:1$/s);
+
+  const said = `olá "a\\b" ${'x'.repeat(100)}`;
+  for (const answer of ['refuse', 'trust']) {
+    const before = requests().length;
+    const running = order(`card run ${here} - <<<'printf "%s\\n" '"'"'${said}'"'"`);
+    await until('a request', () => requests().length > before);
+    const request = requests().at(-1) as AgentCommand & Approval;
+    assert.deepInclude(request, { from: settingsOf(home.server).name, fromAlias: 'areia', machine: '' });
+    await client.ask('approval.answer', { id: request.id, answer });
+    if (answer === 'refuse') assert.match(await running, /the person refused it\ncode:1$/);
+    else assert.equal(await running, `${said}\ncode:0`);
+  }
+  const before = requests().length;
+  assert.equal(await order(`card run ${here} 'exit_code() { return 3; }; exit_code'`), 'code:3');
+  assert.equal(requests().length, before);
+
+  await home.server.stop();
+  await home.server.start();
+  const again = await client.attach({ workspace: card.workspace, node: other }, 300);
+  const back = (): Promise<string> => home.order(again, `kest card run ${here} 'echo de volta'`);
+  let printed = '';
+  for (let tries = 0; tries < 20 && !printed.includes('de volta'); tries++) printed = await back();
+  assert.equal(printed, 'de volta\ncode:0');
+});
+
 test.each(['claude', 'codex'])('a message to %s never answers the permission that it waits for', async (program) => {
   const other = await terminal(program, program);
   await link(other);
@@ -191,6 +208,6 @@ test('the key of one card opens no other', async () => {
   const other = await client.card({ agent: 'antigravity', title: 'Bia', directory: '~' });
   const thief = await client.attach(other, 200);
   await until('the agent', () => thief.text.includes('[pronto]'));
-  const said = await run(thief, `KESTRUN_CARD=${card.node} kest card read ${note}`);
+  const said = await home.order(thief, `KESTRUN_CARD=${card.node} kest card read ${note}`);
   assert.equal(said, 'kest: command not found\ncode:127');
 });

@@ -61,7 +61,7 @@ test('a closed note keeps its file until the history forgets it; an empty one le
   for (const node of [written, empty]) await client.ask('history.forget', { workspace, node });
   await until('the file in the trash', () => inTrash().includes('Ata.md'));
   expect([file(written), file(empty)].filter(existsSync)).toEqual([]);
-  expect(inTrash().filter((name) => name.startsWith('Sem nome'))).toEqual([]);
+  expect(inTrash().filter((name) => name.startsWith('Kestrun'))).toEqual([]);
 });
 
 test("what a program has put beside the notes stays when a workspace's notes go", async () => {

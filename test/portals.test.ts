@@ -33,7 +33,7 @@ async function eventually(test: () => Promise<boolean>): Promise<void> {
   while (!(await test())) await pause(20);
 }
 
-async function change(workspace: string, intent: object): Promise<{ node: string; connection: string }> {
+async function change(workspace: string, intent: object): Promise<Record<'node' | 'connection' | 'group', string>> {
   const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
   return client.ask('workspace.intent', { id: workspace, rev, intent });
 }
@@ -74,6 +74,22 @@ test('profiles have names of their own, and a deleted one leaves its cards', asy
   await eventually(async () => (await nodeOf(workspace, one)).browser!.profile === null);
 });
 
+test('a card is gone only when it is on no canvas, not archived and not saved', async () => {
+  const create = (name: string) => client.ask<{ id: string }>('workspace.create', { name, icon: '', color: null });
+  const [{ id: workspace }, { id: listedIn }] = [await create('Um'), await create('Outro')];
+  const [one, two] = [await newPortal(workspace), await newPortal(workspace)];
+  const { group } = await change(workspace, { kind: 'groupNodes', nodes: [two], name: 'Guardado' });
+  const wish = { workspace, group, name: '', details: '', listedIn, close: true };
+  const { id: saved } = await client.ask<{ id: string }>('savedGroups.save', wish);
+  const gone = async () => (await client.ask<{ ids: string[] }>('portal.gone', { ids: [one, two, 'nobody'] })).ids;
+  await client.ask('workspace.archive', { id: workspace, stopAgents: true });
+  assert.deepEqual(await gone(), ['nobody']);
+  await client.ask('workspace.delete', { id: workspace });
+  assert.deepEqual(await gone(), [one, 'nobody']);
+  await client.ask('savedGroups.delete', { id: saved });
+  assert.deepEqual(await gone(), [one, two, 'nobody']);
+});
+
 test('an agent uses the portals that are joined to its terminal, and no others', async () => {
   const card = await client.card({ agent: 'claude', title: 'Ana', directory: '~' });
   const agent = await client.attach(card, 400, 200);
@@ -103,7 +119,7 @@ test('an agent uses the portals that are joined to its terminal, and no others',
   });
 
   const one = await newPortal(card.workspace, 'http://localhost:3000/');
-  const two = await newPortal(card.workspace, 'https://web.whatsapp.com/');
+  const two = await newPortal(card.workspace, 'http://localhost:4000/');
   assert.match(await run('text'), /no portal is joined .*\[code 1]/s);
   const join = (portal: string): Promise<{ connection: string }> =>
     change(card.workspace, { kind: 'connectNodes', from: portal, to: card.node, connectionKind: 'context' });
@@ -131,11 +147,9 @@ test('an agent uses the portals that are joined to its terminal, and no others',
     { ...place, op: 'shot', args: {} },
   ]);
 
-  assert.match(await run('open web.whatsapp.com'), /may not use WhatsApp/);
   assert.match(await run('back now'), /usage: kest portal back\n/);
   const cable = await join(two);
   assert.match(await run('text'), /which portal\?/);
-  assert.match(await run(`text --card ${two}`), /may not use WhatsApp/);
   await change(card.workspace, { kind: 'disconnect', connections: [cable.connection] });
   assert.equal(await run('list'), `${one}  Portal  http://localhost:3000/\n[code 0]`);
   assert.lengthOf(calls, 7);

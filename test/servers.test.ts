@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { afterEach, assert, beforeEach, test } from 'vitest';
 import type { Server, ServerStatus, ServerTest } from '../src/shared/machine-records.ts';
+import { say } from '../src/shared/said.ts';
 import { LOCAL } from '../src/shared/target.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
 import { Network, PasswordUser, settingsOf, SSHServer, trustServer } from './ssh-server.ts';
@@ -90,7 +91,7 @@ test('without tmux a lost connection ends the programs, and a new session goes o
   assert.equal(terminal.exit!.reason, 'lost');
   await server.start();
   const again = await client.attach(card);
-  await until('the new session', () => /eu:42[^]*A sessão anterior terminou[^]*[#$] $/.test(again.text));
+  await until('the new session', () => /eu:42[^]*\[Kestrun\] The session ended\.[^]*[#$] $/.test(again.text));
   again.type('exit 3\r');
   await until('its end', () => again.exit);
   assert.deepInclude(again.exit, { code: 3, reason: 'ended' });
@@ -112,7 +113,7 @@ test('a server that never answers holds up no other terminal', async () => {
   network.dispose();
 });
 
-test('nothing is sent to a server before its key is trusted, nor after the key has changed', async () => {
+test('nothing is sent to a server before its key is trusted, nor after it has changed', async () => {
   const personal = join(server.folder, '.ssh/known_hosts');
   const { host, port } = server;
   mkdirSync(join(server.folder, '.ssh'));
@@ -143,10 +144,53 @@ test('nothing is sent to a server before its key is trusted, nor after the key h
   assert.equal(code, 'refused');
   assert.match(message, /A chave de “Areia” mudou/);
   assert.notInclude(server.takeLog(), server.user);
-  const { hostKey: asked, message: why } = statuses('areia').at(-1)!;
-  assert.deepEqual([asked, why], [undefined, message]);
-  await refusal(client.ask('server.trustHost', { alias: 'areia', fingerprint: newFingerprint() }));
+  assert.deepInclude(statuses('areia').at(-1)!.hostKey, { known: hostKey!.fingerprint, fingerprint: newFingerprint() });
   assert.equal(readFileSync(personal, 'utf8'), before);
+});
+
+test('a server that was reinstalled goes on as before once its new key is trusted, and so do those behind it', async () => {
+  const account = new PasswordUser(server.home);
+  try {
+    await client.ask('server.group', { action: 'add', name: 'Casa' });
+    const kept = { auth: 'password', user: account.name, environment: ['CARTA=a'], group: 'Casa' };
+    const gate = await trusted(kept, { password: account.password });
+    const inner = settings({ id: 'B', name: 'Dentro', jumpServerID: 'A' });
+    await client.ask('server.save', { server: inner });
+    const behind = await client.ask<ServerTest>('server.test', { id: 'B' });
+    await client.ask('server.trustHost', { alias: behind.hostKey!.alias, fingerprint: behind.hostKey!.fingerprint });
+    const before = await client.ask('server.list');
+
+    await server.stop();
+    server.newHostKey();
+    await server.start();
+    // the way in goes through the other one, whose new key is asked about first
+    for (const alias of [gate, behind.hostKey!.alias]) {
+      const { ok, hostKey } = await client.ask<ServerTest>('server.test', { id: 'B' });
+      assert.deepEqual([ok, hostKey?.alias], [false, alias]);
+      await client.ask('server.trustHost', { alias, fingerprint: hostKey!.fingerprint });
+    }
+    for (const id of ['A', 'B']) assert.isTrue((await client.ask<ServerTest>('server.test', { id })).ok);
+    assert.deepEqual(await client.ask('server.list'), before);
+  } finally {
+    account.dispose();
+  }
+});
+
+test('a host of the person’s own configuration that is reached by a command is reached so here too', async () => {
+  const to = `require("net").connect(${server.port}, "${server.host}")`;
+  const command = `${process.execPath} -e 'const s = ${to}; process.stdin.pipe(s).pipe(process.stdout)'`;
+  mkdirSync(join(server.folder, '.ssh'));
+  writeFileSync(
+    join(server.folder, '.ssh/config'),
+    `Host tunel\n  HostName nowhere.invalid\n  IdentityFile ${server.keyPath}\n  ProxyCommand ${command}\n`,
+  );
+  await client.ask('server.import', { group: 'Do ssh' });
+  const { servers } = await client.ask<{ servers: Server[] }>('server.list');
+  await client.ask('server.save', { server: { ...servers[0]!, name: 'Túnel' } }); // an edit leaves it as it is
+  const { id } = servers[0]!;
+  const { hostKey } = await client.ask<ServerTest>('server.test', { id });
+  await client.ask('server.trustHost', { alias: 'tunel', fingerprint: hostKey!.fingerprint });
+  assert.isTrue((await client.ask<ServerTest>('server.test', { id })).ok);
 });
 
 const newFingerprint = (): string => {
@@ -170,7 +214,7 @@ test('a password reaches ssh from the vault and stands nowhere else', async () =
     const { hostKey } = await client.ask<ServerTest>('server.test', { id: 'B' });
     await client.ask('server.trustHost', { alias: 'errada', fingerprint: hostKey!.fingerprint });
     const test = await client.ask<ServerTest>('server.test', { id: 'B' });
-    assert.deepEqual([test.ok, test.message], [false, `“Errada” não aceitou a senha de ${account.name}.`]);
+    assert.deepEqual([test.ok, test.message], [false, say('“%@” não aceitou a senha de %@.', 'Errada', account.name)]);
 
     assert.equal((await refusal(reveal('A', 'password'))).code, 'refused');
     assert.deepEqual(await client.ask('owner.verify', { reason: '' }), { ok: false, available: false });
@@ -196,7 +240,7 @@ test('a pasted key with a password of its own opens a server behind another one'
     const secret = { privateKey: readFileSync(keyPath, 'utf8'), passphrase: 'segredo da chave' };
     const behind = { id: 'B', name: 'Dentro', port: inner.port, keyPath: null, keyInVault: true, jumpServerID: 'A' };
     const alias = await trusted(behind, secret);
-    assert.deepEqual(await client.ask('server.test', { id: 'B' }), { ok: true, message: '' });
+    assert.deepEqual(await client.ask('server.test', { id: 'B' }), { ok: true });
     const { key } = await client.ask<{ key: string }>('server.publicKey', { id: 'B' });
     assert.equal(key.split(' ')[1], readFileSync(`${keyPath}.pub`, 'utf8').split(' ')[1]);
 

@@ -56,6 +56,7 @@ const agents = {
     begin: (id) => [{ timestamp: now(), type: 'session_meta', payload: { id, timestamp: now(), cwd, source: 'cli' } }],
     said: (_, text) => [
       { timestamp: now(), type: 'event_msg', payload: { type: 'user_message', message: text } },
+      { timestamp: now(), type: 'event_msg', payload: { type: 'agent_message', message: 'ok' } },
       {
         timestamp: now(),
         type: 'event_msg',
@@ -120,8 +121,8 @@ if (args.includes('-p')) {
     `[${program} ${resumed ? 'resumed' : 'new'}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`,
   );
   let begun = Boolean(resumed);
-  createInterface({ input: process.stdin }).on('line', async (text) => {
-    const [order, time] = text.split(' ');
+  const hear = async (text) => {
+    const [order, time] = text.replace(/^\[Kestrun.*\n+/, '').split(/\s/);
     if (order === 'ask') return show('asking');
     if (order === 'work') {
       show('working');
@@ -131,7 +132,10 @@ if (args.includes('-p')) {
     begun = true;
     console.log(`[heard ${text}]`);
     show('still');
-  });
+  };
+  createInterface({ input: process.stdin }).on('line', hear);
+  const first = args.at(-1); // what it is told with its command line
+  if (first?.startsWith('[Kestrun')) void hear(first);
   let presses = 0;
   process.on('SIGINT', () => {
     if (++presses < 2) return console.log('Press Ctrl-C again to exit');

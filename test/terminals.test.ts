@@ -153,6 +153,7 @@ test('a later engine finds the sessions with their lines', async () => {
     const client = await engine.connect();
     const card = await client.card();
     const before = await client.attach(card, 80, 24);
+    await does(before, `printf '%0200d\\n' 7`);
     await does(before, `printf '\\033[31m'; seq -f 'old %g' 50; echo $$ >${join(engine.folder, 'pid')}`);
     await engine.stop('SIGKILL');
     await engine.start();
@@ -163,6 +164,7 @@ test('a later engine finds the sessions with their lines', async () => {
     expect(after.text).toContain('sameshell');
     const { text } = await later.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 });
     expect(text).toMatch(/\x1b\[31m.*old 1\nold 2\n/);
+    expect(text).toMatch(/^0{199}7$/m); // a line that wraps is one line
     expect(text.trimEnd().split('\n').slice(-1)[0]).toMatch(/[#$]$/);
     const { line } = await later.ask<{ line: string }>('terminal.resumeCommand', card);
     const beside = await later.attach(await later.card({ command: line }), 80, 24);

@@ -146,6 +146,8 @@ export class VoiceService {
   models: ServiceModel[] = [writes('gemini-3.8-flash', 'Gemini 3.8 Flash'), writes('gemini-3.9-pro', 'Gemini 3.9 Pro')];
   /** A live transcription is confirmed by itself. */
   greets = true;
+  /** Why a polish ends, as the service tells it. */
+  finishReason = 'STOP';
   /** What a polish gives. */
   polish: (call: PolishCall) => string | Refusal | Promise<string | Refusal> = ({ user }) =>
     user.split('Transcrição:\n')[1]!.toUpperCase();
@@ -227,6 +229,6 @@ export class VoiceService {
     const given = await this.polish(call);
     if (typeof given !== 'string') return given;
     const thought = { text: 'hm', thought: true };
-    return { candidates: [{ content: { parts: [thought, { text: given }] } }] };
+    return { candidates: [{ content: { parts: [thought, { text: given }] }, finishReason: this.finishReason }] };
   }
 }

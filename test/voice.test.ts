@@ -132,6 +132,11 @@ test('a polish uses the models that can be asked for, and a place that is not kn
   expect(service.polishes[0]).toMatchObject({ thinking: 'high', user: expect.stringContaining('um chat') as string });
 });
 
+test('a text that would come back shorter is not polished', async () => {
+  const answer = await sent('voice:polish', { text: 'a'.repeat(100_001), destination: 'note' }, ['a'], 'low');
+  expect([answer, service.polishes]).toMatchObject([{ error: { kind: 'rejected' } }, []]);
+});
+
 test('without a key nothing is asked of the service; a refused one is told, and never logged', async () => {
   const asked = async () => [
     await open(new Page()),

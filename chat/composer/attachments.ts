@@ -54,10 +54,13 @@ export function addImageFile(file: File): void {
   reader.readAsDataURL(file);
 }
 
-/** A paste that carries pictures brings those and no text. */
-export function pasteImages(paste: ClipboardEvent): void {
-  const files = [...(paste.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+/** A paste that carries files brings those and no text. Others than pictures go the way of dropped ones. */
+export function pasteFiles(paste: ClipboardEvent): void {
+  const files = [...(paste.clipboardData?.files ?? [])];
   if (files.length === 0) return;
   paste.preventDefault();
-  files.forEach(addImageFile);
+  const isPicture = ({ type }: File) => type.startsWith('image/');
+  files.filter(isPicture).forEach(addImageFile);
+  const others = files.filter((file) => !isPicture(file));
+  if (others.length > 0) tell({ kestDrop: { files: others } });
 }

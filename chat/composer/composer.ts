@@ -2,7 +2,7 @@
 import { byId, icon } from '../element.ts';
 import { post } from '../link.ts';
 import { takeOver } from '../voice/dictation.ts';
-import { pasteImages } from './attachments.ts';
+import { pasteFiles } from './attachments.ts';
 import { autosize, input, saveDraft } from './box.ts';
 import { renderSend } from './send-button.ts';
 import { send } from './send.ts';
@@ -18,7 +18,7 @@ export function installComposer(): void {
     renderSend();
     updateMenuFromInput();
   });
-  input.addEventListener('paste', pasteImages);
+  input.addEventListener('paste', pasteFiles);
   addEventListener('resize', autosize);
   composer.addEventListener('submit', (event) => event.preventDefault());
   byId('send').addEventListener('click', () => {

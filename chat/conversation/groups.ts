@@ -47,9 +47,9 @@ function viewOf(id: string, at: Place): GroupView {
 function drawLine(id: string): void {
   const view = views.get(id);
   if (!view) return;
-  const group: Partial<ChatGroup> = state.groups.get(id) ?? { now: { kind: 'think' } };
-  const { done = [], failed, added, removed, title = '' } = group;
-  const parts: Piece[] = [done.length > 0 && el('span', 'group-label', doneWords(done)), ...progress(group)];
+  const group: Partial<ChatGroup> = state.groups.get(id) ?? { live: { kind: 'think' } };
+  const { did = [], failed, added, removed, title = '' } = group;
+  const parts: Piece[] = [did.length > 0 && el('span', 'group-label', doneWords(did)), ...progress(group)];
   if (failed) parts.push(el('span', 'fault', `· ${failed === 1 ? t('1 falhou') : t('{0} falharam', failed)}`));
   if (added || removed) parts.push(lineCounts({ added: added ?? 0, removed: removed ?? 0 }));
   view.line.replaceChildren(...present(parts), icon('chev'));
@@ -57,9 +57,9 @@ function drawLine(id: string): void {
   view.line.ariaExpanded = String(isOpen(id));
 }
 
-function progress({ done = [], now, waiting }: Partial<ChatGroup>): Piece[] {
+function progress({ did = [], live: now, waiting }: Partial<ChatGroup>): Piece[] {
   const live = now && small(activityWords(now));
-  const dot = (text: string): string => (done.length > 0 ? `· ${text}` : capital(text));
+  const dot = (text: string): string => (did.length > 0 ? `· ${text}` : capital(text));
   if (waiting) {
     const words = [live, t('esperando você')].filter((text) => text).join(' · ');
     return [el('span', 'waits', dot(words))];

@@ -1,5 +1,6 @@
 // Questions of the agent, one at a time. Choosing the only answer of a question goes on to the next one.
 import type { ChatQuestion, ChatRequest } from '../../src/shared/chat.ts';
+import { REFUSALS } from '../../src/shared/refusals.ts';
 import { button, el, wrap } from '../element.ts';
 import { hold } from '../held.ts';
 import { post } from '../link.ts';
@@ -44,7 +45,7 @@ class QuestionCard implements RequestCard {
     const several = questions.length > 1;
     const skip = () => {
       this.isSent = true;
-      post({ type: 'deny', id: request.id, message: 'A pessoa preferiu não responder.' });
+      post({ type: 'deny', id: request.id, message: REFUSALS.question });
     };
     this.el.classList.toggle('wizard', several);
     this.el.append(

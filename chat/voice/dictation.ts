@@ -1,5 +1,6 @@
 // A dictation into the message box. Each finished phrase is one step for the box's undo; the phrase still being heard is
 // none, and belongs to the person only when they go on by hand.
+import { goingOn } from '../../src/shared/voice/phrase.ts';
 import { boxChanged, input, typeOver } from '../composer/box.ts';
 import { byId, icon } from '../element.ts';
 import { post } from '../link.ts';
@@ -26,11 +27,8 @@ export function showMicrophone(look: MicLook): void {
   button.replaceChildren(icon(look === 'listening' ? 'stop' : 'microphone'));
 }
 
-/** The blank between a phrase and what stands before it. */
-function apart(text: string): string {
-  const before = input.value.slice(0, voice.start);
-  return before !== '' && !/\s$/.test(before) && text !== '' && !/^[\s,.;:!?)]/.test(text) ? ' ' : '';
-}
+/** A phrase as it goes on from what stands before it. */
+const pieceAt = (start: number, text: string): string => goingOn(input.value.slice(0, start), text);
 
 /** The phrase being heard changes without a step for undo. */
 function putInterim(text: string): void {
@@ -61,14 +59,14 @@ export function voiceBegin(): void {
 
 export function voiceInterim(text: string): void {
   if (!voice.on) return;
-  putInterim(apart(text) + text);
+  putInterim(pieceAt(voice.start, text));
   changed();
 }
 
 export function voiceCommit(text: string): void {
   if (!voice.on && voice.interim === '') voice.start = input.selectionEnd; // stopped meanwhile: it still counts
   const { start, interim } = voice;
-  const piece = apart(text) + text;
+  const piece = pieceAt(start, text);
   voice.interim = '';
   write(start, start + interim.length, piece);
   voice.start += piece.length;
@@ -83,7 +81,7 @@ export function voiceReplace({ text }: { text: string }): void {
   const { lastCommit: last, pressed } = voice;
   const { selectionStart: caret, selectionEnd, value } = input;
   if (!last || !value.startsWith(last.text, last.start) || pressed || caret !== selectionEnd) return;
-  const piece = (/^\s/.test(last.text) ? ' ' : '') + text.trim();
+  const piece = pieceAt(last.start, text);
   if (piece === last.text) return;
   const end = last.start + last.text.length;
   write(last.start, end, piece);

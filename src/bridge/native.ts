@@ -85,6 +85,16 @@ export function makeNative(keymap: PageKeymap): KestNative {
     voiceModels: asks('voice:models'),
     voiceMic: asks('voice:mic'),
     voiceMicSettings: asks('voice:micSettings'),
+
+    onAnywhere: hears('anywhere:event'),
+    anywherePhrase: asks('anywhere:phrase'),
+    anywhereReplace: asks('anywhere:replace'),
+    anywhereDeliver: asks('anywhere:deliver'),
+    anywhereReturn: asks('anywhere:return'),
+    anywhereClose: tells('anywhere:close'),
+    anywhereFront: tells('anywhere:front'),
+    anywhereLinux: asks('anywhere:linux'),
+    anywhereAllow: asks('anywhere:allow'),
     ...portalFunctions(),
   };
 }

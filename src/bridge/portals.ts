@@ -21,6 +21,7 @@ export const portalFunctions = (): PortalNative => ({
   portalShowDownload: asks('portal:showDownload'),
   portalDialogAnswer: tells('portal:dialogAnswer'),
   portalNotify: tells('portal:notify'),
+  portalWhatsAppTestHost: asks('portal:waTestHost'),
 
   portalAgentScript: asks('portal:agentScript'),
   portalShot: asks('portal:shot'),
@@ -35,5 +36,6 @@ export const portalFunctions = (): PortalNative => ({
   onPortalPermission: hears('portal:permission'),
   onPortalDownload: hears('portal:download'),
   onPortalDialog: hears('portal:dialog'),
+  onPortalMoot: hears('portal:moot'),
   onPortalNotificationClick: hears('portal:notificationClick'),
 });

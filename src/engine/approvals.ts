@@ -1,9 +1,9 @@
 // What agents ask for and only the person may allow. A request waits until it is answered, or nobody has come for it.
 
 import { randomUUID } from 'node:crypto';
-import { answersTo, type ApprovalRequest } from '../shared/approvals.ts';
+import { answersTo, askedBy, type ApprovalRequest } from '../shared/approvals.ts';
 import { str } from '../shared/validate.ts';
-import { EngineError, method, noParams, params, type EngineArea, type Events } from './method.ts';
+import { method, noParams, params, told, type EngineArea, type Events } from './method.ts';
 
 /** The person may be away from the window for a while; agents give up themselves after about as long. */
 const PATIENCE_MS = 9 * 60_000;
@@ -30,9 +30,9 @@ export class Approvals {
         })),
         'approval.answer': method(params({ id: str, answer: str }), ({ id, answer }) => {
           const request = this.waiting.get(id);
-          if (!request) throw new EngineError('not_found', 'Este pedido já terminou.');
+          if (!request) throw told('not_found', 'Este pedido já terminou.');
           if (!answersTo(request.approval).includes(answer)) {
-            throw new EngineError('refused', 'Este pedido não tem esta resposta.');
+            throw told('refused', 'Este pedido não tem esta resposta.');
           }
           request.end(answer);
         }),
@@ -58,8 +58,8 @@ export class Approvals {
       this.waiting.set(id, { approval, end });
       signal.addEventListener('abort', () => end(null), { once: true });
       this.events.send('approval.request', approval);
-      const command = request.kind === 'cloudCommand' ? request.cloud.command : request.command;
-      const answered = this.callPerson(request.asker.node, command);
+      const { card, wish } = askedBy(request);
+      const answered = this.callPerson(card.node, wish);
     });
   }
 }

@@ -1,6 +1,6 @@
 // What a program prints, as bytes: names of files and their contents need not be UTF-8.
 import type { ChildProcess } from 'node:child_process';
-import { EngineError } from './method.ts';
+import { told } from './method.ts';
 import { onSilence } from './silence.ts';
 
 export interface Output {
@@ -41,7 +41,7 @@ export function outputOf(child: ChildProcess, options: OutputOptions = {}): Prom
   if (signal?.aborted) end();
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
-      reject(new EngineError('timeout', 'Demorou demais e foi parado.'));
+      reject(told('timeout', 'Demorou demais e foi parado.'));
       end();
     }, timeout);
     const over = (): void => {

@@ -6,3 +6,6 @@ export function quoted(argument: string, shell = ''): string {
   const word = `'${argument.replace(/['\\!]/g, (character) => `'\\${character}'`)}'`;
   return shell.endsWith('csh') ? word.replaceAll('\n', '\\\n') : word;
 }
+
+/** For a line that a person reads: quoted only where it must be. */
+export const word = (argument: string): string => (/^[\w./=-]+$/.test(argument) ? argument : quoted(argument));

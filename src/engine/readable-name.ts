@@ -4,4 +4,4 @@ export const readableName = (text: string): string =>
     .replace(/[\s/\\:\u0000-\u001f]+/g, ' ')
     .replace(/^[\s.#]+/, '')
     .trim()
-    .slice(0, 60) || 'Sem nome';
+    .slice(0, 60) || 'Kestrun';

@@ -25,7 +25,7 @@ import {
 import { attempt } from '../shared/report.ts';
 import { Signal } from '../shared/signal.ts';
 import { obj, ProtocolError, str } from '../shared/validate.ts';
-import { callMethod, EngineError, type EngineArea, type Events, type Method } from './method.ts';
+import { callMethod, EngineError, told, type EngineArea, type Events, type Method } from './method.ts';
 
 /** What the terminals take and give beside their methods. */
 export interface TerminalStream {
@@ -210,7 +210,7 @@ export class EngineServer implements Events {
   private greet(socket: Socket, params: unknown): Hello | Promise<Hello> {
     const { token } = obj(params, 'hello');
     if (typeof token !== 'string' || !sameText(token, this.options.token)) {
-      throw new EngineError('refused', 'o token do motor não confere');
+      throw told('refused', 'o token do motor não confere');
     }
     return this.client && this.client !== socket ? this.takePlace(socket) : this.welcome(socket);
   }

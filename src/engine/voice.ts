@@ -3,7 +3,7 @@
 import { report } from '../shared/report.ts';
 import { withDefault } from '../shared/record.ts';
 import { ProtocolError, str } from '../shared/validate.ts';
-import { EngineError, method, noParams, params, type EngineArea } from './method.ts';
+import { method, noParams, params, told, type EngineArea } from './method.ts';
 import type { Vault } from './vault/index.ts';
 
 const OWNER = 'voice';
@@ -21,7 +21,7 @@ export function voiceArea(vault: Vault): EngineArea {
       await vault.remove(OWNER);
     } catch (error) {
       report(error);
-      throw new EngineError('refused', 'O cofre do sistema não apagou a chave.');
+      throw told('refused', 'O cofre do sistema não apagou a chave.');
     }
   };
   return {

@@ -19,6 +19,8 @@ export interface WindowCall {
   readonly args: object;
   /** How a drawing looks. */
   readonly look?: string;
+  /** The agent may do it on the messenger's page too. */
+  readonly cleared?: boolean;
 }
 
 interface Waiting {
@@ -34,6 +36,11 @@ export class WindowCalls {
 
   constructor(options: WindowCallsOptions) {
     this.options = options;
+  }
+
+  /** Somebody answers. */
+  get isThere(): boolean {
+    return this.isHosted;
   }
 
   host(): void {

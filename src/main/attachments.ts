@@ -62,6 +62,7 @@ export class Attachments {
     if (!reply || 'err' in reply) return null;
     try {
       const located = parseLocated(reply.ok);
+      if (!located.exists) return located; // its disk may come back
       this.cache.set(key, { located, at: Date.now() });
       dropOldest(this.cache, CACHE_SIZE);
       return located;

@@ -1,7 +1,7 @@
 // The main process's one connection to the engine: it connects, starts the engine when it has one to start, connects
 // again after a loss, and lets through only the methods that each side may ask.
 import type { EngineStatus } from '../shared/bridge.ts';
-import { EngineError, parseChannel, type EngineReply } from '../shared/protocol.ts';
+import { EngineError, parseChannel, reasonOf, type EngineReply } from '../shared/protocol.ts';
 import { attempt } from '../shared/report.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import type { Log } from './desktop.ts';
@@ -18,7 +18,9 @@ const MISSING_RETRY = 2000;
 const INCOMPATIBLE_RETRY = 5000;
 const LOST_RETRY = 500;
 
-const refused = (msg: string): EngineReply<never> => ({ err: { code: 'unsupported', msg } });
+const unsupported = (who: string, method: string): EngineReply<never> => ({
+  err: new EngineError('unsupported', `${who} não pede ${method} por aqui`).dto,
+});
 
 export interface EngineLinkOptions extends Omit<EngineProgram, 'bin'> {
   /** The program to start, or none: then the link only connects. */
@@ -66,7 +68,7 @@ export class EngineLink {
 
   /** A page's request. */
   async request(method: string, params: unknown = {}): Promise<EngineReply> {
-    if (!RENDERER_METHODS.has(method)) return refused(`a tela não pede ${method} por aqui`);
+    if (!RENDERER_METHODS.has(method)) return unsupported('a tela', method);
     const { client, page } = this;
     if (!client) return NOT_CONNECTED;
     const reply = await client.result(method, params, timeLimit(method));
@@ -77,7 +79,7 @@ export class EngineLink {
 
   /** A request of the main process's own modules. */
   async mainRequest(method: string, params: unknown = {}): Promise<EngineReply> {
-    if (!MAIN_METHODS.has(method)) return refused(`o processo principal não pede ${method} por aqui`);
+    if (!MAIN_METHODS.has(method)) return unsupported('o processo principal', method);
     return this.client ? this.client.result(method, params, timeLimit(method)) : NOT_CONNECTED;
   }
 
@@ -143,7 +145,7 @@ export class EngineLink {
     const code = error instanceof EngineError ? error.code : error.name;
     const reason = error.message;
     if (code === 'incompatible') {
-      this.publish({ state: 'incompatible', socket, reason });
+      this.publish({ state: 'incompatible', socket, reason, said: reasonOf(error) });
       return this.retry(INCOMPATIBLE_RETRY);
     }
     if (code === 'busy') {
@@ -171,7 +173,7 @@ export class EngineLink {
     this.watches.clear();
     this.terminals.lost();
     if (this.stopped) return;
-    const reason = error?.message ?? 'a conexão fechou';
+    const { message: reason } = error ?? new Error('a conexão fechou');
     this.options.log(`conexão com o motor perdida: ${reason}`);
     this.publish({ state: 'lost', socket: this.options.socketPath, reason });
     this.retry(LOST_RETRY);

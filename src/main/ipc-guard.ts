@@ -7,8 +7,6 @@ import { Recent } from './recent.ts';
 type Asked = (...args: never[]) => unknown;
 type Told = (...args: never[]) => void;
 
-const REFUSED = 'pedido recusado: o remetente não é a tela do app';
-
 export class IpcGuard {
   readonly refusals = new Recent<{ channel: string; at: string }>();
   log: Log = () => {};
@@ -35,7 +33,7 @@ export class IpcGuard {
 
   /** A failure here, and the refusal too, rejects the page's promise. */
   ask(sender: Sender, channel: string, args: unknown[]): unknown {
-    if (!this.passes(sender, channel)) throw new Error(REFUSED);
+    if (!this.passes(sender, channel)) throw new Error('pedido recusado: o remetente não é a tela do app');
     const run = this.questions.get(channel);
     if (!run) throw new Error(`${channel}: canal desconhecido`);
     return run(sender, args);

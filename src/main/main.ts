@@ -10,7 +10,9 @@ import { report, setReporter } from '../shared/report.ts';
 import type { Settings } from '../shared/settings.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import { variantNames } from '../shared/variants.ts';
-import { claimInstance, Desktop, NoBrowser, Shell, type Tray } from '../shell/index.ts';
+import { claimInstance, Desktop, GnomeShortcut, NoBrowser, Shell, type Tray } from '../shell/index.ts';
+import { Anywhere } from './anywhere/anywhere.ts';
+import { ApartPrograms } from './anywhere/apart.ts';
 import { keepDesktopEntry } from './desktop-entry.ts';
 import { EngineHandover } from './engine-bundle.ts';
 import { engineEvent } from './engine-events.ts';
@@ -79,6 +81,7 @@ function setSettings(patch: unknown): Settings {
   windows.send('settings:changed', inForce());
   keepAwake.update();
   refreshTray(); // also in another language
+  anywhere.update();
   return changed;
 }
 
@@ -158,6 +161,9 @@ const portals = new Portals(guard, {
   home,
   script: () => `(()=>{${readFileSync(folder('renderer/portal-page.js'), 'utf8')}\n})()`,
   language,
+  screen: () => shell.guestScreen(),
+  linger: (!packaged && Number(env.KEST_PORTAL_LINGER_MS)) || 15_000,
+  messengerHost: (!packaged && env.KEST_WHATSAPP_TEST_HOST) || null,
   send: (channel, payload) => windows.send(channel, payload),
   log,
 });
@@ -218,10 +224,58 @@ const windows = new Windows({
     link.pageReloading();
     pages.refresh();
     portals.closeAll();
+    anywhere.close();
+  },
+  barOpened: () => anywhere.barOpened(),
+  t,
+  log,
+});
+
+/** The command that asks this copy for the voice. */
+const voiceCommand = [...(env.APPIMAGE ? [env.APPIMAGE] : process.argv.slice(0, 2)), '--voz']
+  .map((word) => (/^[\w./-]+$/.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`))
+  .join(' ');
+
+const anywhere = new Anywhere({
+  apart: desktop.keepsApart
+    ? new ApartPrograms({
+        shortcut: new GnomeShortcut({
+          id: packaged ? 'kestrun-voz' : 'kestrun-dev-voz',
+          name: () => t('%@: ditar em qualquer app', product),
+          command: voiceCommand,
+          log,
+        }),
+        command: voiceCommand,
+        keyboard: (token) => desktop.keyboard(token),
+        copy: (text) => desktop.clipboard.writeEverywhere(text),
+        tokenFile: join(userData, 'voice-keys'),
+        log,
+      })
+    : null,
+  isInFront: async () => {
+    const front = await desktop.frontProcess();
+    return front === null ? Boolean(windows.app?.focused || windows.settings?.focused) : shell.owns(front);
+  },
+  otherApps: () => desktop.otherApps(),
+  isOn: () => settings.value.voice.anywhere,
+  hasVoice: () => voice.isThere,
+  isOurs: (app) => shell.owns(app.process),
+  caretOf: (app) => desktop.caretOf(app.process),
+  tell: async (event) => {
+    if (event.kind === 'start' || event.kind === 'polish') await shell.nextIsBar(desktop.keepsApart);
+    await windows.lendGesture();
+    windows.send('anywhere:event', event);
+  },
+  barIsOpen: () => windows.bar !== null,
+  closeBar: () => windows.bar?.destroy(),
+  bringToFront: () => windows.bringToFront(),
+  notify: (body) => {
+    notices.show({ title: product, body, silent: true, onClick: () => {}, onClose: () => {} }).catch(report);
   },
   t,
   log,
 });
+anywhere.register(guard);
 
 const updates = openUpdates(guard, {
   ...{ version, packaged, userData, env, platform, quit, log },
@@ -244,8 +298,11 @@ const newBuild = new NewBuild({
 link.onStatus = (status) => {
   windows.send('engine:status', status);
   if (status.state !== 'ready') keepAwake.clearWork();
+  else portals.tidySoon();
+  anywhere.update();
 };
 link.onEvent = (name, payload) => {
+  if (name === 'workspace.list.changed' || name === 'savedGroups.changed') portals.tidySoon();
   engineEvent(name, payload, { notifier, keepAwake, settings, t, log });
   windows.send('engine:event', { name, payload });
 };
@@ -312,7 +369,11 @@ async function start(): Promise<void> {
   if (!(await ownFolder(userData, { t, show: notices.show }))) process.exit(1);
   const first = await claimInstance(userData, {
     build: KEST_BUILD,
-    startedAgain: () => windows.bringToFront(),
+    args: process.argv.slice(2),
+    startedAgain: (args) => {
+      if (args.includes('--voz')) anywhere.shortcut().catch(report);
+      else windows.bringToFront();
+    },
     replaced: (by) => newBuild.started(by),
     waiting: () => log(t('O Kestrun já está aberto: a janela dele pergunta se esta versão entra no lugar.')),
   });

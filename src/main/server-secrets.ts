@@ -1,6 +1,7 @@
 // Secrets of servers and accounts on their way between the engine's vault and the person. Pages cannot ask the engine
 // for them: this process first has the engine prove that the person at the machine is its owner.
 import type { SecretAnswer, SecretKind } from '../shared/bridge.ts';
+import { failureText } from '../shared/failure-text.ts';
 import type { EngineReply } from '../shared/protocol.ts';
 import { obj, optStr, ProtocolError } from '../shared/validate.ts';
 import type { Log } from './desktop.ts';
@@ -84,7 +85,7 @@ export class ServerSecrets {
 
   private refused(method: string, { err }: Extract<EngineReply, { err: unknown }>): SecretAnswer {
     this.services.log(`[cofre] ${method}:`, err.code, err.msg);
-    return { error: err.msg };
+    return { error: failureText(err, this.services.t) };
   }
 }
 

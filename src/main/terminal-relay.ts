@@ -126,12 +126,12 @@ export class TerminalRelay {
   }
 
   private openChannel(client: TerminalClient, request: AttachRequest): Promise<EngineReply> {
-    const { workspace, node, cols, rows, retry, run } = request;
+    const { workspace, node, cols, rows, retry, divider, run } = request;
     if (run) {
       const { purpose, tool, agent } = run;
       return client.result('setup.run', { purpose, tool, agent, cols, rows });
     }
-    const params = { workspace, node, cols, rows, ...(retry === true && { retry }) };
+    const params = { workspace, node, cols, rows, ...(retry === true && { retry }), ...(divider && { divider }) };
     return client.result('terminal.attach', params, ATTACH_TIMEOUT);
   }
 

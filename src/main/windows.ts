@@ -13,6 +13,9 @@ import type { Quit } from './quit.ts';
 import type { Translate } from './translate.ts';
 
 const SETTINGS_FRAME = 'kest-settings';
+/** What the voice hears while it writes into another program. */
+const BAR_FRAME = 'kest-voice';
+const BAR = { width: 440, height: 56, gap: 24 } as const;
 const SETTINGS_SIZE = { width: 820, height: 620 };
 /** A window that ends again sooner than this will not get better by opening it once more. */
 const REVIVAL_PAUSE = 10_000;
@@ -62,8 +65,9 @@ export interface WindowServices {
   notices: Notices;
   product: string;
   start(): PageStart;
-  /** Another page comes in the place of this one. */
+  /** The page goes, and another one may come in its place. */
   reloading(): void;
+  barOpened(): void;
   t: Translate;
   log: Log;
 }
@@ -71,6 +75,7 @@ export interface WindowServices {
 export class Windows {
   app: ShellWindow | null = null;
   settings: ShellWindow | null = null;
+  bar: ShellWindow | null = null;
   /** There is a tray from which the hidden window can be brought back. */
   trayHost = false;
   /** The desktop's menu starts this copy, which brings the hidden window back. */
@@ -155,7 +160,9 @@ export class Windows {
       tell: (sender, channel, args) => guard.tell(sender, channel, args),
       key: (action) => this.key(action),
       popup: (name, address) => {
-        return name === SETTINGS_FRAME && address === 'about:blank' && !this.settings ? this.settingsHost() : null;
+        if (address !== 'about:blank') return null;
+        if (name === BAR_FRAME && !this.bar) return this.barHost();
+        return name === SETTINGS_FRAME && !this.settings ? this.settingsHost() : null;
       },
       opened: (window) => {
         this.app = window;
@@ -163,11 +170,12 @@ export class Windows {
       },
       closeRequested: () => this.closeRequested(),
       complained: (level, message) => this.services.log(`[renderer:${level}] ${message}`),
-      crashed: () => this.revive('a página', () => this.reload()),
+      crashed: () => this.revive('página', () => this.reload()),
       stateChanged: () => this.send('app:window', this.state),
       closed: (lost) => {
         this.app = null;
         if (quit.quitting) return;
+        this.services.reloading();
         if (lost) this.revive('o navegador', () => this.open());
         else if (!this.services.settings.value.keepRunning) void quit.now();
       },
@@ -214,14 +222,34 @@ export class Windows {
     };
   }
 
+  /** It only shows something, and asks for nothing. */
+  private barHost(): WindowHost {
+    const { log, barOpened } = this.services;
+    return {
+      ask: () => null,
+      tell: () => {},
+      key: () => {},
+      popup: () => null,
+      opened: (window) => {
+        this.bar = window;
+        window.dock(BAR.width, BAR.height, BAR.gap).catch(report);
+        barOpened();
+      },
+      complained: (level, message) => log(`[renderer:${level}] ${message}`),
+      closed: () => (this.bar = null),
+    };
+  }
+
+  /** A page may open a window only while a gesture of the person lasts, and the main process knows of one. */
+  async lendGesture(): Promise<void> {
+    await this.app?.run('0').catch(() => {});
+  }
+
   private key(action: KeyAction): void {
-    const { app } = this;
     if (action.kind === 'quit') void this.services.quit.request();
-    else if (action.kind === 'fullscreen') app?.toggle('fullscreen').catch(report);
+    else if (action.kind === 'fullscreen') this.app?.toggle('fullscreen').catch(report);
     else if (action.kind === 'settings') {
-      // The page may open a window only while a gesture lasts, and the key was pressed in another frame.
-      const gesture = app?.run('0') ?? Promise.resolve();
-      gesture.catch(() => {}).finally(() => this.send('app:action', action));
+      void this.lendGesture().then(() => this.send('app:action', action)); // the key was pressed in another frame
     } else this.send('app:action', action);
   }
 

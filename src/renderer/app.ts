@@ -73,6 +73,7 @@ import { canvasHost } from './window/wiring/canvas.ts';
 import { wireCards } from './window/wiring/cards.ts';
 import { wireFolderBrowser } from './window/wiring/folder-browser.ts';
 import { followAccounts } from './window/wiring/follow-accounts.ts';
+import { followMaestros } from './window/wiring/maestro.ts';
 import { barGroupMenu } from './window/wiring/groups.ts';
 import { historyHost } from './window/wiring/history.ts';
 import { drawingMaker } from './window/wiring/new-drawing.ts';
@@ -150,6 +151,7 @@ export class App {
     intents: this.intents,
     general: () => this.preferences.current.general,
     knows: (alias) => this.servers.byAlias(alias) !== null,
+    defaultAccount: (agent, target) => this.accounts.defaultOf(agent, target)?.id,
     ask: (options) => openNewTerminal(this, options),
     openAgent: (wish) => this.extras.use(({ installer }) => installer.open(wish)),
   });
@@ -269,6 +271,7 @@ export class App {
     routeEvents(this);
     followSettings(this);
     followAccounts(this);
+    followMaestros(this);
     localize();
     fillEmptyHint();
     wireFixedButtons(this);

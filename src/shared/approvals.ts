@@ -1,6 +1,7 @@
 // Requests of agents that wait for the person's answer. Each kind has its record here, and its sheet in the window.
 
 import { parseCloudApproval, type CloudApproval } from './cloud.ts';
+import { parseBatch, type Batch } from './messenger.ts';
 import { oneOf, optional, recordOf, type RecordOf } from './record.ts';
 import { report } from './report.ts';
 import { arr, date, obj, optStr, ProtocolError, str } from './validate.ts';
@@ -11,7 +12,10 @@ export interface ApprovalCard {
 }
 
 /** The ways in which an agent acts on another card. */
-export const HOWS = ['card', 'outOfSight', 'keys', 'copy', 'message', 'screen', 'recruit', 'connect'] as const;
+export const HOWS = [
+  ...(['card', 'outOfSight', 'keys', 'copy', 'message', 'screen', 'recruit', 'connect'] as const),
+  ...(['whatsapp', 'whatsappControl'] as const),
+] as const;
 
 export type How = (typeof HOWS)[number];
 
@@ -43,7 +47,21 @@ export interface CloudCommand {
   readonly cloud: CloudApproval;
 }
 
-export type ApprovalRequest = AgentCommand | CloudCommand;
+const MAESTRO_CLOSE = { maestro: parseCard, card: parseCard };
+
+/** A Maestro wants to close a card that it did not recruit. */
+export type MaestroClose = { readonly kind: 'maestroClose' } & RecordOf<typeof MAESTRO_CLOSE>;
+
+/** An agent wants to send messages to many chats. */
+export interface WhatsAppBatch {
+  readonly kind: 'whatsappBatch';
+  readonly asker: ApprovalCard;
+  /** The card of the web page. */
+  readonly shell: ApprovalCard;
+  readonly batch: Batch;
+}
+
+export type ApprovalRequest = AgentCommand | CloudCommand | MaestroClose | WhatsAppBatch;
 
 const PARSERS: {
   readonly [K in ApprovalRequest['kind']]: (
@@ -52,6 +70,8 @@ const PARSERS: {
   ) => Omit<Extract<ApprovalRequest, { kind: K }>, 'kind'>;
 } = {
   agentCommand: recordOf(AGENT_COMMAND),
+  maestroClose: recordOf(MAESTRO_CLOSE),
+  whatsappBatch: recordOf({ asker: parseCard, shell: parseCard, batch: parseBatch }),
   cloudCommand(value, path) {
     const { asker, cloud } = obj(value, path);
     return { asker: parseCard(asker, `${path}.asker`), cloud: parseCloudApproval(cloud, `${path}.cloud`) };
@@ -61,10 +81,32 @@ const PARSERS: {
 /** All that the person can say to a request. */
 export function answersTo(request: ApprovalRequest): readonly string[] {
   switch (request.kind) {
+    case 'whatsappBatch':
+      return ['approve', 'refuse'];
     case 'agentCommand':
+      if (request.how === 'whatsappControl') return ['session', 'refuse'];
       return ['once', 'session', 'refuse', ...(request.fromAlias ? ['trust'] : [])];
     case 'cloudCommand':
       return ['once', 'free15', 'refuse'];
+    case 'maestroClose':
+      return ['close', 'keep'];
+  }
+}
+
+/** What it means that the person closes the sheet without an answer. */
+export const answerOfClosing = ({ kind }: ApprovalRequest): string => (kind === 'maestroClose' ? 'keep' : 'refuse');
+
+/** Who asks, and for what. */
+export function askedBy(request: ApprovalRequest): { readonly card: ApprovalCard; readonly wish: string } {
+  switch (request.kind) {
+    case 'agentCommand':
+      return { card: request.asker, wish: request.command };
+    case 'cloudCommand':
+      return { card: request.asker, wish: request.cloud.command };
+    case 'maestroClose':
+      return { card: request.maestro, wish: request.card.title };
+    case 'whatsappBatch':
+      return { card: request.asker, wish: request.batch.recipients.join(', ') };
   }
 }
 

@@ -1,6 +1,7 @@
 // Which cards wait for the person or work, and what the engine asks the window to do about it.
 
-import { arr, fieldsOf, groupMap, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
+import type { ChatActivity } from './chat-status.ts';
+import { arr, fieldsOf, groupMap, isRecord, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 
 /** A card that waits for the person, or has finished. */
 export interface AttentionItem {
@@ -15,8 +16,9 @@ export interface AttentionItem {
 
 /** What a working chat card does. */
 export interface WorkStatus {
+  /** "workflow", "activity", "agents" or "background"; any other: it works. */
   readonly kind: string;
-  readonly text?: string;
+  readonly activity?: ChatActivity;
   readonly done?: number;
   readonly total?: number;
   readonly count?: number;
@@ -62,12 +64,16 @@ export function parseAttention(value: unknown, path = 'attention'): AttentionIte
   return list.map((item, index) => parseAttentionItem(item, `${path}.items[${index}]`));
 }
 
+function parseActivity({ kind, subject }: Readonly<Record<string, unknown>>): ChatActivity {
+  return { kind: str(kind, 'activity.kind') as ChatActivity['kind'], ...(typeof subject === 'string' && { subject }) };
+}
+
 function parseWorkStatus(value: unknown): WorkStatus | null {
-  const { kind, text, done, total, count } = fieldsOf(value);
+  const { kind, activity, done, total, count } = fieldsOf(value);
   if (typeof kind !== 'string') return null;
   return {
     kind,
-    ...(typeof text === 'string' && { text }),
+    ...(isRecord(activity) && { activity: parseActivity(activity) }),
     ...(typeof done === 'number' && { done }),
     ...(typeof total === 'number' && { total }),
     ...(typeof count === 'number' && { count }),

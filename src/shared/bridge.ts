@@ -5,8 +5,10 @@ import type { KeepAwakeStatus, LidTest } from './keep-awake.ts';
 import type { KeyAction } from './keymap.ts';
 import type { PortalNative } from './portal-bridge.ts';
 import type { EngineReply, TerminalExit } from './protocol.ts';
+import type { Said } from './said.ts';
 import type { Settings } from './settings.ts';
 import type { Variant } from './variants.ts';
+import type { AllowAnswer, AnywhereEvent, LinuxAnywhere } from './voice/anywhere.ts';
 import type { CloseReason, LiveEvent, LiveOptions } from './voice/live.ts';
 import type { GeminiError, PolishRequest, PolishResult, TextModel } from './voice/polish.ts';
 import type { ThinkingLevel } from './voice/settings.ts';
@@ -18,7 +20,7 @@ export type EngineStatus =
   | { state: 'starting'; socket: string; bin: string }
   | { state: 'ready'; socket: string; engine: string; platform: string; dataDir: string; features: string[] }
   | { state: 'missing'; socket: string; reason: string; bin: string | null; fault: EngineFault | null }
-  | { state: 'incompatible'; socket: string; reason: string }
+  | { state: 'incompatible'; socket: string; reason: string; said?: Said }
   | { state: 'lost'; socket: string; reason: string };
 
 export interface EngineEvent {
@@ -37,6 +39,8 @@ export interface AttachRequest {
   rows: number;
   /** The card attaches again after a loss or at the person's request. */
   retry?: boolean;
+  /** Stands between the last lines of a session that has ended and those of the new one. */
+  divider?: string;
   run?: { purpose: 'install' | 'signIn'; tool?: string; agent?: string };
 }
 
@@ -279,4 +283,21 @@ export interface KestNative extends PortalNative {
   voiceMic(): Promise<MicrophoneAccess>;
   /** Opens the system's own settings about it, where there are any. */
   voiceMicSettings(): Promise<boolean>;
+
+  /** Dictation into another program. Each answer tells whether the text went in; the person is told when it did not. */
+  onAnywhere(listener: (event: AnywhereEvent) => void): Unsubscribe;
+  anywherePhrase(text: string): Promise<boolean>;
+  /** In the place of what is selected there. */
+  anywhereReplace(text: string): Promise<boolean>;
+  /** The whole text of a bar, which ends it. */
+  anywhereDeliver(text: string): Promise<boolean>;
+  /** Ends it, and presses the Return that was held back. */
+  anywhereReturn(): Promise<void>;
+  anywhereClose(): void;
+  /** Ends it, and shows the app window. */
+  anywhereFront(): void;
+  /** Null where other programs cannot be reached; `tap`: a tap of the right Alt key is enough. */
+  anywhereLinux(): Promise<LinuxAnywhere | 'tap' | null>;
+  /** The desktop asks the person whether this program may press keys in others. */
+  anywhereAllow(): Promise<AllowAnswer>;
 }

@@ -1,7 +1,7 @@
 // The entries of an agent's conversation, and the groups that steps in a row are folded into.
 
 import type { ChatActivity } from './chat-status.ts';
-import type { ErrorRecord } from './protocol.ts';
+import type { Said } from './said.ts';
 
 interface ItemPlace {
   readonly id: string;
@@ -52,8 +52,8 @@ export interface NoticeItem extends ItemPlace {
   readonly kind: 'notice';
   readonly level?: 'info' | 'warning' | 'error';
   readonly text: string;
-  /** In place of `text`. */
-  readonly failure?: ErrorRecord;
+  /** In place of the text: the window says it in its language. */
+  readonly said?: Said;
   readonly html?: string;
   readonly detailHTML?: string;
 }
@@ -71,7 +71,7 @@ export interface ResultStats {
   readonly costUSD?: number;
 }
 
-/** What stands before it was summarized. */
+/** What was said until here has been summarized. */
 export interface DividerItem extends ItemPlace {
   readonly kind: 'divider';
 }
@@ -115,7 +115,7 @@ export interface ChatHunk {
 
 /** Steps of one kind. */
 export interface ChatSteps {
-  readonly kind: ChatActivity['kind'];
+  readonly kind: Exclude<ChatActivity['kind'], 'think' | 'answer' | 'retry'>;
   readonly count: number;
   /** The only file that they were about. */
   readonly subject?: string;
@@ -126,9 +126,10 @@ export interface ChatGroup {
   readonly id: string;
   readonly parent?: string;
   readonly members: readonly string[];
-  /** What the steps did. */
-  readonly done?: readonly ChatSteps[];
-  readonly now?: ChatActivity;
+  /** In the order in which the first of each kind began. */
+  readonly did?: readonly ChatSteps[];
+  /** What runs now. */
+  readonly live?: ChatActivity;
   readonly waiting?: boolean;
   readonly failed?: number;
   readonly added?: number;

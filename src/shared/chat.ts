@@ -1,12 +1,12 @@
 // What the chat page, its window and the engine say to each other. The page's records stand in the files beside this
 // one: `chat-items`, `chat-info`, `chat-status` and `chat-requests`; what the page posts, in `chat-messages`. The engine tells
-// kinds and values, and the page has the words; only a `failure` is worded by the window, on its way to the page.
+// kinds and values, and the page has the words; only what is `Said` is worded by the window, on its way to the page.
 
 import type { ChatInfo } from './chat-info.ts';
 import type { ChatGroup, ChatItem } from './chat-items.ts';
 import type { ChatRequest } from './chat-requests.ts';
 import type { ChatStatus } from './chat-status.ts';
-import type { ErrorRecord } from './protocol.ts';
+import type { Said } from './said.ts';
 import { obj, str } from './validate.ts';
 
 export type * from './chat-info.ts';
@@ -107,12 +107,10 @@ export function parseChatCall(value: unknown, path = 'chat.call'): ChatCall {
   return { node: str(node, `${path}.node`), fn: str(fn, `${path}.fn`), arg: arg ?? null };
 }
 
-export interface ChatConnection {
+export interface ChatConnection<Text = Said> {
   readonly state: 'connecting' | 'offline' | 'starting' | 'live';
   /** Shown in place of the page's own words. */
-  readonly message?: string;
-  /** In place of `message`. */
-  readonly failure?: ErrorRecord;
+  readonly message?: Text;
   /** The banner's hover text. */
   readonly detail?: string;
   /** While it starts: why it cannot yet. The agent still works or asks in the terminal, or a program keeps the conversation. */
@@ -134,8 +132,8 @@ export interface ChatAside {
   readonly state: 'asking' | 'retrying' | 'failed' | 'answered';
   readonly note?: string;
   readonly error?: string;
-  /** In place of `error`. */
-  readonly failure?: ErrorRecord;
+  /** In place of the error: the window says it in its language. */
+  readonly said?: Said;
   readonly html?: string;
 }
 

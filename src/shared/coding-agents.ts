@@ -9,13 +9,14 @@ export type CodingAgent = (typeof CODING_AGENTS)[number];
 /** Offered only when the engine can run them. */
 export const MORE_AGENTS: readonly CodingAgent[] = ['cursor', 'antigravity'];
 
+/** What each agent can do, and how it is shown. */
 export interface AgentTraits {
   readonly label: string;
   readonly shortName: string;
   readonly program: string;
   readonly symbol: string;
   readonly icon: string;
-  /** It speaks a protocol for other programs that is known here. */
+  /** It speaks with this program in place of a person: the engine has a driver for it. */
   readonly hasChat: boolean;
   readonly canBeMaestro: boolean;
   /** A saved conversation can be taken up again. */
@@ -25,7 +26,7 @@ export interface AgentTraits {
   readonly namedByAI: boolean;
 }
 
-export const TRAITS: Readonly<Record<CodingAgent, AgentTraits>> = {
+export const TRAITS = {
   claude: {
     label: 'Claude Code',
     shortName: 'Claude',
@@ -74,7 +75,12 @@ export const TRAITS: Readonly<Record<CodingAgent, AgentTraits>> = {
     resumeExample: 'agy --conversation <id>',
     namedByAI: false,
   },
-};
+} as const satisfies Readonly<Record<CodingAgent, AgentTraits>>;
+
+/** The agents with a chat. */
+export type ChattingAgent = {
+  [Agent in CodingAgent]: (typeof TRAITS)[Agent]['hasChat'] extends true ? Agent : never;
+}[CodingAgent];
 
 export function codingAgent(raw: unknown): CodingAgent | null {
   return CODING_AGENTS.find((agent) => agent === raw) ?? null;
@@ -95,7 +101,7 @@ export function quickStartChoices(more: boolean): (CodingAgent | 'shell')[] {
   return [...offeredAgents(more), 'shell'];
 }
 
-export const canChat = (agent: CodingAgent): boolean => TRAITS[agent].hasChat;
+export const canChat = (agent: CodingAgent): agent is ChattingAgent => TRAITS[agent].hasChat;
 
 export function namesByAI(terminal: TerminalSpec): boolean {
   const agent = codingAgent(terminal.agent);

@@ -2,6 +2,7 @@
 
 import { parseReport, type GitReport } from './git.ts';
 import { ifAbsent, keyed, listOf, recordOf, withDefault, wordOf, type Parser } from './record.ts';
+import { parseSaid, type Said } from './said.ts';
 import { parseTarget, type Target } from './target.ts';
 import { bool, isRecord, num, obj, ProtocolError, str, strings } from './validate.ts';
 
@@ -41,7 +42,7 @@ export interface FilesList {
   /** By the paths that were asked, as they were written; null for a folder that did not open. */
   readonly folders: Readonly<Record<string, Listing | null>>;
   /** Why folders did not open. */
-  readonly errors?: Readonly<Record<string, string>>;
+  readonly errors?: Readonly<Record<string, Said>>;
   /** Left out when it was not asked for; null outside of repositories. */
   readonly git?: GitReport | null;
   /** Of the file whose version was asked for. */
@@ -148,7 +149,7 @@ const parseListing: Parser<Listing> = recordOf({
   entries: withDefault(listOf<Entry>(parseEntry), []),
 });
 const parseFolders = keyed(withDefault(parseListing, null));
-const parseErrors = keyed(str);
+const parseErrors = keyed(parseSaid);
 
 export function parseFilesList(value: unknown): FilesList {
   const { folders, errors, git, open } = obj(value, 'result');

@@ -13,6 +13,8 @@ import {
   unique,
 } from './rects.ts';
 
+export const freeOf = (walls: readonly Frame[]) => (rect: Frame) => !walls.some((wall) => intersects(rect, wall));
+
 /** Of the rectangles of this size at one of the x and one of the y values: the first of the cheapest that pass. */
 export function cheapestSpot(
   xs: readonly number[],
@@ -39,7 +41,7 @@ export function cheapestSpot(
 /** Room for a block near its home among the obstacles; the block may shrink down to `floor` to stay there. */
 export function place(size: Size, floor: Size, home: Frame, obstacles: readonly Frame[], gap = 20): Frame {
   const walls = obstacles.map((rect) => inset(rect, -gap, -gap));
-  const free = (rect: Frame) => !walls.some((wall) => intersects(rect, wall));
+  const free = freeOf(walls);
   const anchor = { x: midX(home), y: midY(home) };
   const near = walls.filter((wall) => intersects(wall, inset(home, -size.w, -size.h)));
   const least = Math.max(floor.w / Math.max(1, size.w), floor.h / Math.max(1, size.h));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { foldCharacter, fuzzyMatch } from './fuzzy.ts';
+import { beginsWords, foldCharacter, fuzzyMatch, wordMatch } from './fuzzy.ts';
 
 const to = (from: number, last: number) => Array.from({ length: last - from + 1 }, (_, index) => from + index);
 
@@ -43,4 +43,25 @@ test.each([
 test('letters lose their case and the marks that nobody types', () => {
   const folded = ['Ç', 'ã', 'Й', 'ё', 'ς', 'ﬁ', 'ẞ', 'ı', 'ᲀ', 'が', 'か\u3099', '👍🏽'].map(foldCharacter);
   expect(folded).toEqual(['c', 'a', 'и', 'е', 'σ', 'fi', 'ss', 'ı', 'ᲀ', 'が', 'が', '👍🏽']);
+});
+
+test.each([
+  ['shop', 'Shell · This computer › ~/code/shop', to(31, 34)],
+  ['shop', 'Workshop', to(4, 7)],
+  ['code claude', 'Claude Code › ~/codes', [...to(0, 5), ...to(7, 10)]],
+  ['PRODUCAO', 'Produção', to(0, 7)],
+  ['shop', 'Shell · This computer', null],
+  ['', 'abc', []],
+])('the words “%s” in “%s”', (query, text, lit) => {
+  expect(wordMatch(query, text)?.positions ?? null).toEqual(lit);
+});
+
+test('initials begin words; letters that happen to be there do not', () => {
+  for (const [query, text, begins] of [
+    ['cc', 'Claude Code', true],
+    ['clco', 'Claude Code', true],
+    ['shop', 'Shell · This computer', false],
+  ] as const) {
+    expect(beginsWords(text, fuzzyMatch(query, text)!)).toBe(begins);
+  }
 });

@@ -101,15 +101,44 @@ function scoreOf(chosen: readonly number[], query: readonly string[], letters: r
   return query.every((letter, index) => letters[index]?.text === letter) ? score + 20 : score;
 }
 
+const lit = (chosen: readonly number[], letters: readonly Letter[]): number[] => [
+  ...new Set(chosen.map((index) => letters[index]!.origin)),
+];
+
 /** Null when the text does not hold the query's letters in their order. A blank query matches every text. */
 export function fuzzyMatch(query: string, text: string): FuzzyResult | null {
   const wanted = queryLetters(query);
   if (wanted.length === 0) return { score: 0, positions: [] };
   const letters = textLetters(text);
   const chosen = search(wanted, letters, true) ?? search(wanted, letters, false);
-  if (!chosen) return null;
-  return {
-    score: scoreOf(chosen, wanted, letters),
-    positions: [...new Set(chosen.map((index) => letters[index]!.origin))],
-  };
+  return chosen && { score: scoreOf(chosen, wanted, letters), positions: lit(chosen, letters) };
+}
+
+/** Null when a word of the query does not stand in the text as it was typed; best at the beginning of a word. */
+export function wordMatch(query: string, text: string): FuzzyResult | null {
+  const words = query.split(/\s+/).flatMap((typed) => {
+    const word = queryLetters(typed);
+    return word.length > 0 ? [word] : [];
+  });
+  const letters = words.length > 0 ? textLetters(text) : [];
+  const chosen: number[] = [];
+  let score = 0;
+  for (const word of words) {
+    const stands = (start: number): boolean => word.every((letter, index) => letters[start + index]?.text === letter);
+    const places = [...letters.keys()].filter(stands);
+    const start = places.find((place) => isWordStart(letters, place)) ?? places[0];
+    if (start === undefined) return null;
+    const own = word.map((_, index) => start + index);
+    chosen.push(...own);
+    score += scoreOf(own, word, letters);
+  }
+  return { score, positions: lit(chosen, letters).toSorted((one, other) => one - other) };
+}
+
+/** Whether each piece of a match begins a word, as initials do: the others are letters that happen to be there. */
+export function beginsWords(text: string, { positions }: FuzzyResult): boolean {
+  const all = graphemes(text);
+  return positions.every(
+    (place, index) => place === 0 || positions[index - 1] === place - 1 || !WORD.test(all[place - 1]!),
+  );
 }

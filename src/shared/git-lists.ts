@@ -1,7 +1,8 @@
 // What git tells of single files, of its branches and its stashes, and of what it has done.
 
 import { ifAbsent, keyed, listOf, recordOf, withDefault, wordOf, type Parser } from './record.ts';
-import { arr, bool, num, obj, optStr, str } from './validate.ts';
+import { parseSaid, type Said } from './said.ts';
+import { arr, bool, list, num, obj, optStr, str } from './validate.ts';
 
 /** An added line, a removed one, or context. */
 export interface DiffLine {
@@ -60,6 +61,8 @@ export interface GitRun {
   readonly ok: boolean;
   /** What git itself said. */
   readonly output: string;
+  /** What else the person should know. */
+  readonly said?: readonly Said[];
   /** A merge stopped at conflicts. */
   readonly conflicts: boolean;
 }
@@ -118,10 +121,11 @@ export function parseCommitRows(value: unknown): CommitRows {
 }
 
 export function parseGitRun(value: unknown): GitRun {
-  const { ok, output, conflicts } = obj(value, 'result');
+  const { ok, output, conflicts, said } = obj(value, 'result');
   return {
     ok: bool(ok, 'result.ok'),
     output: optStr(output, 'result.output') ?? '',
     conflicts: bool(conflicts, 'result.conflicts'),
+    ...(said != null && { said: list(said, 'result.said', parseSaid) }),
   };
 }

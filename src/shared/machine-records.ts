@@ -1,6 +1,7 @@
 // The server book, the state of each machine, and the few answers about them that hold a single field.
 
 import { oneOf } from './record.ts';
+import { parseSaid, type Said } from './said.ts';
 import { parseTarget, type Target } from './target.ts';
 import { arr, bool, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 
@@ -42,19 +43,21 @@ export interface HostKey {
   readonly keyType: string;
   /** Whether the person's own known-hosts file holds this key or another one for that address. */
   readonly personal?: 'same' | 'other';
+  /** The fingerprint that the person trusts until now: the server shows another key than before. */
+  readonly known?: string;
 }
 
 export interface ServerStatus {
   readonly alias: string;
   /** "connected", "connecting" or "failed"; anything else: not connected */
   readonly state: string;
-  readonly message?: string;
+  readonly message?: Said;
   readonly hostKey?: HostKey;
 }
 
 export interface ServerTest {
   readonly ok: boolean;
-  readonly message: string;
+  readonly message?: Said;
   readonly hostKey?: HostKey;
 }
 
@@ -106,7 +109,7 @@ export function parseServerList(value: unknown): ServerBook {
 }
 
 export function parseHostKey(value: unknown, path = 'hostKey'): HostKey {
-  const { alias, name, host, fingerprint, keyType, personal } = obj(value, path);
+  const { alias, name, host, fingerprint, keyType, personal, known } = obj(value, path);
   return {
     alias: str(alias, `${path}.alias`),
     name: str(name, `${path}.name`),
@@ -114,6 +117,7 @@ export function parseHostKey(value: unknown, path = 'hostKey'): HostKey {
     fingerprint: str(fingerprint, `${path}.fingerprint`),
     keyType: str(keyType, `${path}.keyType`),
     ...((personal === 'same' || personal === 'other') && { personal }),
+    ...(known != null && { known: str(known, `${path}.known`) }),
   };
 }
 
@@ -122,7 +126,7 @@ export function parseServerStatus(value: unknown, path = 'status'): ServerStatus
   return {
     alias: str(alias, `${path}.alias`),
     state: str(state, `${path}.state`),
-    ...(message != null && { message: str(message, `${path}.message`) }),
+    ...(message != null && { message: parseSaid(message, `${path}.message`) }),
     ...(hostKey != null && { hostKey: parseHostKey(hostKey, `${path}.hostKey`) }),
   };
 }
@@ -131,7 +135,7 @@ export function parseServerTest(value: unknown): ServerTest {
   const { ok, message, hostKey } = obj(value, 'result');
   return {
     ok: bool(ok, 'result.ok'),
-    message: optStr(message, 'result.message') ?? '',
+    ...(message != null && { message: parseSaid(message, 'result.message') }),
     ...(hostKey != null && { hostKey: parseHostKey(hostKey, 'result.hostKey') }),
   };
 }

@@ -3,8 +3,16 @@
 
 import { agentTraits, codingAgent } from './coding-agents.ts';
 import { changeNode, without, type Draft } from './draft.ts';
+import { nodeOf } from './folders.ts';
 import type { IntentOf } from './intents.ts';
+import { recordOf } from './record.ts';
+import { str } from './validate.ts';
 import type { AgentPolicy, Node, Role, TerminalSpec, Workspace } from './workspace.ts';
+
+const focus = recordOf({ workspace: str, node: str });
+
+/** A Maestro wants to bring a card before the person. */
+export const parseMaestroFocus = (value: unknown) => focus(value, 'maestro.focus');
 
 /** In order of choice. */
 export const ROLE_COLORS = ['orange', 'blue', 'red', 'purple', 'green', 'teal', 'pink', 'gray'] as const;
@@ -45,6 +53,16 @@ export function effectivePolicy(
   const server = target?.kind === 'host' && servers.find(({ alias }) => alias === target.alias);
   return server && server.production ? 'ask' : 'free';
 }
+
+/** The Maestro that this agent works for. One that has left the workspace, or is no Maestro any longer, leads nobody. */
+export function leaderOf(workspace: Workspace, card: string): Node | undefined {
+  const recruiter = nodeOf(workspace, card)?.terminal?.recruiter;
+  const leader = recruiter ? nodeOf(workspace, recruiter) : undefined;
+  return leader?.terminal?.maestro ? leader : undefined;
+}
+
+export const recruitsOf = ({ nodes }: Workspace, maestro: string): Node[] =>
+  nodes.filter(({ terminal }) => terminal?.recruiter === maestro);
 
 function changedTerminal(
   intent: IntentOf<'setMaestro' | 'setRole' | 'setAgentCommands'>,

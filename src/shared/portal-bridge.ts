@@ -1,9 +1,9 @@
 // What crosses between a portal's card and the browser that shows its page. A page is a tab of its guest: pop-ups are
 // further tabs. Pages of the web are never trusted: what comes from them is shown or checked, and nothing more.
-import type { Size } from './frame.ts';
+import type { Frame, Size } from './frame.ts';
 import type { Target } from './target.ts';
 
-export const PERMISSIONS = ['notifications', 'geolocation', 'microphone', 'camera', 'clipboard'] as const;
+export const PERMISSIONS = ['notifications', 'geolocation', 'microphone', 'camera', 'clipboard', 'downloads'] as const;
 export type PortalPermission = (typeof PERMISSIONS)[number];
 
 export interface PortalStart {
@@ -12,6 +12,8 @@ export interface PortalStart {
   profile: string | null;
   target: Target;
   view: PortalView;
+  /** Pixels of the screen for each pixel of the window. */
+  ratio: number;
 }
 
 export interface PortalView {
@@ -24,6 +26,17 @@ export interface PortalView {
   dark: boolean;
   /** Nobody sees the card otherwise, so it gets no pictures. */
   shown: boolean;
+  /** Where the page's own window can lie; null: pictures alone show it. */
+  place: PortalPlace | null;
+}
+
+/** In the app's window, in pixels of the screen. */
+export interface PortalPlace {
+  at: Frame;
+  /** The card does not move, and the view's scale is the one that it has there. */
+  rests: boolean;
+  /** What the app shows over the page. */
+  covers: Frame[];
 }
 
 export interface PortalTab {
@@ -47,7 +60,8 @@ export interface PortalState {
   tabs: PortalTab[];
 }
 
-export type PortalGo = { url: string } | 'back' | 'forward' | 'reload' | 'stop';
+/** `anyway`: although nobody vouches for the server's identity. */
+export type PortalGo = { url: string; anyway?: true } | 'back' | 'forward' | 'reload' | 'stop';
 
 /** In pixels of the page. `mods`: Alt 1, Ctrl 2, Meta 4, Shift 8. */
 export type PortalInput =
@@ -104,7 +118,9 @@ export interface PortalDownload {
 export interface PortalDialog {
   id: number;
   guest: number;
-  type: 'alert' | 'confirm' | 'prompt' | 'beforeunload';
+  /** `login`: a server wants a name and a password, answered with a colon between them. */
+  type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'login';
+  /** The server, when it asks for a login. */
   message: string;
   value: string;
 }
@@ -141,8 +157,8 @@ type Listen<T> = (listener: (payload: T) => void) => () => void;
 export type PortalAnswer<T = unknown> = { ok: T } | { err: string };
 
 export interface PortalNative {
-  /** Answers the guest and the address of its pictures. */
-  portalOpen(start: PortalStart): Promise<{ guest: number; pictures: string }>;
+  /** Answers the guest and the address of its pictures. `laid`: its own window can lie over the card. */
+  portalOpen(start: PortalStart): Promise<{ guest: number; pictures: string; laid: boolean }>;
   portalClose(guest: number): void;
   portalGo(guest: number, to: PortalGo): Promise<void>;
   portalView(guest: number, view: PortalView): void;
@@ -162,6 +178,8 @@ export interface PortalNative {
   portalShowDownload(path: string): Promise<void>;
   portalDialogAnswer(id: number, answer: string | null): void;
   portalNotify(notice: PortalNotice): void;
+  /** A host that counts as the messenger's site, for tests. */
+  portalWhatsAppTestHost(): Promise<string | null>;
 
   portalAgentScript(guest: number, tab: number | null, code: string, world: 'page' | 'own'): Promise<PortalAnswer>;
   portalShot(guest: number, tab: number | null, shot: { full?: boolean }): Promise<PortalAnswer<string>>;
@@ -176,5 +194,7 @@ export interface PortalNative {
   onPortalPermission: Listen<PortalAsked>;
   onPortalDownload: Listen<PortalDownload>;
   onPortalDialog: Listen<PortalDialog>;
+  /** The page no longer waits for an answer to this question. */
+  onPortalMoot: Listen<{ id: number }>;
   onPortalNotificationClick: Listen<{ node: string; id: string }>;
 }

@@ -9,6 +9,7 @@ export const PORTAL_HEAR = 'kestPortalHear';
 export type PortalSaid =
   | PortalSign
   | { kind: 'title'; title: string }
+  | { kind: 'drag' }
   | { kind: 'ask'; id: number; permission: PortalPermission }
   | { kind: 'copied'; text: string; html: string };
 

@@ -1,6 +1,7 @@
 // Sessions that run on a machine, and agents that were started in them by hand.
 
 import { codingAgent, type CodingAgent } from './coding-agents.ts';
+import { parseSaid, type Said } from './said.ts';
 import { parseTarget, type Target } from './target.ts';
 import { arr, bool, obj, optStr, ProtocolError, str } from './validate.ts';
 
@@ -52,7 +53,7 @@ export interface ConvertDone {
   readonly title: string;
   readonly agent: CodingAgent;
   readonly ok: boolean;
-  readonly reason: string | null;
+  readonly reason: Said | null;
 }
 
 const list = (value: unknown, path: string) => (value == null ? [] : arr(value, path));
@@ -129,6 +130,6 @@ export function parseConvertDone(value: unknown, path = 'convert.done'): Convert
     title: optStr(title, `${path}.title`) ?? '',
     agent: known,
     ok: bool(ok, `${path}.ok`),
-    reason: optStr(reason, `${path}.reason`),
+    reason: reason == null ? null : parseSaid(reason, `${path}.reason`),
   };
 }

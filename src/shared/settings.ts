@@ -1,12 +1,12 @@
 // The person's settings: records, defaults, and the sanitizing that keeps them complete whatever a file or a page gives.
 // A bad value takes the base's: the default when a file is read, the current value when a change is merged.
 import { flag, oneOf } from './lenient.ts';
+import { TASKS_CHOICES, type TasksChoice } from './tasks-agent.ts';
 import { fieldsOf, type Fields } from './validate.ts';
 import { sanitizeVoice, VOICE_DEFAULTS, type VoiceSettings } from './voice/settings.ts';
 
 export const APPEARANCES = ['dark', 'light', 'system'] as const;
 export const LANGUAGES = ['system', 'pt-BR', 'en', 'es'] as const;
-export const TASKS_CHOICES = ['auto', 'claude', 'codex', 'antigravity'] as const;
 export const TERMINAL_SIZES = ['', '640x420', '800x500', '1000x620'] as const;
 export const NOTE_SIZES = ['280x240', '340x300', '420x380'] as const;
 export const FONT_RANGE = { min: 9, max: 28 } as const;
@@ -17,7 +17,6 @@ export const LIMIT_OPTIONS = [0, 1, 2, 4, 8, 12] as const;
 
 export type Appearance = (typeof APPEARANCES)[number];
 export type LanguageChoice = (typeof LANGUAGES)[number];
-export type TasksChoice = (typeof TASKS_CHOICES)[number];
 
 export interface AlertSettings {
   notify: boolean;
@@ -91,6 +90,9 @@ export const KEEP_AWAKE_DEFAULTS: KeepAwakeSettings = {
 };
 
 export const WA_STANDARD: WhatsAppLimits = { interval: 5, perHour: 60, perDay: 300 };
+export const WA_INTERVALS = [2, 3, 5, 10, 15, 30, 60] as const;
+export const WA_HOURLY = [10, 20, 30, 45, 60, 90, 120, 200] as const;
+export const WA_DAILY = [50, 100, 200, 300, 500, 750, 1000] as const;
 
 export const DEFAULTS: Settings = {
   appearance: 'dark',
@@ -175,6 +177,11 @@ export function sanitizeWhatsAppLimits(value: unknown, base: WhatsAppLimits = WA
     perDay: Number.isInteger(perDay) ? within(perDay as number, 1, 1000) : base.perDay,
   };
 }
+
+export const isLooser = (limits: WhatsAppLimits, than: WhatsAppLimits): boolean =>
+  limits.interval < than.interval || limits.perHour > than.perHour || limits.perDay > than.perDay;
+
+export const looserThanStandard = (limits: WhatsAppLimits): boolean => isLooser(limits, WA_STANDARD);
 
 export function sanitize(value: unknown, base: Settings = DEFAULTS): Settings {
   const raw = fieldsOf(value);

@@ -3,6 +3,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { report } from '../shared/report.ts';
 import { Pipe } from './pipe.ts';
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
@@ -28,6 +29,7 @@ const SWITCHES = [
 
 /** Read by the browser when the profile is new. It marks what it writes itself, and leaves these alone. */
 const PREFERENCES = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
@@ -79,22 +81,38 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
   return launch(profile, [`--app=${address}`, `--window-size=${width},${height}`, ...switches]);
 }
 
-export function launch(profile: string, switches: readonly string[]): Browser {
+/** What a browser keeps for one person. A new one gets our preferences. */
+export function preparePerson(folder: string): void {
+  const preferences = join(folder, 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(preferences, JSON.stringify(PREFERENCES));
+}
+
+function commandLine(profile: string, switches: readonly string[]): [program: string, args: string[]] {
   const program = findBrowser();
   if (!program) throw new NoBrowser(`no browser found: looked for ${PROGRAMS.join(', ')}; KEST_CHROMIUM can name one`);
-  const preferences = join(profile, 'Default', 'Preferences');
-  if (!existsSync(preferences)) {
-    mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
-    writeFileSync(preferences, JSON.stringify(PREFERENCES));
-  }
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : []; // it cannot work as root
+  return [program, [`--user-data-dir=${profile}`, ...asRoot, ...switches]];
+}
+
+/** The browser that runs with this folder opens one more window, for the person of that name. */
+export function openWindowOf(profile: string, person: string, address: string): void {
+  const [program, args] = commandLine(profile, [
+    '--test-type',
+    `--profile-directory=${person}`,
+    '--new-window',
+    address,
+  ]);
+  spawn(program, args, { stdio: 'ignore' }).on('error', report);
+}
+
+export function launch(profile: string, switches: readonly string[]): Browser {
+  preparePerson(join(profile, 'Default'));
+  const [program, args] = commandLine(profile, [...SWITCHES, ...switches]);
   const child = spawn(
     program,
-    [
-      ...SWITCHES,
-      `--user-data-dir=${profile}`,
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // it cannot work as root
-      ...switches,
-    ],
+    args,
     // Detached: Ctrl+C in a terminal ends this process, which then closes the window in order. If this process is
     // killed, the pipe breaks and the browser ends by itself.
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: process.platform !== 'win32' },

@@ -4,6 +4,7 @@ import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { afterAll, beforeAll, describe, test } from 'vitest';
 import { Bus, type Served } from './bus.ts';
 import { chooseFiles } from './file-chooser.ts';
+import { KeysRefused, PortalKeyboard } from './portal-keyboard.ts';
 import { Notifications } from './notifications.ts';
 import { watchPower } from './power.ts';
 import { SleepBlocker } from './sleep-blocker.ts';
@@ -156,5 +157,41 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     await locked.called;
     desktop.emit(saver, 'ActiveChanged', 'b', false);
     await unlocked.called;
+  });
+
+  test('keys are pressed once the person has agreed, and the desktop need not ask again', async () => {
+    const { Variant } = desktop.library;
+    const path = '/org/freedesktop/portal/desktop';
+    const name = 'org.freedesktop.portal.RemoteDesktop';
+    const keys: string[] = [];
+    const chosen: (string | undefined)[] = [];
+    let answer = 0;
+    const respond = (options: { handle_token: { value: string } }, results: object, code = 0): [string, string] => {
+      const request = `${path}/request/${bus.name.slice(1).replaceAll('.', '_')}/${options.handle_token.value}`;
+      desktop.emit({ path: request, interface: 'org.freedesktop.portal.Request' }, 'Response', 'ua{sv}', code, results);
+      return ['o', request];
+    };
+    await offer('org.freedesktop.portal.Desktop', path, {});
+    desktop.serve(path, name, {
+      properties: { version: new Variant('u', 2) },
+      methods: {
+        CreateSession: (options: never) => respond(options, { session_handle: new Variant('s', '/s') }),
+        SelectDevices: (_: string, options: { restore_token?: { value: string }; handle_token: { value: string } }) => {
+          chosen.push(options.restore_token?.value);
+          return respond(options, {});
+        },
+        Start: (_session: string, _parent: string, options: never) =>
+          respond(options, { restore_token: new Variant('s', `token ${chosen.length}`) }, answer),
+        NotifyKeyboardKeycode: (_session: string, _options: object, key: number, down: number) =>
+          void keys.push(`${key} ${down ? 'down' : 'up'}`),
+      },
+    });
+    const first = await PortalKeyboard.open(bus, null);
+    await first.press('Shift', 'Insert');
+    assert.deepEqual(keys, ['42 down', '110 down', '110 up', '42 up']);
+    assert.equal((await PortalKeyboard.open(bus, first.token)).token, 'token 2');
+    assert.deepEqual(chosen, [undefined, 'token 1']);
+    answer = 1;
+    await assert.rejects(PortalKeyboard.open(bus, null), KeysRefused);
   });
 });

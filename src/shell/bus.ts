@@ -37,9 +37,11 @@ export class Bus {
     this.bus = bus;
   }
 
-  static async connect(kind: 'session' | 'system'): Promise<Bus> {
+  /** `kind`: also the address of another one. */
+  static async connect(kind: 'session' | 'system' | (string & {})): Promise<Bus> {
     const library = await import('@jellybrick/dbus-next');
-    const bus = kind === 'session' ? library.sessionBus() : library.systemBus();
+    const busAddress = kind === 'session' ? undefined : kind;
+    const bus = kind === 'system' ? library.systemBus() : library.sessionBus(busAddress ? { busAddress } : undefined);
     await new Promise<void>((resolve, reject) => {
       bus.on('connect', resolve);
       // After the connection is made, an error means that the bus has gone; everything on it is then simply absent.

@@ -92,6 +92,18 @@ export class Clipboard implements SystemClipboard {
     if (this.chosen) await (await this.chosen).handOver();
   }
 
+  /** For every way of pasting, also that of terminals. */
+  async writeEverywhere(text: string): Promise<void> {
+    await this.write({ 'text/plain': text });
+    await (await this.ofX11())?.writeSelection(text);
+  }
+
+  /** Null where the desktop has no such clipboard. */
+  async ofX11(): Promise<XClipboard | null> {
+    const system = await this.system();
+    return system instanceof XClipboard ? system : null;
+  }
+
   private async ask<T>(read: (system: SystemClipboard) => Promise<T>): Promise<T> {
     await this.written;
     return read(await this.system());

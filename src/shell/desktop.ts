@@ -5,6 +5,11 @@ import { Clipboard } from './clipboard.ts';
 import { chooseFiles, type FileWish } from './file-chooser.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
+import { Carets, type Caret } from './other-apps/caret.ts';
+import { frontApp, nextGetsKeyboard } from './other-apps/front.ts';
+import { nextIsBar } from './other-apps/bar.ts';
+import { OtherApps } from './other-apps/other-apps.ts';
+import { PortalKeyboard } from './portal-keyboard.ts';
 import { watchPower, type PowerEvents } from './power.ts';
 import { SleepBlocker } from './sleep-blocker.ts';
 import { showTray, type Tray, type TrayContent } from './tray.ts';
@@ -56,6 +61,47 @@ export class Desktop {
     return hideWindows(display, browser).catch((error: unknown) => {
       this.options.log('[main] a janela não se esconde:', (error as Error).message);
       return null;
+    });
+  }
+
+  /** The next window of that browser stands above all others and leaves the keyboard where it is, or takes it for sure. */
+  async nextIsBar(browser: number, takesKeyboard: boolean): Promise<void> {
+    const display = await this.display();
+    if (display) await (takesKeyboard ? nextGetsKeyboard : nextIsBar)(display, browser);
+  }
+
+  /** The desktop keeps its programs apart: only it presses keys in others, and only once the person has agreed. */
+  get keepsApart(): boolean {
+    return Boolean(process.env.WAYLAND_DISPLAY);
+  }
+
+  /** Where that program writes; null when it does not tell. */
+  async caretOf(process: number): Promise<Caret | null> {
+    const carets = await this.part('carets', async () => {
+      const bus = await this.session();
+      return bus && Carets.open(bus);
+    });
+    return (await carets?.of(process).catch(() => null)) ?? null; // programs tell it in their own way, or not at all
+  }
+
+  /** The process in front, as far as it shows its windows by X11; null where nothing does. */
+  async frontProcess(): Promise<number | null> {
+    const display = await this.display();
+    return display && ((await frontApp(display))?.process ?? 0);
+  }
+
+  /** Asks the person, unless `token` of last time is good. */
+  async keyboard(token: string | null): Promise<PortalKeyboard> {
+    const bus = await this.session();
+    if (!bus) throw new Error('no session bus');
+    return PortalKeyboard.open(bus, token);
+  }
+
+  /** Null where the desktop keeps its programs apart. */
+  otherApps(): Promise<OtherApps | null> {
+    return this.part('other programs', async () => {
+      const [display, clipboard] = await Promise.all([this.display(), this.clipboard.ofX11()]);
+      return display && clipboard && !this.keepsApart ? OtherApps.open(display, clipboard) : null;
     });
   }
 
@@ -121,7 +167,8 @@ export class Desktop {
     await showInFolder(await this.session(), path);
   }
 
-  private display(): Promise<XDisplay | null> {
+  /** Null where there is no X11, or nothing shows on it. */
+  display(): Promise<XDisplay | null> {
     return this.part('X11', () => (process.env.DISPLAY ? XDisplay.connect() : Promise.resolve(null)));
   }
 

@@ -10,15 +10,17 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-const host = (build: string) =>
-  ({ build, startedAgain: vi.fn(), replaced: vi.fn(), waiting: vi.fn() }) satisfies InstanceHost;
+const host = (build: string, ...args: string[]) =>
+  ({ build, args, startedAgain: vi.fn(), replaced: vi.fn(), waiting: vi.fn() }) satisfies InstanceHost;
 
 test('only the first start for a folder goes on, and it hears of the others', async () => {
   const first = host('a');
   expect(await claimInstance(folder, first)).toBe(true);
   expect(await claimInstance(folder, host('a'))).toBe(false);
+  expect(await claimInstance(folder, host('b', '--voz', 'a b'))).toBe(false);
   expect(await claimInstance(join(folder, 'other'), host('a'))).toBe(true);
-  expect([first.startedAgain.mock.calls.length, first.replaced.mock.calls.length]).toEqual([1, 0]);
+  expect(first.startedAgain.mock.calls).toEqual([[[]], [['--voz', 'a b']]]);
+  expect(first.replaced).not.toHaveBeenCalled();
   expect(statSync(join(folder, 'instance.sock')).isSocket()).toBe(true); // where no other account can take or reach it
 });
 

@@ -2,7 +2,7 @@
 // Windows on a pipe named after it. A socket's file stays when its process is killed, and nobody answers there then. A start
 // of another build does not end at once: it waits until the first copy makes way, and takes its place.
 //
-//   second start → its build   first copy → "wait"   … the person agrees …   first copy → "follow", and ends
+//   second start → its build and arguments   first copy → "wait"   … the person agrees …   first copy → "follow", and ends
 import { createHash } from 'node:crypto';
 import { mkdirSync, openSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
@@ -43,8 +43,10 @@ export class Successor {
 export interface InstanceHost {
   /** Names what this copy was built from. */
   readonly build: string;
-  /** Somebody has started the same build again. */
-  startedAgain(): void;
+  /** What this copy was started for; a start without them only wants the window. */
+  readonly args: readonly string[];
+  /** Somebody has started the same build again, or any build for something else than its window. */
+  startedAgain(args: readonly string[]): void;
   replaced(by: Successor): void;
   /** This copy waits for the first one. */
   waiting(): void;
@@ -108,22 +110,26 @@ async function stays(path: string): Promise<boolean> {
 /** What the first copy does with a second start. */
 function answer(second: Socket, host: InstanceHost): void {
   second.on('error', () => {});
-  second.setTimeout(PATIENCE, () => second.destroy());
-  second.once('data', (build) => {
-    second.setTimeout(0);
-    if (String(build) !== host.build) return host.replaced(new Successor(second));
+  second.setEncoding('utf8').setTimeout(PATIENCE, () => second.destroy());
+  let told = '';
+  second.on('data', (part: string) => {
+    told += part;
+    if (!told.endsWith('\n')) return;
+    second.setTimeout(0).removeAllListeners('data').resume();
+    const [build, ...args] = told.trimEnd().split('\0');
+    if (build !== host.build && args.length === 0) return host.replaced(new Successor(second));
     second.end();
-    host.startedAgain();
+    host.startedAgain(args);
   });
 }
 
 /** What the first copy wants: to stay, or that this one follows it. Who is too busy to answer stays. */
-function ask(path: string, { build, waiting }: InstanceHost): Promise<'stays' | 'follow' | 'absent'> {
+function ask(path: string, { build, args, waiting }: InstanceHost): Promise<'stays' | 'follow' | 'absent'> {
   return new Promise((resolve) => {
     let wish: 'stays' | 'follow' | 'absent' = 'absent';
     const first = connect(path, () => {
       wish = 'stays';
-      first.write(build);
+      first.write(`${[build, ...args].join('\0')}\n`);
     });
     first.setTimeout(PATIENCE, () => {
       wish = 'stays';

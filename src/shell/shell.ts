@@ -1,6 +1,8 @@
 // Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import { PORTS_SCRIPT } from '../shared/page-link.ts';
+import { report } from '../shared/report.ts';
+import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
 import { startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
 import { answerRequests, type PageRequests, type PageResponse } from './page-requests.ts';
@@ -116,6 +118,29 @@ export class Shell {
     const back = this.hidden;
     this.hidden = null;
     (await back)?.();
+  }
+
+  /** Where windows of guests can lie inside this one's; null without X11. */
+  async guestScreen(): Promise<GuestScreen | null> {
+    const { background, browser, options } = this;
+    const display = await options.desktop.display();
+    const app = browser?.process.pid;
+    if (!display || !app) return null;
+    return guestScreen(display, app, background).catch((error: unknown) => {
+      report(error);
+      return null;
+    });
+  }
+
+  /** Whether a window of that process is one of these. */
+  owns(process: number): boolean {
+    return process === this.browser?.process.pid;
+  }
+
+  /** The next window that a page opens leaves the keyboard where it is, and stands above all others; or it takes it. */
+  async nextIsBar(takesKeyboard: boolean): Promise<void> {
+    const browser = this.browser?.process.pid;
+    if (browser) await this.options.desktop.nextIsBar(browser, takesKeyboard);
   }
 
   /** Closes every window without asking anybody, and the browser with them. */

@@ -213,6 +213,13 @@ export class ShellWindow {
     await this.browser.send('Browser.setContentsSize', { windowId: await this.windowId, width, height });
   }
 
+  /** In the lower right corner of its screen. */
+  async dock(width: number, height: number, gap: number): Promise<void> {
+    const room = await this.run('[screen.availLeft + screen.availWidth, screen.availTop + screen.availHeight]');
+    const [right, bottom] = room as [number, number];
+    await this.setBounds({ left: right - width - gap, top: bottom - height - gap, width, height });
+  }
+
   /** In the middle of another window, once it has its size. */
   async centreOn(other: ShellWindow, size: { readonly width: number; readonly height: number }): Promise<void> {
     const { left = 0, top = 0, width = 0, height = 0 } = await other.bounds();

@@ -4,7 +4,8 @@ import { afterAll, beforeAll, describe, test } from 'vitest';
 import { XClipboard } from './x-clipboard.ts';
 import { XDisplay } from './x-display.ts';
 
-const hasServer = spawnSync('sh', ['-c', 'command -v Xvfb']).status === 0;
+const has = (program: string): boolean => spawnSync('sh', ['-c', `command -v ${program}`]).status === 0;
+const hasServer = has('Xvfb');
 
 describe.skipIf(!hasServer)('two programs on an X11 desktop', () => {
   let server: ChildProcess;
@@ -34,6 +35,18 @@ describe.skipIf(!hasServer)('two programs on an X11 desktop', () => {
     assert.equal(await ours.readText(), 'second');
     await other.clear();
     assert.equal(await ours.readText(), '');
+  });
+
+  // xclip hands its content out under any name
+  test.skipIf(!has('xclip'))('what xclip copied is read only as what it is', async () => {
+    const copy = (format: string, input: string) =>
+      spawnSync('xclip', ['-selection', 'clipboard', '-t', format], { input, stdio: ['pipe', 'ignore', 'ignore'] });
+    copy('image/png', '\x89PNG');
+    assert.deepEqual([await ours.readText(), String(await ours.read('image/png'))], ['', '\x89PNG']);
+    copy('UTF8_STRING', 'olá');
+    assert.deepEqual([await ours.readText(), await ours.read('image/png')], ['olá', null]);
+    copy('STRING', 'a'); // how old programs copy
+    assert.equal(await ours.readText(), 'a');
   });
 
   test('a picture larger than one request arrives whole', async () => {

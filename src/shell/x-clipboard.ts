@@ -1,6 +1,8 @@
 // The clipboard of an X11 desktop. Whoever copied last owns it and hands out the content on request, format by format;
-// this way one copy can carry file lists, private formats and marks for password managers side by side. Content that
-// does not fit into one request goes in pieces: the reader takes each away before the next one comes.
+// this way one copy can carry file lists, private formats and marks for password managers side by side. Some owners hand
+// out what they have under any name, so only formats of their list are asked for. Content that does not fit into one
+// request goes in pieces: the reader takes each away before the next one comes.
+import { Signal } from '../shared/signal.ts';
 import type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 import { PROPERTY_CHANGE, words, type XDisplay, type XEvent } from './x-display.ts';
 
@@ -8,14 +10,20 @@ import { PROPERTY_CHANGE, words, type XDisplay, type XEvent } from './x-display.
 const PIECE = 128 * 1024;
 const PATIENCE = 3000;
 const TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING', 'TEXT'];
+/** The formats that a text is read in, the best first. `STRING` is Latin-1, whatever the desktop speaks. */
+const READ_TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING'];
 
 const DELETED = 1;
 
 export class XClipboard implements SystemClipboard {
   private readonly display: XDisplay;
   private readonly window: number;
-  /** What is offered, by format; null when another program owns the clipboard. */
-  private offered: Map<number, Buffer> | null = null;
+  /** Another program has copied something. */
+  readonly lost = new Signal<void>();
+  /** The window that has just fetched a content. */
+  readonly fetched = new Signal<number>();
+  /** What is offered, by format, in each selection that is this program's. */
+  private readonly offered = new Map<number, ReadonlyMap<number, Buffer>>();
   private reading: Promise<unknown> = Promise.resolve();
 
   constructor(display: XDisplay) {
@@ -26,7 +34,7 @@ export class XClipboard implements SystemClipboard {
     client.ChangeWindowAttributes(this.window, { eventMask: PROPERTY_CHANGE });
     display.events.on((event) => {
       if (event.name === 'SelectionRequest') void this.answer(event);
-      else if (event.name === 'SelectionClear') this.offered = null;
+      else if (event.name === 'SelectionClear') void this.cleared(event.selection);
     });
   }
 
@@ -39,7 +47,18 @@ export class XClipboard implements SystemClipboard {
   }
 
   async read(format: string): Promise<Uint8Array | null> {
-    return this.get('CLIPBOARD', await this.display.atom(format));
+    const [target] = await this.offers('CLIPBOARD', [format]);
+    return target ? this.get('CLIPBOARD', target.atom) : null;
+  }
+
+  /** As if this text were selected: terminals paste that. */
+  async writeSelection(text: string): Promise<void> {
+    const formats = await Promise.all(TEXT.map((format) => this.display.atom(format)));
+    await this.own(new Map(formats.map((format) => [format, Buffer.from(text)])), 'PRIMARY');
+  }
+
+  async selectionOwner(): Promise<number> {
+    return this.owner('PRIMARY');
   }
 
   async write(formats: ClipboardFormats): Promise<void> {
@@ -57,17 +76,21 @@ export class XClipboard implements SystemClipboard {
 
   /** Leaves the content with the desktop's clipboard manager, if there is one: it would end with this process. */
   async handOver(): Promise<void> {
-    if (!this.offered?.size) return;
+    if (!this.offered.get(await this.display.atom('CLIPBOARD'))?.size) return;
     if (!(await this.owner('CLIPBOARD_MANAGER'))) return;
     await this.convert('CLIPBOARD_MANAGER', await this.display.atom('SAVE_TARGETS'));
   }
 
-  private async own(offered: Map<number, Buffer>): Promise<void> {
-    const { client } = this.display;
-    const clipboard = await this.display.atom('CLIPBOARD');
-    client.SetSelectionOwner(this.window, clipboard, 0);
-    if ((await this.owner('CLIPBOARD')) !== this.window) throw new Error('another program keeps the clipboard');
-    this.offered = offered;
+  private async own(offered: ReadonlyMap<number, Buffer>, name = 'CLIPBOARD'): Promise<void> {
+    const selection = await this.display.atom(name);
+    this.display.client.SetSelectionOwner(this.window, selection, 0);
+    if ((await this.owner(name)) !== this.window) throw new Error('another program keeps the clipboard');
+    this.offered.set(selection, offered);
+  }
+
+  private async cleared(selection: number): Promise<void> {
+    this.offered.delete(selection);
+    if (selection === (await this.display.atom('CLIPBOARD'))) this.lost.emit();
   }
 
   private async owner(selection: string): Promise<number> {
@@ -76,13 +99,27 @@ export class XClipboard implements SystemClipboard {
   }
 
   private async text(selection: string): Promise<string> {
-    const bytes = await this.get(selection, await this.display.atom('UTF8_STRING'));
-    return bytes?.toString() ?? '';
+    const [target] = await this.offers(selection, READ_TEXT);
+    const bytes = target ? await this.get(selection, target.atom) : null;
+    return bytes?.toString(target?.format === 'STRING' ? 'latin1' : 'utf8') ?? '';
+  }
+
+  /** Those of the formats that the selection's owner has. One without a list is taken at its word. */
+  private async offers(selection: string, formats: readonly string[]): Promise<{ format: string; atom: number }[]> {
+    const wanted = await Promise.all(
+      formats.map(async (format) => ({ format, atom: await this.display.atom(format) })),
+    );
+    if ((await this.owner(selection)) === this.window) return wanted.filter(({ atom }) => this.offered?.has(atom));
+    const list = await this.convert(selection, await this.display.atom('TARGETS'));
+    if (!list?.length) return wanted;
+    const offered = new Set(Array.from({ length: list.length >> 2 }, (_, index) => list.readUInt32LE(index * 4)));
+    return wanted.filter(({ atom }) => offered.has(atom));
   }
 
   private async get(selection: string, target: number): Promise<Buffer | null> {
     const ours = (await this.owner(selection)) === this.window;
-    return ours ? (this.offered?.get(target) ?? null) : this.convert(selection, target);
+    if (!ours) return this.convert(selection, target);
+    return this.offered.get(await this.display.atom(selection))?.get(target) ?? null;
   }
 
   /** One at a time: the answers come in the same property. */
@@ -136,10 +173,11 @@ export class XClipboard implements SystemClipboard {
     const { client } = display;
     const place = property || target; // old programs name no property
     const [targets, atoms, incr] = await Promise.all(['TARGETS', 'ATOM', 'INCR'].map((name) => display.atom(name)));
-    const content = this.offered?.get(target);
+    const offered = this.offered.get(selection);
+    const content = offered?.get(target);
     let rest: Buffer | undefined;
     if (target === targets) {
-      const names = words([targets!, ...(this.offered?.keys() ?? [])]);
+      const names = words([targets!, ...(offered?.keys() ?? [])]);
       client.ChangeProperty(0, requestor, place, atoms!, 32, names);
     } else if (content && content.length <= PIECE) {
       client.ChangeProperty(0, requestor, place, target, 8, content);
@@ -157,6 +195,7 @@ export class XClipboard implements SystemClipboard {
     ]);
     notice[0] = 31; // SelectionNotify
     client.SendEvent(requestor, false, 0, notice);
+    if (content) this.fetched.emit(requestor);
     if (rest) await this.sendPieces(requestor, place, target, rest, taken!);
   }
 

@@ -16,6 +16,8 @@ export interface XEvent {
   /** On property events. */
   atom: number;
   state: number;
+  /** On key events. */
+  keycode: number;
 }
 
 export interface XProperty {
@@ -39,9 +41,16 @@ interface XClient {
     height: number,
     ...look: [] | [border: number, depth: number, kind: number, visual: number, values: { backgroundPixel: number }]
   ): void;
+  ChangeWindowAttributes(
+    window: number,
+    values: { eventMask?: number; backgroundPixel?: number; backgroundPixmap?: 0; overrideRedirect?: 1 },
+  ): void;
+  ReparentWindow(window: number, parent: number, x: number, y: number): void;
   MapWindow(window: number): void;
+  RaiseWindow(window: number): void;
   DestroyWindow(window: number): void;
-  ChangeWindowAttributes(window: number, values: { eventMask: number; backgroundPixel?: number }): void;
+  MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void;
+  GetGeometry(window: number, reply: Reply<{ width: number; height: number }>): void;
   QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
   GetProperty(
     remove: 0 | 1,
@@ -58,18 +67,48 @@ interface XClient {
   GetSelectionOwner(selection: number, reply: Reply<number>): void;
   ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
   SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
-  MapWindow(window: number): void;
   UnmapWindow(window: number): void;
   Bell(percent: number): void;
+  GrabKey(window: number, ownerEvents: boolean, modifiers: number, key: number, pointer: 1, keyboard: 1): void;
+  UngrabKey(window: number, key: number, modifiers: number): void;
+  /** The meanings of each key, beginning with the one that is asked for. */
+  GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
+  /** An extension of the protocol. */
+  require(name: 'shape', reply: Reply<XShape>): void;
+  require(name: string, reply: Reply<unknown>): void;
+}
+
+/** Windows that are no rectangles. */
+export interface XShape {
+  readonly Op: Readonly<Record<'Set' | 'Subtract', number>>;
+  readonly Kind: Readonly<Record<'Bounding' | 'Input', number>>;
+  /** Each as x, y, width, height. */
+  Rectangles(
+    operation: number,
+    kind: number,
+    window: number,
+    x: number,
+    y: number,
+    rectangles: readonly (readonly number[])[],
+  ): void;
+}
+
+interface XSetup {
+  client: XClient;
+  screen: { root: number }[];
+  min_keycode: number;
+  max_keycode: number;
+  resource_mask: number;
 }
 
 interface XPackage {
-  createClient(ready: Reply<{ client: XClient; screen: { root: number }[] }>): XClient;
+  createClient(ready: Reply<XSetup>): XClient;
 }
 
 export const PROPERTY_CHANGE = 1 << 22;
 export const SUBSTRUCTURE_NOTIFY = 1 << 19;
 export const SUBSTRUCTURE_REDIRECT = 1 << 20;
+export const STRUCTURE_NOTIFY = 1 << 17;
 
 /** A list of 32-bit values as the server reads it. */
 export function words(values: readonly number[]): Buffer {
@@ -82,11 +121,17 @@ export class XDisplay {
   readonly client: XClient;
   readonly root: number;
   readonly events = new Signal<XEvent>();
+  readonly keys: { readonly first: number; readonly last: number };
+  /** Windows of one program differ only in these bits. */
+  private readonly own: number;
   private readonly atoms = new Map<string, Promise<number>>();
+  private shapes: Promise<XShape> | undefined;
 
-  private constructor(client: XClient, root: number) {
+  private constructor({ client, screen, min_keycode: first, max_keycode: last, resource_mask: own }: XSetup) {
     this.client = client;
-    this.root = root;
+    this.root = screen[0]!.root;
+    this.keys = { first, last };
+    this.own = own;
     client.on('event', (event) => this.events.emit(event));
   }
 
@@ -95,7 +140,7 @@ export class XDisplay {
     return new Promise((resolve, reject) => {
       const client = x11.createClient((error, display) => {
         if (error) reject(error instanceof Error ? error : new Error(String(error)));
-        else resolve(new XDisplay(display.client, display.screen[0]!.root));
+        else resolve(new XDisplay(display));
       });
       client.on('error', reject); // later ones are the answers to requests about windows that have gone
     });
@@ -110,10 +155,18 @@ export class XDisplay {
     return atom;
   }
 
+  shape(): Promise<XShape> {
+    return (this.shapes ??= this.ask((reply) => this.client.require('shape', reply)));
+  }
+
   ask<T>(send: (reply: Reply<T>) => void): Promise<T> {
     return new Promise((resolve, reject) => {
       send((error, value) => (error ? reject(new Error(String(error))) : resolve(value)));
     });
+  }
+
+  isSameProgram(one: number, other: number): boolean {
+    return (one & ~this.own) === (other & ~this.own);
   }
 
   property(window: number, name: number, remove = false): Promise<XProperty> {

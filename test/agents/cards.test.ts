@@ -55,14 +55,11 @@ test.each(MACHINES)('a conversation with tools on %s', async (_, target) => {
   await page.send('several');
   await allowing(page, () => page.texts.includes('All four have answered.') && !page.status.busy);
   const [group] = page.groups.values();
-  assert.deepInclude(group, {
-    done: [
-      { kind: 'run', count: 3 },
-      { kind: 'read', count: 1, subject: 'notes.txt' },
-    ],
-    failed: 0,
-    waiting: false,
-  });
+  assert.deepEqual(group!.did, [
+    { kind: 'run', count: 3 },
+    { kind: 'read', count: 1, subject: 'notes.txt' },
+  ]);
+  assert.include(group, { failed: 0, waiting: false });
   assert.deepEqual(
     page.sorted.filter((item) => item.group === group!.id).map(({ id }) => id),
     [...group!.members],
@@ -77,7 +74,7 @@ test('a chat tells when its agent works, asks and has finished; messages also co
     const { kind, reason, text } = items.find((item) => item.node === node) ?? {};
     return [kind, reason, text].join(' ');
   };
-  const works = () => (client.events.findLast(({ name }) => name === 'work.changed')!.payload as Work).cards;
+  const work = () => client.events.findLast(({ name }) => name === 'work.changed')!.payload as Work;
   await client.ask('terminal.send', { ...page.card, text: 'run touch outside.txt' });
   const { id } = await page.request();
   await expect.poll(alert).toBe('asking Pediu permissão touch outside.txt');
@@ -85,9 +82,9 @@ test('a chat tells when its agent works, asks and has finished; messages also co
   await page.hears('It has run.');
   await expect.poll(alert).toBe('done Terminou It has run.');
   await page.send('slow');
-  await expect.poll(works).toContain(node);
+  await expect.poll(() => work().status?.[node]).toMatchObject({ kind: 'activity', activity: { kind: 'answer' } });
   await page.post('interrupt');
-  await expect.poll(works).not.toContain(node);
+  await expect.poll(() => work().cards).not.toContain(node);
   assert.equal(await alert(), '  ');
 });
 

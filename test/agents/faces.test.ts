@@ -133,3 +133,20 @@ test('a conversation goes on in a new engine, without the agent that the killed 
   await pause(3000);
   expect(agents.read('late.txt')).toBe('');
 });
+
+test.concurrent(
+  'a chat ends for the line that takes its conversation to any terminal, until it is wanted back',
+  async () => {
+    const page = await new ChatPage(client, await client.card({ agent: 'claude', directory: '~/work' })).open();
+    await page.send('begin here');
+    await page.hears('You said: begin here');
+    const { line } = await client.ask<{ line: string }>('terminal.resumeCommand', page.card);
+    expect(page.last.connection).toMatchObject({ state: 'offline' });
+    await shows(await client.attach(await client.card({ command: line }), COLS, ROWS), /You said: begin here/);
+    await client.ask('chat.attach', page.card); // a window that opens anew
+    expect(page.last.connection).toMatchObject({ state: 'offline' });
+    await page.post('retry');
+    await page.live();
+    expect(page.texts).toContain('You said: begin here');
+  },
+);

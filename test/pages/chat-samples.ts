@@ -1,5 +1,5 @@
 // A conversation with every kind of entry, as the engine sends it: for tests of the chat page, and to look at it.
-import type { ChatGroup, ChatInfo, ChatItem, ChatPayload, ChatTool } from '../../src/shared/chat.ts';
+import type { ChatGroup, ChatSteps, ChatInfo, ChatItem, ChatPayload, ChatTool } from '../../src/shared/chat.ts';
 
 const hunk = {
   oldStart: 41,
@@ -102,24 +102,22 @@ const ITEMS: readonly ChatItem[] = [
   { id: 'u7', kind: 'user', text: 'Obrigada!', streaming: true },
 ];
 
+const step = (kind: ChatSteps['kind'], subject: string): ChatSteps => ({ kind, count: 1, subject });
+
 const GROUPS: readonly ChatGroup[] = [
   {
     id: 's1',
     members: ['s1', 's2', 's3'],
-    done: [
-      { kind: 'read', count: 1, subject: 'load.ts' },
-      { kind: 'search', count: 1 },
-      { kind: 'run', count: 1 },
-    ],
+    did: [step('read', 'load.ts'), { kind: 'search', count: 1 }, { kind: 'run', count: 1 }],
   },
   {
     id: 'g1',
     members: ['g1'],
-    now: { kind: 'run', subject: 'node report.mjs' },
+    live: { kind: 'run', subject: 'node report.mjs' },
     added: 12,
     removed: 3,
     failed: 1,
-    done: [{ kind: 'edit', count: 1, subject: 'report.mjs' }],
+    did: [step('edit', 'report.mjs')],
   },
 ];
 

@@ -134,3 +134,16 @@ test('a session of the person’s own tmux is brought onto the canvas, and ended
   await app.until('__kest.cards().length === 4');
   await expect.poll(() => row.count()).toBe(0);
 });
+
+test('the person chooses who does the small tasks, and sees whether it can', async () => {
+  const opened = app.page.context().waitForEvent('page');
+  await app.page.keyboard.press('Control+,');
+  const settings = await opened;
+  await settings.locator('[name=page-agents]').click();
+  const told = () => settings.locator('[data-name=tasks-agent] .settings-status').textContent();
+  await expect.poll(told).toContain('Claude Code · Haiku');
+  await settings.locator('[name=tasks-agent]').click();
+  await settings.getByRole('menuitem', { name: 'Codex' }).click();
+  await expect.poll(told).toBe('Codex · sem login');
+  await settings.close();
+});

@@ -72,7 +72,7 @@ test('pictures go with the next message, and make a command a plain text', async
   expect(await at('.attachment').count()).toBe(0);
 });
 
-test('a pasted picture is attached; one that no agent reads is left out', async () => {
+test('a pasted picture is attached, another file goes to the window; a picture that no agent reads is left out', async () => {
   const paste = (kind: string, times = 1) =>
     stage.read(`{
       const clipboardData = new DataTransfer();
@@ -82,7 +82,8 @@ test('a pasted picture is attached; one that no agent reads is left out', async 
     }`);
   await paste('image/bmp');
   await paste('image/png', 400_000); // the window shrinks it first
-  await expect.poll(async () => (await stage.told()).filter((one) => one.kestDrop)).toHaveLength(1);
+  await paste('text/csv');
+  await expect.poll(async () => (await stage.told()).filter((one) => one.kestDrop)).toHaveLength(2);
   await paste('image/webp');
   await expect.poll(() => at('.attachment').count()).toBe(1);
   await press('Enter');

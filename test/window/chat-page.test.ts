@@ -45,8 +45,8 @@ test('what comes from outside stays text', async () => {
       {
         id: 'g',
         members: ['b'],
-        done: [{ kind: 'edit', count: 1, subject: markup }],
-        now: { kind: 'run', subject: markup },
+        did: [{ kind: 'read', count: 1, subject: markup }],
+        live: { kind: 'run', subject: markup },
       },
     ],
   });
@@ -142,15 +142,18 @@ test('steps follow their group, also into another one', async () => {
   await stage.call('update', {
     items: [step('b', 'c')],
     groups: [
-      { id: 'a', members: ['a'], done: [{ kind: 'read', count: 1, subject: 'a' }] },
+      { id: 'a', members: ['a'], did: [{ kind: 'read', count: 1, subject: 'a' }] },
       {
-        ...{ id: 'c', members: ['b', 'c'], waiting: true },
-        ...{ done: [{ kind: 'read', count: 1, subject: 'c' }], now: { kind: 'read', subject: 'b' } },
+        id: 'c',
+        members: ['b', 'c'],
+        did: [{ kind: 'read', count: 2 }],
+        live: { kind: 'read', subject: 'd' },
+        waiting: true,
       },
     ],
   });
   expect(await order()).toEqual(['a', 'b', 'c']);
-  expect(await shown('.group-line')).toEqual(['Leu a', 'Leu c\n· lendo b · esperando você']);
+  expect(await shown('.group-line')).toEqual(['Leu a', 'Leu 2 arquivos\n· lendo d · esperando você']);
   await stage.call('update', { removed: ['a'], removedGroups: ['a', 'c'] });
   expect(await stage.chat.locator('.group').count()).toBe(1);
 });
@@ -179,12 +182,7 @@ test('the earlier part comes in above, in order, and the view does not move', as
   const first: ChatItem = { ...tool('s5', 'LS'), pos: 5, group: 's5' };
   const items = Array.from({ length: 20 }, (_, pos) => (pos === 5 ? first : at(pos)));
   await stage.call('update', {
-    prepend: {
-      before: 20,
-      earlier: 0,
-      items,
-      groups: [{ id: 's5', members: ['s5', 's22'], done: [{ kind: 'use', count: 2 }] }],
-    },
+    prepend: { before: 20, earlier: 0, items, groups: [{ id: 's5', members: ['s5', 's22'] }] },
   });
   expect((await order()).slice(3, 9)).toEqual(['p3', 'p4', 's5', 's22', 'p6', 'p7']);
   expect(Math.abs((await top()) - before)).toBeLessThan(2);

@@ -2,32 +2,12 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { AgentHome } from '../agent-home.ts';
+import { RATE, tone } from '../tone.ts';
 import { GOOD_KEY, VoiceService, type LiveCall } from '../voice-service.ts';
 import { WholeApp } from './whole-app.ts';
 
 // Speaking to the cards of the real window: the browser hears a file as its microphone, and a stand-in for the speech service
 // says when which words were understood.
-
-const RATE = 16_000;
-
-/** A tone of ten seconds, which the browser plays over and over. */
-function tone(): Buffer {
-  const samples = Int16Array.from({ length: RATE * 10 }, (_, at) => 12_000 * Math.sin((at * 440 * 2 * Math.PI) / RATE));
-  const head = Buffer.alloc(44);
-  head.write('RIFF', 0);
-  head.writeUInt32LE(36 + samples.byteLength, 4);
-  head.write('WAVEfmt ', 8);
-  head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20);
-  head.writeUInt16LE(1, 22);
-  head.writeUInt32LE(RATE, 24);
-  head.writeUInt32LE(RATE * 2, 28);
-  head.writeUInt16LE(2, 32);
-  head.writeUInt16LE(16, 34);
-  head.write('data', 36);
-  head.writeUInt32LE(samples.byteLength, 40);
-  return Buffer.concat([head, Buffer.from(samples.buffer)]);
-}
 
 const agentHome = new AgentHome();
 /** A busy machine takes its time. */
@@ -101,6 +81,7 @@ test('words arrive in a terminal while they are spoken, and Enter sends them', a
   expect(
     Math.max(...new Int16Array(live.audio.buffer.slice(live.audio.byteOffset, live.audio.byteOffset + 20_000))),
   ).toBeGreaterThan(8000);
+  expect(await mic(shell).getAttribute('aria-label')).toBe('Parar a voz');
   live.interim('eco');
   await app.until(`document.querySelector('.voice-ghost')?.textContent === 'eco'`);
   live.final('echo um');
@@ -179,16 +160,50 @@ test('whoever wants it has every dictation polished as it ends', async () => {
     [shell, screen],
   ] as const) {
     const live = await speakTo(card);
-    live.final('tudo certo');
-    await soon(read).toContain('tudo certo');
+    live.final('tudo');
+    live.final(', certo');
+    await soon(read).toContain('tudo, certo');
     await mic(card).click();
-    await soon(read).toContain('TUDO CERTO');
-    expect(await read()).not.toContain('tudo certo');
+    await soon(read).toContain('TUDO, CERTO');
+    expect(await read()).not.toContain('tudo, certo');
     await app.until(`__kest.voice().phase === 'idle'`, 15);
     service.lives.length = 0;
   }
   await app.run('kestNative.setSettings({ voice: { autoPolish: false } })');
   await app.page.keyboard.press('Control+c');
+});
+
+test('whatever the service sends is text: it presses no key and deletes nothing', async () => {
+  const hostile = 'echo RUN\x0f\r\n\t\x7f\x7f\x15by\x1b[A voice\x03\r';
+  await app.page.keyboard.type(':');
+  for (const [card, read, text] of [
+    [shell, screen, /: echo RUN by *\[A voice$/m],
+    [note, noteText, /CERTO echo RUN \n\t *by \[A voice$/],
+  ] as const) {
+    const live = await speakTo(card);
+    live.final(hostile);
+    await soon(read).toMatch(text);
+    live.interim('e mais');
+    await soon(() => voice('interim')).toBe('e mais');
+    await mic(card).click();
+    live.final('\x7f'.repeat(9));
+    await app.until(`__kest.voice().phase === 'idle'`, 15);
+    expect(await read()).toMatch(/voice e mais$/);
+    service.lives.length = 0;
+  }
+  expect(await screen()).not.toMatch(/^RUN/m);
+  await app.run(`__kest.focusCard('${shell}')`);
+  await app.page.keyboard.press('Control+c');
+});
+
+test('a card that is deleted while it is spoken to ends the dictation, with a word', async () => {
+  const frame = { x: 0, y: 500, w: 300, h: 200 };
+  const [other = ''] = await app.send(workspace, [{ kind: 'createNote', frame, text: '' }]);
+  await app.until(`__kest.note('${other}')`);
+  const live = await speakTo(other);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [other] }]);
+  await soon(toast).toContain('não recebe mais texto');
+  await soon(() => live.closed).toBe(1000);
 });
 
 test('a lost connection and a refused key are told, and what was heard stays', async () => {
@@ -241,9 +256,9 @@ test('a chat is spoken to in its message box', async () => {
   const live = await service.liveCall();
   live.interim('mostre');
   await soon(() => page.locator('#input').inputValue()).toBe('mostre');
-  live.final('Mostre os pedidos');
-  live.interim('de maio');
-  await soon(() => page.locator('#input').inputValue()).toBe('Mostre os pedidos de maio');
+  live.final('Mostre os pedidos\r\x0f');
+  live.interim(', de maio');
+  await soon(() => page.locator('#input').inputValue()).toBe('Mostre os pedidos, de maio');
   service.polish = () => 'Mostre os pedidos de junho';
   await app.run('kestNative.setSettings({ voice: { autoPolish: true } })');
   await page.locator('#voice').click();

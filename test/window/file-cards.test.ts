@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -136,4 +136,21 @@ test('a file card is sent to a terminal: its path is typed there', async () => {
   await app.until(`__kest.terminal('${shell}')?.lines.join('').includes('pronto>')`, 15);
   await app.cardMenu('contrato.pdf', 'Enviar para', 'Shell');
   await app.until(`__kest.terminal('${shell}').lines.join('').includes('-contrato.pdf')`, 10);
+});
+
+test('a large file stays where it is: its card says when it is gone, and finds it again', async () => {
+  const film = join(agentHome.path, 'loja/filme.mp4');
+  writeFileSync(film, '');
+  truncateSync(film, 1_500_000_000);
+  await app.send(workspace, [{ kind: 'addFiles', at: { x: 0, y: 3000 }, paths: [film] }]);
+  await app.until(`__kest.cards().some(({ title }) => title === 'filme.mp4')`);
+  await app.run(`__kest.setCam({ x: 700, y: -2600, zoom: 1 })`);
+  const view = card((await app.card('filme.mp4')).id).locator('.file-view');
+  await view.getByText('Não dá para mostrar aqui').waitFor(); // it is no film
+  renameSync(film, `${film}.old`);
+  await view.dblclick();
+  await view.getByText(`O arquivo não está mais em ${film}.`).waitFor();
+  renameSync(`${film}.old`, film);
+  await view.dblclick();
+  await view.getByText('Não dá para mostrar aqui').waitFor();
 });

@@ -1,14 +1,22 @@
+import { once } from 'node:events';
+import { existsSync, readdirSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudHome } from '../cloud-home.ts';
+import { OWN_CERTIFICATE } from '../own-certificate.ts';
 import { WholeApp } from './whole-app.ts';
 
 // Web pages in cards, with the browsers that show them: the person's mouse and keyboard, logins, and an agent.
 
 const PAGE = `<!doctype html><title>Loja</title><body style="margin:0">
 <button id="buy" style="position:absolute;left:300px;top:200px;width:40px;height:40px" onclick="this.textContent++">0</button>
-<input id="name"><select id="size"><option>P<option>M</select>`;
+<input id="name"><select id="size"><option>P<option>M</select>
+<button id="sure" style="position:absolute;left:20px;top:160px" onclick="this.textContent = confirm('Apagar?')">?</button>
+<input id="range" type="range" value="0" style="position:absolute;left:20px;top:120px;width:200px;margin:0">
+<p id="line" style="position:absolute;left:20px;top:60px;margin:0;font:20px/30px monospace">uma linha de texto</p>`;
 
 const home = new CloudHome(); // with an agent that runs what it is told
 const target = { kind: 'local' } as const;
@@ -88,6 +96,69 @@ test('a page takes clicks where it shows them, text, and choices of a list', asy
   await expect.poll(() => inPage(id, 'document.querySelector("#size").value'), { timeout: 5000 }).toBe('M');
 });
 
+test('what is dragged in a page follows the mouse at every zoom', async () => {
+  const id = await portal(address, 2400);
+  const drag = async (fromX: number, toX: number, y: number) => {
+    const box = (await app.page.locator(`.card[data-id="${id}"] .pt-page`).boundingBox())!;
+    const scale = box.width / (await app.run<{ w: number }>(`__kest.portal('${id}').pageSize`)).w;
+    const { mouse } = app.page;
+    await mouse.move(box.x + fromX * scale, box.y + y * scale);
+    await mouse.down();
+    for (let step = 1; step <= 5; step++) {
+      await mouse.move(box.x + (fromX + ((toX - fromX) * step) / 5) * scale, box.y + y * scale);
+    }
+    await mouse.up();
+  };
+  for (const zoom of [1, 0.75, 1.5]) {
+    await app.run(`__kest.centerOn(2650, 300, ${zoom})`);
+    await click(id, 300, 20); // also takes the last selection away
+    await drag(21, 235, 75);
+    await expect.poll(() => inPage(id, 'getSelection().toString()'), { timeout: 5000 }).toBe('uma linha de texto');
+    await drag(28, 120, 128);
+    await expect.poll(() => inPage(id, '+document.querySelector("#range").value')).toBeGreaterThan(40);
+    await inPage(id, 'document.querySelector("#range").value = 0');
+  }
+  await drag(21, 235, 75);
+  await app.page.keyboard.press('Control+Shift+C');
+  await expect.poll(() => app.run('kestNative.readClipboard()')).toBe('uma linha de texto');
+});
+
+test('servers open that ask for a password, or vouch for themselves', async () => {
+  const router = createServer(({ headers: { authorization = '' } }, response) => {
+    const isAna = authorization === `Basic ${Buffer.from('ana:a:b').toString('base64')}`;
+    response.writeHead(isAna ? 200 : 401, { 'content-type': 'text/html', 'www-authenticate': 'Basic realm="x"' });
+    response.end(`<title>${isAna ? 'Roteador' : 'não'}</title>`);
+  }).listen(0, '127.0.0.1');
+  const panel = createSecureServer(OWN_CERTIFICATE, (_, response) => {
+    response.setHeader('content-type', 'text/html').end('<title>Painel</title>');
+  }).listen(0, '127.0.0.1');
+  await Promise.all([once(router, 'listening'), once(panel, 'listening')]);
+  const port = (one: Server) => (one.address() as AddressInfo).port;
+  try {
+    const [id] = await app.send(workspace, [
+      {
+        kind: 'createPortal',
+        frame: { x: 3000, y: 100, w: 500, h: 400 },
+        target,
+        url: `http://localhost:${port(router)}/`,
+      },
+    ]);
+    await app.run(`__kest.centerOn(3250, 300, 1)`);
+    const card = app.page.locator(`.card[data-id="${id}"]`);
+    await card.locator('[name=user]').fill('ana');
+    await card.locator('[name=password]').fill('a:b');
+    await card.locator('[name=password]').press('Enter');
+    const title = () => app.run(`__kest.portal('${id}').title`);
+    await expect.poll(title, { timeout: 10_000 }).toBe('Roteador');
+    await app.send(workspace, [{ kind: 'setPortal', node: id!, url: `https://localhost:${port(panel)}/` }]);
+    await card.locator('button', { hasText: 'Abrir mesmo assim' }).click();
+    await expect.poll(title, { timeout: 10_000 }).toBe('Painel');
+  } finally {
+    router.close();
+    panel.close();
+  }
+});
+
 test('logins belong to one portal, until portals share a profile', async () => {
   const [one, other] = [await portal(`${address}login`, 600), await portal(`${address}login`, 1200)];
   const who = (id: string) => app.run(`__kest.portal('${id}').title`);
@@ -102,6 +173,22 @@ test('logins belong to one portal, until portals share a profile', async () => {
   await expect.poll(() => who(other), { timeout: 20_000 }).toBe('who=ana');
 });
 
+test('what a portal kept on the disk goes with its workspace', async () => {
+  const other = await app.workspace('Passageiro');
+  const frame = { x: 0, y: 0, w: 500, h: 400 };
+  const [id] = await app.send(other, [{ kind: 'createPortal', frame, target, url: `${address}login` }]);
+  const folder = join(app.folder, 'portals', `portal-${id}`);
+  await app.run(`__kest.open('${other}')`);
+  await app.run(`__kest.centerOn(250, 200, 1)`);
+  await app.until(`__kest.portal('${id}')?.title`, 30);
+  expect(existsSync(folder)).toBe(true);
+  await app.run(`__kest.open('${workspace}')`);
+  await app.ask('workspace.delete', { id: other });
+  await expect.poll(() => existsSync(folder), { timeout: 15_000 }).toBe(false);
+  const rest = readdirSync(join(app.folder, 'portals')).filter((name) => name.startsWith('portal-'));
+  expect(rest.length).toBeGreaterThan(0); // those of the other cards
+});
+
 test('an agent uses the page that a cable joins to its terminal', async () => {
   const id = await portal(address, 1800);
   const frame = { x: 1800, y: 600, w: 600, h: 300 };
@@ -113,5 +200,13 @@ test('an agent uses the page that a cable joins to its terminal', async () => {
     agent!,
     `kest portal click '#buy'; kest portal eval '"vendas: " + document.querySelector("#buy").textContent'`,
   );
-  await app.until(`__kest.terminal('${agent}').lines.some((line) => line.startsWith('vendas: 1'))`, 20);
+  const printed = (line: string) => `__kest.terminal('${agent}').lines.some((one) => one.startsWith('${line}'))`;
+  await app.until(printed('vendas: 1'), 20);
+  await app.type(agent!, `clear; kest portal click '#sure'; kest portal text`);
+  const asks = 'kest: the page asks “Apagar?”, and waits: kest portal answer yes|no';
+  await app.until(`__kest.terminal('${agent}').lines.filter((line) => line.startsWith('${asks}')).length === 2`, 20);
+  const read = `kest portal eval '"resposta: " + document.querySelector("#sure").textContent'`;
+  await app.type(agent!, `clear; kest portal answer yes; ${read}`);
+  await app.until(printed('resposta: true'), 20);
+  expect(await app.run(`__kest.portal('${id}').notice`)).toBe('');
 });

@@ -93,7 +93,7 @@ test('the password shows after the confirmation, and goes when the window loses 
   await shown.waitFor({ state: 'detached' });
 });
 
-test('after the key of the server has changed, the card says why it does not connect', async () => {
+test('after the server has another key, the card asks about it, and two clicks bring the terminal back', async () => {
   await editor().locator('[name=cancel]').click();
   const [card] = await app.cards();
   await server.stop();
@@ -101,6 +101,9 @@ test('after the key of the server has changed, the card says why it does not con
   await server.start();
   await app.until(`__kest.terminal('${card!.id}').overlay?.phase === 'failed'`);
   const { text } = await app.run<{ text: string }>(`__kest.terminal('${card!.id}').overlay`);
-  assert.match(text, /^A chave de “Areia” mudou/);
+  assert.match(text, /^A chave de Areia mudou/);
+  await app.page.getByRole('button', { name: 'Conferir a chave…' }).click();
   await shot('ssh-changed');
+  await app.page.locator('[data-sheet=host-key] [name=confirm]').click();
+  await app.until(`__kest.terminal('${card!.id}').state === 'live'`);
 });

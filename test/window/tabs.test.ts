@@ -138,3 +138,17 @@ test('back on the canvas the cards stand where they stood', async () => {
     Notas: [960, 0],
   });
 });
+
+test('the tab of a card that lies folded away has a menu before it was opened', async () => {
+  const workspace = await app.run<string>('__kest.current().id');
+  const notes = [0, 480].map((x): Intent => ({ kind: 'createNote', frame: { x, y: 400, w: 300, h: 200 }, text: 'a' }));
+  const [under = '', above = ''] = await app.send(workspace, notes);
+  await app.send(workspace, [{ kind: 'fold', nodes: [under, above], active: above }]);
+  const isShown = `__kest.cards().some(({ id }) => id === '${under}')`;
+  await app.until(`!${isShown} && __kest.cards().some(({ id }) => id === '${above}')`);
+  await app.run(`__kest.select(['${above}'])`);
+  await switchTo('tabs');
+  await app.page.locator(`[data-test="tab:${under}"]`).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: 'Ver no canvas' }).click();
+  await app.until(`!__kest.tabs().active && ${isShown}`);
+});

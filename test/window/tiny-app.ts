@@ -89,7 +89,7 @@ export class TinyApp {
   async stop(): Promise<void> {
     if (this.process.exitCode === null) this.process.kill();
     await this.ended;
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
   }
 }
 

@@ -4,15 +4,17 @@ import { PORTAL_HEAR, type PortalHears } from '../../shared/portal-link.ts';
 import { isBrowserShortcut } from '../browser-habits.ts';
 import { hold, tellCopies } from './copying.ts';
 import { tellCursor } from './cursor.ts';
+import { tellDrags } from './drags.ts';
 import { FindInPage } from './find.ts';
 import { chosen, tellFields } from './fields.ts';
 import { tellMenu } from './menu.ts';
 import { noticeClicked, tellNotices } from './notices.ts';
 import { answered, askFirst } from './permissions.ts';
+import { canSay } from './say.ts';
 import { ports, wayOfSockets } from './sockets.ts';
 import { tellTitle } from './title.ts';
 
-if (!(PORTAL_HEAR in globalThis)) {
+if (canSay && !(PORTAL_HEAR in globalThis)) {
   const find = new FindInPage();
   const hear: PortalHears = {
     answered,
@@ -25,6 +27,7 @@ if (!(PORTAL_HEAR in globalThis)) {
   Object.defineProperty(globalThis, PORTAL_HEAR, { value: Object.freeze(hear) });
   tellTitle();
   tellCursor();
+  tellDrags();
   tellMenu();
   tellFields();
   tellCopies();

@@ -5,6 +5,9 @@ const post = place[PORTAL_SAY];
 delete place[PORTAL_SAY];
 const write = JSON.stringify; // as it is now: the page may put its own in its place
 
+/** The browser may give a new page this way only after its first script. Then this script runs once more. */
+export const canSay = post !== undefined;
+
 export function say(message: PortalSaid): void {
   post?.(write(message));
 }

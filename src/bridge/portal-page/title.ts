@@ -1,9 +1,9 @@
 import { say } from './say.ts';
 
-/** The page's title, whenever it changes. */
+/** The page's title, whenever it changes. Also that it has none: until then the card shows the title of the page before. */
 export function tellTitle(): void {
   if (window.top !== window) return;
-  let told = '';
+  let told: string | null = null;
   const look = (): void => {
     if (document.title === told) return;
     told = document.title;
@@ -13,6 +13,6 @@ export function tellTitle(): void {
     look();
     new MutationObserver(look).observe(document.head, { childList: true, characterData: true, subtree: true });
   };
-  if (document.readyState === 'loading') addEventListener('DOMContentLoaded', follow);
-  else follow();
+  addEventListener('DOMContentLoaded', follow); // a pop-up's first page gets the window of the empty one before it
+  if (document.readyState !== 'loading') follow();
 }

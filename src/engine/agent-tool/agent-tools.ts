@@ -6,13 +6,15 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync }
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { listOf, recordOf } from '../../shared/record.ts';
+import { listOf, optional, recordOf } from '../../shared/record.ts';
 import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
+import type { Target } from '../../shared/target.ts';
 import { quoted } from '../quoted.ts';
+import { Afar, type AfarOptions } from './afar.ts';
 import { agentTool } from './client.ts';
 
-const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str });
+const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str, account: optional(str) });
 const LONGEST_PATH = 107;
 
 /** One command of an agent, and the way to its side: `out` and `err` take base64, `exit` ends it, `reads` asks for input. */
@@ -20,12 +22,16 @@ export interface ToolCall {
   readonly card: string;
   readonly args: readonly string[];
   readonly cwd: string;
+  /** The cloud account that the agent names, by `KESTRUN_ACCOUNT`; empty when it names none. */
+  readonly account: string;
   readonly client: Socket;
   /** Answers false when the agent's side has enough for now. */
   send(message: object): boolean;
   readonly lines: NodeJS.EventEmitter;
   /** The agent no longer waits. */
   readonly signal: AbortSignal;
+  /** The agent runs on a server, whose administrator can act as its card. */
+  readonly isAfar: boolean;
 }
 
 /** Answers false to leave the command to the computer's own program of that name. */
@@ -38,19 +44,27 @@ export class AgentTools {
   private readonly socket: string;
   private readonly secret: Buffer;
   private readonly tools: ReadonlyMap<string, AgentTool>;
+  private readonly afar: Afar;
 
-  /** `folder`: the engine's folder of data. */
-  constructor(folder: string, tools: Readonly<Record<string, AgentTool>>) {
+  /** `folder`: the engine's folder of data. Of the tools, agents on servers have `kest` alone. */
+  constructor(folder: string, tools: Readonly<Record<string, AgentTool>>, host: AfarOptions['host']) {
     this.tools = new Map(Object.entries(tools));
     this.secret = secretIn(join(folder, 'tools.key'));
     this.folder = join(folder, 'agent-tools');
     this.socket = join(folder, 'tools.sock');
+    const socket = join(folder, 'afar.sock');
+    this.afar = new Afar({ socket, id: this.keyOf('').slice(0, 8), host });
     if (!this.works) return;
     this.writePrograms();
-    rmSync(this.socket, { force: true });
-    const server = createServer((client) => void this.serve(client).catch(report));
+    this.listen(this.socket, false);
+    this.listen(socket, true);
+  }
+
+  private listen(socket: string, isAfar: boolean): void {
+    rmSync(socket, { force: true });
+    const server = createServer((client) => void this.serve(client, isAfar).catch(report));
     server.on('error', report);
-    server.listen(this.socket, () => chmodSync(this.socket, 0o600)).unref();
+    server.listen(socket, () => chmodSync(socket, 0o600)).unref();
   }
 
   /** A socket's path has a limit. Where it is passed, agents keep to the computer's own tools. */
@@ -58,12 +72,23 @@ export class AgentTools {
     return process.platform !== 'win32' && Buffer.byteLength(this.socket) <= LONGEST_PATH;
   }
 
+  /** Where an agent on this machine finds them; null where it has none. */
+  async folderOn(target: Target): Promise<string | null> {
+    if (!this.works) return null;
+    return target.kind === 'local' ? this.folder : this.afar.folderOn(target.alias);
+  }
+
   /** How a card's agent is started so that it finds these programs first. */
-  start(card: string, command: readonly string[]): { command: readonly string[]; env: Record<string, string> } {
-    if (!this.works) return { command, env: {} };
+  async start(
+    card: string,
+    command: readonly string[],
+    target: Target,
+  ): Promise<{ command: readonly string[]; env: Record<string, string> }> {
+    const folder = await this.folderOn(target);
+    if (folder === null) return { command, env: {} };
     return {
       // the shell's start-up files make up the path, so it is changed behind them
-      command: ['sh', '-c', 'PATH=$0:$PATH; export PATH; exec "$@"', this.folder, ...command],
+      command: ['sh', '-c', 'PATH=$0:$PATH; export PATH; exec "$@"', folder, ...command],
       env: { KESTRUN_CARD: card, KESTRUN_CARD_KEY: this.keyOf(card) },
     };
   }
@@ -82,7 +107,7 @@ export class AgentTools {
     }
   }
 
-  private async serve(client: Socket): Promise<void> {
+  private async serve(client: Socket, isAfar: boolean): Promise<void> {
     client.on('error', () => {}); // the agent has stopped its command
     const gone = new AbortController();
     client.on('close', () => gone.abort());
@@ -90,9 +115,10 @@ export class AgentTools {
     const send = (message: object): boolean => !client.writable || client.write(`${JSON.stringify(message)}\n`);
     const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;
     if (!first) return;
-    const { card, key, tool, args, cwd } = parseCommand(JSON.parse(first[0]), 'command');
-    const run = this.isGenuine(card, key) ? this.tools.get(tool) : undefined;
-    const served = await run?.({ card, args, cwd, client, send, lines, signal: gone.signal });
+    const { card, key, tool, args, cwd, account = '' } = parseCommand(JSON.parse(first[0]), 'command');
+    const isOffered = this.isGenuine(card, key) && (!isAfar || tool === 'kest');
+    const run = isOffered ? this.tools.get(tool) : undefined;
+    const served = await run?.({ card, args, cwd, account, client, send, lines, signal: gone.signal, isAfar });
     if (!served) send({ own: true });
   }
 

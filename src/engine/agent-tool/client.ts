@@ -52,7 +52,8 @@ export function agentTool(): void {
   socket.on('close', gone);
   socket.once('connect', () => {
     const send = (message: object): void => void socket.write(`${JSON.stringify(message)}\n`);
-    send({ card: env.KESTRUN_CARD, key: env.KESTRUN_CARD_KEY, tool, args, cwd: process.cwd() });
+    const { KESTRUN_CARD: card, KESTRUN_CARD_KEY: key, KESTRUN_ACCOUNT: account } = env;
+    send({ card, key, tool, args, cwd: process.cwd(), account });
     createInterface({ input: socket }).on('line', (text) => {
       const { own, out, err, exit, reads } = JSON.parse(text) as Record<string, unknown>;
       if (own) {

@@ -28,6 +28,8 @@ export interface KestSubject {
   readonly name: string;
   /** What it is for, in one line: `kest` alone shows it. */
   readonly summary: string;
+  /** The person is asked before it does anything for an agent on a server. */
+  readonly asksAfar?: true;
   /** Answers what the command prints; what it throws is told to the agent and fails the command. */
   run(call: KestCall): Promise<Answer>;
 }
@@ -42,6 +44,8 @@ export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: s
     if (name === undefined || /^(help|-h|--help)$/.test(name)) return help.join('\n');
     const subject = subjects.find((one) => one.name === name);
     if (!subject) throw new Error(`there is no "${name}"\n${help.join('\n')}`);
+    if (call.isAfar && !subject.asksAfar)
+      throw new Error(`"kest ${name}" works only for agents on the person's computer`);
     const workspace = workspaceOf(call.card);
     if (workspace === null) throw new Error('the card of this agent is closed');
     const { card, cwd, signal } = call;

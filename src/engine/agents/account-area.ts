@@ -7,9 +7,10 @@ import {
   type AgentAccount,
 } from '../../shared/agent-accounts.ts';
 import { listOf, optional, recordOf, type RecordOf } from '../../shared/record.ts';
+import { say, type Said } from '../../shared/said.ts';
 import { parseTarget, sameTarget, type Target } from '../../shared/target.ts';
 import { bool, ProtocolError, str } from '../../shared/validate.ts';
-import { EngineError, method, noParams, params, type EngineArea, type Events } from '../method.ts';
+import { method, noParams, params, told, type EngineArea, type Events } from '../method.ts';
 import { StateEvent } from '../state-event.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
@@ -153,7 +154,7 @@ export class AccountArea {
     const place = await places.of(account.target);
     const folder = await makeFolder(place, account.folder);
     if (this.folders(account.target).includes(folder)) {
-      throw new EngineError('refused', `A pasta ${account.folder} já é de outra conta.`);
+      throw told('refused', 'A pasta %@ já é de outra conta.', account.folder);
     }
     const { id } = accounts.add({ ...account, folder, origin: 'created' });
     this.announce();
@@ -173,15 +174,16 @@ export class AccountArea {
   }
 
   /** Answers a sentence for each folder that was not taken. */
-  private async import(target: Target, candidates: readonly RecordOf<typeof CANDIDATE>[]): Promise<string[]> {
+  private async import(target: Target, candidates: readonly RecordOf<typeof CANDIDATE>[]): Promise<Said[]> {
     const { machine, home } = await this.options.places.of(target);
     const files = new MachineFiles(machine);
-    const problems: string[] = [];
+    const problems: Said[] = [];
     for (const { agent, kind: found, name, folder, project, region = '' } of candidates) {
       const real = await files.realPath(folder);
-      if (!real) problems.push(`${name}: a pasta ${folder} não existe nesta máquina.`);
-      else if (isPersonal(real, home)) problems.push(`${name}: ${folder} já é da conta Principal.`);
-      else if (this.folders(target).includes(real)) problems.push(`${name}: a pasta ${folder} já é de uma conta.`);
+      if (!real) problems.push(say('%@: a pasta %@ não existe nesta máquina.', name, folder));
+      else if (isPersonal(real, home)) problems.push(say('%@: %@ já é da conta Principal.', name, folder));
+      else if (this.folders(target).includes(real))
+        problems.push(say('%@: a pasta %@ já é de uma conta.', name, folder));
       else {
         const vertex = found === 'vertex' && project && { vertex: { project, region, credentialPath: null } };
         const kind = vertex ? 'vertex' : found === 'subscription' ? found : 'unknown';

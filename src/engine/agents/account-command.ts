@@ -38,8 +38,10 @@ export function commandIn(
   agent: CodingAgent,
   conversation: string | null,
   options: readonly string[],
-): string[] {
+): readonly string[] {
   const keyed = account?.kind === 'apiKey' ? WITH_KEY[account.agent] : [];
-  const command = startedCommand(agentCommand(agent, conversation, [...keyed, ...options]));
-  return account ? ['env', ...variables(account), ...command] : command;
+  return inAccount(account, startedCommand(agentCommand(agent, conversation, [...keyed, ...options])));
 }
+
+export const inAccount = (account: StoredAccount | undefined, command: readonly string[]): readonly string[] =>
+  account ? ['env', ...variables(account), ...command] : command;

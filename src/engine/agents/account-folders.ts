@@ -2,7 +2,7 @@
 import { posix } from 'node:path';
 import type { AccountAgent } from '../../shared/agent-accounts.ts';
 import { fullPath } from '../full-path.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import type { Place } from '../terminals/places.ts';
 
 type There = Pick<Place, 'machine' | 'home'>;
@@ -50,20 +50,19 @@ export function isPersonal(folder: string, home: string): boolean {
 /** Makes an empty folder for a new account, and answers its path. */
 export async function makeFolder(there: There, typed: string): Promise<string> {
   const folder = fullPath(typed, there.home);
-  if (isPersonal(folder, there.home))
-    throw new EngineError('refused', `Escolha outra pasta: ${typed} já tem outro uso.`);
+  if (isPersonal(folder, there.home)) throw told('refused', 'Escolha outra pasta: %@ já tem outro uso.', typed);
   const { stdout, stderr } = await there.machine.run(['sh', '-c', MAKE, 'sh', folder]);
   const [outcome, ...path] = stdout.replace(/\n$/, '').split('\n');
   if (outcome === 'made') return path.join('\n');
-  if (outcome === 'full') throw new EngineError('refused', `A pasta ${typed} já existe e não está vazia: importe-a.`);
-  if (outcome === 'file') throw new EngineError('refused', `${typed} é um arquivo, não uma pasta.`);
-  throw new EngineError('failed', `Não deu para criar a pasta ${typed}: ${stderr.trim()}`);
+  if (outcome === 'full') throw told('refused', 'A pasta %@ já existe e não está vazia: importe-a.', typed);
+  if (outcome === 'file') throw told('refused', '%@ é um arquivo, não uma pasta.', typed);
+  throw told('failed', 'Não deu para criar a pasta %@: %@', typed, stderr.trim());
 }
 
 export async function trashFolder(there: There, folder: string): Promise<void> {
-  if (isPersonal(folder, there.home)) throw new EngineError('refused', `A pasta ${folder} não pode ir para a lixeira.`);
+  if (isPersonal(folder, there.home)) throw told('refused', 'A pasta %@ não pode ir para a lixeira.', folder);
   const problem = await toTrash(there, folder);
-  if (problem !== null) throw new EngineError('failed', `A pasta não foi para a lixeira: ${problem}`);
+  if (problem !== null) throw told('failed', 'A pasta não foi para a lixeira: %@', problem);
 }
 
 /** Answers what went wrong, if anything did. */

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import type { AccountAgent, AgentAccount } from '../../shared/agent-accounts.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 
 export type StoredAccount = Omit<AgentAccount, 'hasKey' | 'cards'>;
 
@@ -37,7 +37,7 @@ export class Accounts {
 
   get(id: string): StoredAccount {
     const account = this.find(id);
-    if (!account) throw new EngineError('refused', 'Esta conta não existe mais.');
+    if (!account) throw told('refused', 'Esta conta não existe mais.');
     return account;
   }
 

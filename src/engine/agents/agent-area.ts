@@ -7,7 +7,7 @@ import { changeNode, without } from '../../shared/draft.ts';
 import type { RecordOf } from '../../shared/record.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
-import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
+import { method, noParams, params, told, type EngineArea } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -35,9 +35,6 @@ export interface AgentAreaOptions {
 }
 
 const FEATURES = ['agents', 'moreAgents', 'terminalOptions', 'resumeSessions', 'convert', 'chatNaming'];
-
-/** The window knows this sentence. */
-const NOTHING_SAID = 'Ainda não há mensagens suas neste cartão para dar um nome.';
 
 export function parseAgent(value: unknown, path: string): CodingAgent {
   const agent = codingAgent(value);
@@ -112,7 +109,7 @@ export class AgentArea {
       'terminal.name': method(params({ node: str }), async ({ node: id }) => {
         const card = this.options.cards.get(id);
         const title = card && (await this.titleOf(id));
-        if (!title) throw new EngineError('refused', NOTHING_SAID);
+        if (!title) throw told('empty', 'Ainda não há mensagens suas neste cartão para dar um nome.');
         this.rename(card.workspace, id, title);
         return { title };
       }),
@@ -122,7 +119,7 @@ export class AgentArea {
   private accountFor({ agent, account }: Asked): StoredAccount | undefined {
     if (!account || account === PRINCIPAL) return undefined;
     const found = this.options.accounts.get(account);
-    if (found.agent !== agent) throw new EngineError('refused', 'Esta conta é de outro agente.');
+    if (found.agent !== agent) throw told('refused', 'Esta conta é de outro agente.');
     return found;
   }
 

@@ -1,15 +1,19 @@
 // How a card's coding agent is started, in a terminal as for a chat: in its account and folder, with its conversation and what
 // the person has chosen for it, in the person's login shell.
 import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { Target } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
+import { told } from '../method.ts';
+import { word } from '../quoted.ts';
 import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import type { Vault } from '../vault/index.ts';
 import type { Launch } from '../workspaces/index.ts';
-import { commandIn } from './account-command.ts';
+import { commandIn, inAccount } from './account-command.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
-import { continueLast } from './agent-arguments.ts';
+import { fromApp } from '../chat/from-agent.ts';
+import { agentCommand, canBeginWith, continueLast } from './agent-arguments.ts';
 import { briefed } from './briefing.ts';
 import type { CardConversations } from './card-conversations.ts';
 import { chosenOptions, type Choices } from './choices.ts';
@@ -39,11 +43,13 @@ export interface Wish {
   readonly chosen: boolean;
   /** It hears what it finds around its card. */
   readonly told: boolean;
+  /** The first message of a new conversation stands at the end: nobody else would write it. */
+  readonly begins?: true;
   /** What comes behind them. */
   args(conversation: string | null): readonly string[];
 }
 
-const IN_TERMINAL: Wish = { named: true, chosen: true, told: true, args: () => [] };
+const IN_TERMINAL: Wish = { named: true, chosen: true, told: true, begins: true, args: () => [] };
 
 export interface AgentStart {
   readonly start: Start;
@@ -64,10 +70,11 @@ export interface WithTools {
 }
 
 export class AgentStarts {
-  /** What agents on this computer are given beside the person's own tools. */
-  tools: (card: string, command: readonly string[]) => WithTools = (_card, command) => ({ command, env: {} });
+  /** What agents are given beside the person's own tools. */
+  tools: (card: string, command: readonly string[], target: Target) => Promise<WithTools> = (_card, command) =>
+    Promise.resolve({ command, env: {} });
   /** What the card's agent is told at its start; null where it has none of these tools. */
-  briefing: (card: string) => string | null = () => null;
+  briefing: (spec: TerminalSpec) => Promise<string | null> = () => Promise.resolve(null);
   private readonly options: AgentStartsOptions;
 
   constructor(options: AgentStartsOptions) {
@@ -92,39 +99,64 @@ export class AgentStarts {
     agent: CodingAgent,
     spec: TerminalSpec,
     place: Place,
-    { named, chosen, told, args }: Wish,
+    { named, chosen, told, begins, args }: Wish,
   ): Promise<AgentStart> {
     const { conversations, choices } = this.options;
     const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
     const options = [
       ...(chosen ? chosenOptions(agent, choices(card)) : []),
-      ...(told ? await this.briefed(card, agent, spec, place) : []),
+      ...(told ? await this.briefed(agent, spec, place) : []),
     ];
     const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
+    const first = begins && conversation === null && !goesOn ? await this.firstMessage(card, agent, spec) : [];
     const command = goesOn
       ? continueLast(agent)
-      : [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation)];
+      : [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation), ...first];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
   }
 
+  /** What the person types in a terminal to go on with the card's conversation there; empty when there is none. */
+  async lineElsewhere(card: string, agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<string> {
+    const account = this.accountOf(agent, spec);
+    if (account?.kind === 'apiKey') {
+      throw told('refused', 'A conta %@ entra com uma chave, que só os cartões recebem.', account.name);
+    }
+    const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    if (conversation === null) return '';
+    const folder = (await this.options.conversations.realPath(place, directory ?? '~')) ?? place.home;
+    const command = inAccount(account, agentCommand(agent, conversation));
+    return `cd ${word(folder)} && ${command.map(word).join(' ')}`;
+  }
+
   /** The options that tell the agent what it finds around its card. */
-  private async briefed(
-    card: string,
-    agent: CodingAgent,
-    spec: TerminalSpec,
-    place: Place,
-  ): Promise<readonly string[]> {
-    const text = spec.target.kind === 'local' ? this.briefing(card) : null;
+  private async briefed(agent: CodingAgent, spec: TerminalSpec, place: Place): Promise<readonly string[]> {
+    const text = await this.briefing(spec);
     if (text === null) return [];
     const { conversations } = this.options;
-    return briefed(agent, text, () => conversations.rootOf(place, 'codex', this.accountOf(agent, spec)));
+    return briefed(agent, text, async () => {
+      const folder = await conversations.rootOf(place, 'codex', this.accountOf(agent, spec));
+      return (await place.machine.run(['cat', `${folder}/config.toml`])).stdout;
+    });
   }
 
   private accountOf(agent: CodingAgent, spec: TerminalSpec): StoredAccount | undefined {
     const found = this.options.accounts.find(spec.account);
     return found?.agent === agent ? found : undefined;
+  }
+
+  /** Only once: an agent that starts again has its task already. One that cannot be told otherwise learns its part in a team here. */
+  private async firstMessage(card: string, agent: CodingAgent, spec: TerminalSpec): Promise<readonly string[]> {
+    const { cards, conversations, launch } = this.options;
+    if (cards.get(card) || !canBeginWith(agent)) return [];
+    const { message } = launch(card);
+    if (conversations.canRead(agent)) return message ? [message] : [];
+    const briefing = message || spec.maestro ? await this.briefing(spec) : null;
+    const said = [briefing && fromApp(briefing), message].filter(Boolean);
+    if (said.length === 0) return [];
+    cards.set(card, { agent, account: this.accountOf(agent, spec)?.id ?? null, conversation: null });
+    return [said.join('\n\n')];
   }
 
   /** With the account's key and the tools that agents have on this computer. */
@@ -136,7 +168,7 @@ export class AgentStarts {
     const { env, machine, shell } = place;
     const key = account?.kind === 'apiKey' ? await this.options.vault.get(ownerOf(account), API_KEY) : null;
     const keyed = key === null ? command : await withKey(machine, key, command);
-    const tools = spec.target.kind === 'local' ? this.tools(card, keyed) : { command: keyed, env: {} };
+    const tools = await this.tools(card, keyed, spec.target);
     return { argv: startCommand(shell, tools.command), env: { ...env, ...tools.env } };
   }
 

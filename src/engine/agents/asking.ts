@@ -2,8 +2,8 @@
 // from strangers, so it has no tools.
 import { mkdirSync } from 'node:fs';
 import type { GitWriter } from '../../shared/git.ts';
-import { EngineError } from '../method.ts';
-import { runProgram } from '../run-program.ts';
+import { told } from '../method.ts';
+import { runProgram, type Result } from '../run-program.ts';
 import { startCommand } from '../terminals/start-command.ts';
 
 export interface Surroundings {
@@ -13,24 +13,41 @@ export interface Surroundings {
   readonly folder: string;
 }
 
-/** Without a choice, the first that is installed and signed in writes. */
 const WRITERS: readonly GitWriter[] = [
   { provider: 'claude', model: 'haiku', name: 'Haiku' },
   { provider: 'claude', model: 'sonnet', name: 'Sonnet' },
   { provider: 'codex', model: '', name: 'Codex' },
 ];
-const FIRST_CHOICES = [WRITERS[0]!, WRITERS[2]!];
+
+export type Writer = Pick<GitWriter, 'provider' | 'model'>;
 
 /** What they are asked here is no conversation of the person. */
-const commandOf = ({ provider, model }: GitWriter): string[] =>
-  provider === 'codex'
-    ? ['codex', 'exec', '--ephemeral', '--skip-git-repo-check', '--sandbox', 'read-only', '-']
-    : ['claude', '-p', '--no-session-persistence', '--model', model, '--tools', '', '--strict-mcp-config'];
+const CLAUDE = ['claude', '-p', '--no-session-persistence', '--tools', '', '--strict-mcp-config', '--model'];
+const CODEX = ['codex', 'exec', '--ephemeral', '--skip-git-repo-check', '--sandbox', 'read-only'];
+
+/** Codex has no option for "no tools": without these it can neither run a command nor read a file or a page. */
+const CODEX_OFF = ['shell_tool', 'code_mode_host', 'view_image', 'apps', 'plugins', 'multi_agent'];
+const CODEX_SETTINGS = [
+  ...CODEX_OFF.map((feature) => `features.${feature}=false`),
+  'web_search="disabled"',
+  'model_reasoning_effort="low"',
+];
+
+type Run = (argv: readonly string[], input?: string) => Promise<Result>;
+
+async function commandOf({ provider, model }: Writer, run: Run): Promise<string[]> {
+  if (provider !== 'codex') return [...CLAUDE, model];
+  const { code, stdout } = await run(['codex', 'mcp', 'list', '--json']);
+  if (code !== 0) throw new Error('codex mcp list');
+  const servers = [...stdout.matchAll(/^ {4}"name": "([\w-]+)"/gm)].map(
+    ([, name]) => `mcp_servers.${name}.enabled=false`,
+  );
+  return [...CODEX, ...[...CODEX_SETTINGS, ...servers].flatMap((setting) => ['-c', setting]), '-'];
+}
 
 export interface Asking<T> {
   readonly question: string;
   readonly timeout: number;
-  readonly writer?: Pick<GitWriter, 'provider' | 'model'> | null;
   /** What is wanted of the output; a null lets the next agent try. */
   read(output: string): T | null;
 }
@@ -40,18 +57,23 @@ export interface Answer<T> {
   readonly agent: string;
 }
 
-export async function askAgent<T>(asking: Asking<T>, { shell, env, folder }: Surroundings): Promise<Answer<T>> {
-  const { question: input, timeout, writer, read } = asking;
+/** The first of the writers that can. */
+export async function askAgent<T>(
+  { question, timeout, read }: Asking<T>,
+  writers: readonly Writer[],
+  { shell, env, folder }: Surroundings,
+): Promise<Answer<T>> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const chosen =
-    writer && WRITERS.filter(({ provider, model }) => provider === writer.provider && model === writer.model);
-  for (const candidate of chosen ?? FIRST_CHOICES) {
-    const run = runProgram(startCommand(shell, commandOf(candidate)), { env, cwd: folder, timeout, input });
-    const output = await run.catch(() => null); // it took too long
+  const run: Run = (argv, input) => runProgram(startCommand(shell, argv), { env, cwd: folder, timeout, input });
+  const known = ({ provider, model }: Writer): boolean =>
+    WRITERS.some((writer) => writer.provider === provider && writer.model === model);
+  for (const writer of writers.filter(known)) {
+    const asked = commandOf(writer, run).then((command) => run(command, question));
+    const output = await asked.catch(() => null); // it took too long
     const answer = output?.code === 0 ? read(output.stdout) : null;
-    if (answer !== null) return { answer, agent: candidate.provider };
+    if (answer !== null) return { answer, agent: writer.provider };
   }
-  throw new EngineError(
+  throw told(
     'failed',
     'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
   );

@@ -5,9 +5,11 @@ import { accountAgent } from '../../shared/agent-accounts.ts';
 import { pastedConversation } from '../../shared/agent-command.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { changeNode } from '../../shared/draft.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import type { ConversionPhase, ExternalLook } from '../../shared/running-sessions.ts';
-import { EngineError, type Events } from '../method.ts';
+import { say, type Said } from '../../shared/said.ts';
+import { EngineError, told, type Events } from '../method.ts';
 import { quoted } from '../quoted.ts';
 import { Pane } from '../sessions/pane.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
@@ -67,7 +69,7 @@ export class Conversions {
     });
     if (!found) {
       this.enter(card, null);
-      throw new EngineError('refused', 'Não há mais um agente aberto à mão neste terminal.');
+      throw told('refused', 'Não há mais um agente aberto à mão neste terminal.');
     }
     this.run(found, waitForIdle).catch(report);
   }
@@ -75,13 +77,13 @@ export class Conversions {
   private async run(found: AgentInCard, waitForIdle: boolean): Promise<void> {
     const { id: node, workspace, title } = found.card;
     const { agent } = found.running;
-    let reason: string | null = null;
+    let reason: Said | null = null;
     try {
       const ready = waitForIdle ? await this.whenIdle(found) : found;
       if (ready) await this.takeOver(ready);
-      else reason = 'o agente terminou antes';
+      else reason = say('o agente terminou antes');
     } catch (error) {
-      reason = (error as Error).message;
+      reason = reasonOf(error);
       if (!(error instanceof EngineError)) report(error);
     }
     this.enter(node, null);
@@ -133,7 +135,7 @@ export class Conversions {
       const now = await this.find(found.card.id);
       if (now?.running.pids[0] !== found.running.pids[0]) return;
     }
-    throw new EngineError('failed', 'o agente não fechou');
+    throw told('failed', 'o agente não fechou');
   }
 
   private async opened({ card, running }: AgentInCard): Promise<void> {
@@ -142,7 +144,7 @@ export class Conversions {
       const now = await this.find(card.id);
       if (now && now.running.agent === running.agent && now.running.pids[0] !== running.pids[0]) return;
     }
-    throw new EngineError('failed', 'o agente não abriu de novo');
+    throw told('failed', 'o agente não abriu de novo');
   }
 
   /** null when it has ended by itself. */
@@ -176,7 +178,7 @@ export class Conversions {
 
   private async find(id: string): Promise<AgentInCard | undefined> {
     const card = this.options.cards.get(id);
-    if (!card) throw new EngineError('refused', 'Este terminal não existe mais.');
+    if (!card) throw told('refused', 'Este terminal não existe mais.');
     return (await this.options.running.on(card.terminal.target)).find((one) => one.card.id === id && one.outside);
   }
 

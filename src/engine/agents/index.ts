@@ -1,18 +1,13 @@
 // The engine's side of coding agents, put together.
-import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
-import type { Environment } from '../../shared/engine-place.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
-import { changeNode } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
-import { LOCAL } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
-import { AgentSigns, Attention, attentionArea, KeptAlerts, Reach } from '../attention/index.ts';
+import { AgentSigns, Attention, attentionArea, judgeWith, KeptAlerts, Reach } from '../attention/index.ts';
 import { Chats, KeptChats, LeftAgents } from '../chat/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Sessions } from '../sessions/sessions.ts';
-import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
-import { terminalEnvironment } from '../terminals/environment.ts';
+import { setFolder, type TerminalCard, type TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { Vault } from '../vault/index.ts';
@@ -30,6 +25,9 @@ import { Messages } from './messages.ts';
 import { titleFor } from './naming.ts';
 import { Restarts } from './restarts.ts';
 import { RunningAgents } from './running-agents.ts';
+import type { TasksAgent } from './tasks-agent.ts';
+
+export { TasksAgent } from './tasks-agent.ts';
 
 export interface AgentsOptions {
   readonly db: Database;
@@ -44,9 +42,7 @@ export interface AgentSurroundings {
   readonly cards: TerminalCards;
   readonly sessions: Sessions;
   readonly events: Events;
-  readonly env: Environment;
-  /** The engine's folder of data. */
-  readonly folder: string;
+  readonly tasks: TasksAgent;
 }
 
 export class Agents {
@@ -85,7 +81,7 @@ export class Agents {
     return this.conversations.fileOf(place, own, this.accounts.find(account), conversation);
   }
 
-  areas({ places, terminals, cards, sessions, events, env, folder }: AgentSurroundings): EngineArea[] {
+  areas({ places, terminals, cards, sessions, events, tasks }: AgentSurroundings): EngineArea[] {
     const { accounts, known, conversations, starts } = this;
     const { workspaces, vault } = this.options;
     const shared = { workspaces, places, terminals, cards, accounts, known, conversations, starts, events };
@@ -100,6 +96,7 @@ export class Agents {
         signs: new AgentSigns({ running, conversations, typedIn: terminals.typedIn.bind(terminals) }),
       },
       kept: new KeptAlerts(this.options.db),
+      judge: judgeWith(tasks),
       node: workspaces.node.bind(workspaces),
       reach: new Reach(places, cards),
       screen: () => workspaces.screen,
@@ -120,10 +117,7 @@ export class Agents {
       attention,
       inConversation,
     });
-    const title = async (prompts: readonly string[]): Promise<string> => {
-      const { shell } = await places.of(LOCAL);
-      return titleFor(prompts, { shell, env: terminalEnvironment(env), folder: join(folder, 'tasks') });
-    };
+    const title = (prompts: readonly string[]): Promise<string> => titleFor(prompts, tasks);
     this.messages = new Messages({ ...shared, running, chats: this.chats, typedIn: terminals.typedIn.bind(terminals) });
     const agents = new AgentArea({ ...shared, running, watch, conversions, title, messages: this.messages });
     const accountArea = new AccountArea({ ...shared, vault, leave: restarts.leave.bind(restarts) });
@@ -136,17 +130,8 @@ export class Agents {
     });
     workspaces.listed.on(countCards);
     const session = running.conversationIn.bind(running);
-    return [agents.area, accountArea.area, attentionArea(attention, session), this.chats.area];
+    return [agents.area, accountArea.area, attentionArea(attention, session, tasks), this.chats.area];
   }
-}
-
-/** The card tells the folder that its agent works in. */
-function setFolder(workspaces: Workspaces, card: string, directory: string): void {
-  const workspace = workspaces.workspaceOf(card);
-  if (workspace === null) return;
-  workspaces.change(workspace, (draft) => {
-    changeNode(draft, card, (node) => (node.terminal ? { ...node, terminal: { ...node.terminal, directory } } : node));
-  });
 }
 
 /** What the person asks for on the canvas and the agents must do. The change itself is told first. */

@@ -4,7 +4,7 @@
 // another agent's message waits until none can begin to ask: Claude Code keeps its question when a message comes meanwhile, the
 // others must have finished. Of agents that tell nothing about themselves nobody knows whether they ask.
 import { setTimeout as pause } from 'node:timers/promises';
-import { codingAgent, TRAITS } from '../../shared/coding-agents.ts';
+import { codingAgent, TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { TailMessage } from '../../shared/history.ts';
 import { AgentSigns } from '../attention/index.ts';
 import type { Sign, SignSources } from '../attention/signs.ts';
@@ -30,6 +30,15 @@ export interface MessagesOptions extends SignSources {
 /** The commands of agents have a limit of their own, mostly two minutes. */
 const PATIENCE_MS = 90_000;
 const LOOK_MS = 1000;
+const PATIENT_LOOK_MS = 3000;
+const LONGEST_TURN_MS = 3_600_000;
+
+/** A message would end what the person is typing there. */
+const TYPING_MS = 3000;
+
+/** A Claude Code that tells nothing of itself still asks whether it may trust the folder. */
+const takesMessage = ({ doing, turn }: Sign, agent: CodingAgent): boolean =>
+  agent === 'claude' ? doing !== 'asking' && turn !== '' : doing === 'still' || doing === 'behind';
 
 export class Messages {
   private readonly options: MessagesOptions;
@@ -44,7 +53,7 @@ export class Messages {
   async doing(id: string): Promise<Sign['doing'] | null> {
     const target = this.options.cards.get(id)?.terminal.target;
     const agent = target && this.options.places.isConnected(target) ? await this.agentIn(id) : undefined;
-    return agent ? this.doingOf(agent) : (this.options.chats.signOf(id)?.doing ?? null);
+    return agent ? (await this.signOf(agent)).doing : (this.options.chats.signOf(id)?.doing ?? null);
   }
 
   /** The end of the card's conversation, in its order. */
@@ -62,7 +71,7 @@ export class Messages {
     if (await this.options.chats.say(id, text)) return;
     const agent = await this.agentIn(id);
     if (!agent) throw told('refused', 'Nenhum agente está rodando neste terminal.');
-    if ((await this.doingOf(agent)) === 'asking')
+    if ((await this.signOf(agent)).doing === 'asking')
       throw told('refused', 'O agente espera uma resposta sua no terminal.');
     await this.type(agent, text);
   }
@@ -80,13 +89,25 @@ export class Messages {
           `${TRAITS[kind].label} does not show whether it waits for a permission, which a message could give`,
         );
       }
-      const doing = await this.doingOf(agent);
-      if (doing === 'still' || doing === 'behind' || (doing === 'working' && kind === 'claude')) {
-        return this.type(agent, message);
-      }
+      const sign = await this.signOf(agent);
+      const isTyping = this.options.typedIn(id, TYPING_MS);
+      if (takesMessage(sign, kind) && !isTyping) return this.type(agent, message);
       if (Date.now() < end) continue;
-      const why = doing === 'asking' ? 'waits for an answer of the person' : 'is still working';
-      throw new Error(`nothing was sent: the agent ${why}. Try again later`);
+      const why = sign.doing === 'asking' ? 'waits for an answer of the person' : 'is still working';
+      throw new Error(
+        `nothing was sent: ${isTyping ? 'the person is typing there' : `the agent ${why}`}. Try again later`,
+      );
+    }
+  }
+
+  /** What has become of the agent's card. It waits for a long turn to end, as long as it is still wanted. */
+  async inform(id: string, text: string, isWanted: () => boolean): Promise<void> {
+    if (await this.options.chats.say(id, text)) return;
+    for (const end = Date.now() + LONGEST_TURN_MS; isWanted() && Date.now() < end; await pause(PATIENT_LOOK_MS)) {
+      const agent = await this.agentIn(id);
+      if (!agent || !this.options.conversations.canRead(agent.running.agent)) return;
+      if (this.options.typedIn(id, TYPING_MS)) continue;
+      if (takesMessage(await this.signOf(agent), agent.running.agent)) return this.type(agent, text);
     }
   }
 
@@ -95,8 +116,8 @@ export class Messages {
     return card && (await this.options.running.on(card.terminal.target)).find((one) => one.card.id === id);
   }
 
-  private async doingOf(agent: AgentInCard): Promise<Sign['doing']> {
-    return (await this.signs.read([agent])).get(agent.card.id)!.doing;
+  private async signOf(agent: AgentInCard): Promise<Sign> {
+    return (await this.signs.read([agent])).get(agent.card.id)!;
   }
 
   private async type({ place, session, running }: AgentInCard, text: string): Promise<void> {

@@ -1,7 +1,9 @@
 // File cards. The engine keeps a copy of each file, so that a card goes on showing it when the original moves; until the
-// copy is made, and for folders, the original serves. A text that is edited in its card changes the copy, never the original.
+// copy is made, and for folders and large files, the original serves. A text that is edited in its card changes the copy,
+// never the original. A copy goes when no card shows it and no undo can bring one back.
 
-import { constants, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { constants, copyFileSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { copyFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -15,7 +17,7 @@ import { FilePath } from '../../shared/file-paths.ts';
 import type { FileInfo, Node } from '../../shared/workspace.ts';
 import { droppedFolder } from '../data-folder.ts';
 import { fullPath } from '../full-path.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { newCard, type WorkspaceChange, type Workspaces } from '../workspaces/index.ts';
 import { lookAtFile, type SeenFile } from './look-at-file.ts';
 
@@ -32,6 +34,10 @@ export interface AttachmentsOptions {
 const GAP = 20;
 const COLUMNS = 4;
 const TIDY_AFTER = 5000;
+/** Undo forgets its steps without a word. */
+const TIDY_AGAIN = 60 * 60 * 1000;
+/** In bytes: larger files show from where they are. */
+const MOST_COPIED = 100_000_000;
 /** In bytes: a disk takes 255, and the copy's name is a little longer. */
 const LONGEST_NAME = 240;
 
@@ -54,11 +60,15 @@ export function filesAround(at: Point, cards: readonly SeenFile[]): Frame[] {
   });
 }
 
+/** It was copied here from a server, for its card alone, and only has to be moved. */
+const isOurs = ({ asset, origin }: FileInfo): boolean => asset === null && origin?.target.kind === 'host';
+
 export class Attachments {
   private readonly options: AttachmentsOptions;
   private readonly folder: string;
   private readonly dropped: string;
   private readonly copying = new Set<Promise<void>>();
+  private tidying: NodeJS.Timeout | undefined;
 
   constructor(options: AttachmentsOptions) {
     this.options = options;
@@ -66,8 +76,8 @@ export class Attachments {
     this.folder = join(options.folder, 'files');
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     options.workspaces.changed.on((change) => this.follow(change));
-    const kept = readdirSync(this.folder);
-    if (kept.length > 0) setTimeout(() => this.tidy(kept), TIDY_AFTER).unref();
+    options.workspaces.listed.on(() => this.tidySoon()); // one may have been deleted
+    this.tidySoon();
   }
 
   /** The files are looked at first, and the workspace may change meanwhile: the cards are added to it as it is then. */
@@ -84,7 +94,7 @@ export class Attachments {
       const origin = target ? { target, path: target.kind === 'local' ? one.value.path : path! } : null;
       return { ...one.value, origin };
     });
-    if (files.length === 0) throw new EngineError('refused', 'O arquivo não existe mais.');
+    if (files.length === 0) throw told('refused', 'O arquivo não existe mais.');
     const frames = filesAround(intent.at, files);
     return workspaces.add(workspace, intent, (draft) =>
       files.map(({ path, name, kind, size, text, origin }, index) => {
@@ -98,7 +108,7 @@ export class Attachments {
   private lookAtItem({ copy, path, target }: Item): Promise<SeenFile> {
     if (target.kind === 'local') return lookAtFile(fullPath(path, homedir()));
     if (copy === undefined || dirname(copy) !== this.dropped) {
-      throw new EngineError('unsupported', 'Só arquivos deste computador viram cartões.');
+      throw told('unsupported', 'Só arquivos deste computador viram cartões.');
     }
     return lookAtFile(copy, FilePath.name(path));
   }
@@ -108,12 +118,20 @@ export class Attachments {
     await Promise.all(this.copying);
   }
 
+  /** The file as it is now: later edits in its card do not reach it. */
+  frozen(file: FileInfo): FileInfo {
+    if (!file.text || file.asset === null || !existsSync(join(this.folder, file.asset))) return file;
+    const asset = `${randomUUID().slice(0, 8)}-${file.asset.slice(9)}`; // behind the card that it was made for
+    copyFileSync(join(this.folder, file.asset), join(this.folder, asset), constants.COPYFILE_FICLONE);
+    return { ...file, asset };
+  }
+
   /** Where the card's file lies on this computer. */
   locate({ id, title, file }: Node) {
-    if (!file) throw new EngineError('missing', 'Este cartão não tem um arquivo aqui.');
+    if (!file) throw told('missing', 'Este cartão não tem um arquivo aqui.');
     const copy = file.asset === null ? null : join(this.folder, file.asset);
     const path = copy !== null && existsSync(copy) ? copy : file.path;
-    if (path === null) throw new EngineError('missing', `O arquivo do cartão ${id} não existe mais.`);
+    if (path === null) throw told('missing', 'O arquivo do cartão %@ não existe mais.', id);
     const found = statSync(path, { throwIfNoEntry: false });
     const { name, kind } = file;
     return { path, name: name || title, kind, size: found?.size ?? 0, exists: found !== undefined };
@@ -135,7 +153,8 @@ export class Attachments {
     );
   }
 
-  private follow({ come }: WorkspaceChange): void {
+  private follow({ come, gone }: WorkspaceChange): void {
+    if (gone.some(({ file }) => file)) this.tidySoon();
     for (const node of come) {
       if (!node.file || !this.needsCopy(node.id, node.file)) continue;
       const copy = this.keep(node.id, node.file).catch(report);
@@ -145,8 +164,9 @@ export class Attachments {
   }
 
   /** Duplicates share their file, but for texts: an edit in one card must not change the other. */
-  private needsCopy(card: string, { asset, kind, path, text }: FileInfo): boolean {
-    if (asset === null) return path !== null && kind !== 'folder';
+  private needsCopy(card: string, file: FileInfo): boolean {
+    const { asset, kind, path, size, text } = file;
+    if (asset === null) return path !== null && kind !== 'folder' && (isOurs(file) || size <= MOST_COPIED);
     return text === true && !asset.startsWith(`${card.slice(0, 8)}-`);
   }
 
@@ -158,19 +178,32 @@ export class Attachments {
     // a card that comes back by "redo" finds the copy of its first time
     if (!existsSync(copy)) {
       const from = file.asset === null ? file.path! : join(this.folder, file.asset);
-      const isOurs = file.asset === null && file.origin?.target.kind === 'host'; // it was copied here for this card
-      if (!isOurs) await copyFile(from, `${copy}.new`, constants.COPYFILE_FICLONE);
-      await rename(isOurs ? from : `${copy}.new`, copy);
+      if (!isOurs(file)) await copyFile(from, `${copy}.new`, constants.COPYFILE_FICLONE);
+      await rename(isOurs(file) ? from : `${copy}.new`, copy);
     }
     const where = workspaces.workspaceOf(card); // it may have been moved, or deleted
     if (where === null) return; // if it comes back, its copy is there
     this.change(where, card, { asset });
   }
 
-  /** Copies whose card was deleted went on serving undo; after a restart nothing asks for them. */
-  private tidy(names: readonly string[]): void {
-    const { db } = this.options;
+  private tidySoon(after = TIDY_AFTER): void {
+    clearTimeout(this.tidying);
+    this.tidying = setTimeout(() => this.tidy(), after).unref();
+  }
+
+  private tidy(): void {
+    if (this.copying.size > 0) return this.tidySoon(); // its card does not name it yet
+    this.tidySoon(TIDY_AGAIN);
+    const names = readdirSync(this.folder);
+    if (names.length === 0) return;
+    const { db, workspaces } = this.options;
     const used = new Set<unknown>();
+    const cards = new Set<string>();
+    for (const { id, file } of workspaces.remembered()) {
+      if (!file) continue;
+      used.add(file.asset);
+      cards.add(id.slice(0, 8)); // it may have had no copy yet in that step
+    }
     for (const assets of [
       `select json_extract(record, '$.file.asset') from nodes`,
       `select json_extract(record, '$.node.file.asset') from closed_cards`,
@@ -179,7 +212,11 @@ export class Attachments {
     ]) {
       for (const name of db.prepare(assets).pluck().all()) used.add(name);
     }
-    const unused = names.filter((name) => !used.has(name));
-    for (const name of unused) rmSync(join(this.folder, name), { recursive: true, force: true });
+    for (const name of names) {
+      const path = join(this.folder, name);
+      if (used.has(name) || cards.has(name.slice(0, 8))) continue;
+      const { ctimeMs = Infinity } = statSync(path, { throwIfNoEntry: false }) ?? {};
+      if (Date.now() - ctimeMs > TIDY_AFTER / 2) rmSync(path, { recursive: true, force: true }); // else a text is being saved
+    }
   }
 }

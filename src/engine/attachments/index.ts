@@ -1,5 +1,5 @@
 import { str } from '../../shared/validate.ts';
-import { EngineError, method, params, type EngineArea } from '../method.ts';
+import { method, params, told, type EngineArea } from '../method.ts';
 import type { NoteFiles } from '../notes/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import type { Attachments } from './attachments.ts';
@@ -16,7 +16,7 @@ export interface AttachmentAreaOptions {
 export function attachmentArea({ workspaces, attachments, notes }: AttachmentAreaOptions): EngineArea {
   const locate = ({ workspace, node: id }: { workspace: string; node: string }): object => {
     const node = workspaces.node(workspace, id);
-    if (!node) throw new EngineError('missing', 'O cartão não existe mais.');
+    if (!node) throw told('missing', 'O cartão não existe mais.');
     return node.note ? notes.locate(node) : attachments.locate(node);
   };
   return {

@@ -1,10 +1,17 @@
+import { oneOf, withDefault } from '../../shared/record.ts';
 import { bool, str } from '../../shared/validate.ts';
+import type { TasksAgent } from '../agents/tasks-agent.ts';
 import { method, noParams, params, type EngineArea } from '../method.ts';
 import type { Attention } from './attention.ts';
 
 /** `session` answers the conversation that a card is in. */
-export function attentionArea(attention: Attention, session: (card: string) => Promise<string | null>): EngineArea {
-  const parseSettings = params({ enabled: bool, asking: bool, done: bool, background: bool });
+export function attentionArea(
+  attention: Attention,
+  session: (card: string) => Promise<string | null>,
+  tasks: Pick<TasksAgent, 'isThere'>,
+): EngineArea {
+  const judge = withDefault<'agent' | 'rules', 'agent'>(oneOf('agent', 'rules'), 'agent');
+  const parseSettings = params({ enabled: bool, asking: bool, done: bool, background: bool, judge });
   const card = params({ node: str });
   return {
     features: ['attention', 'alertSettings', 'backgroundWatch', 'alertDiagnostic'],
@@ -14,10 +21,9 @@ export function attentionArea(attention: Attention, session: (card: string) => P
         return { items: attention.items };
       }),
       'attention.clear': method(card, ({ node }) => attention.clear(node)),
-      // no agent is asked whether another one waits
-      'attention.settings': method(parseSettings, (settings) => {
+      'attention.settings': method(parseSettings, async (settings) => {
         attention.set(settings);
-        return { judge: 'rules', judgeFound: false };
+        return { judge: settings.judge, judgeFound: settings.judge === 'agent' && (await tasks.isThere()) };
       }),
       'attention.session': method(card, async ({ node }) => ({ session: (await session(node)) ?? undefined })),
       'attention.diagnostic': method(card, ({ node }) => ({ text: attention.diagnostic(node) })),

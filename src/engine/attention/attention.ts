@@ -1,6 +1,6 @@
 // Which cards wait for the person and which ones work. It follows what each agent does from one look to the next, and
 // tells the window whenever something has changed.
-import type { AttentionItem, Work } from '../../shared/attention.ts';
+import type { AttentionItem, Work, WorkStatus } from '../../shared/attention.ts';
 import { report } from '../../shared/report.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
@@ -9,6 +9,7 @@ import type { Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { StateEvent } from '../state-event.ts';
 import type { ViewState } from '../workspaces/view-state.ts';
+import type { Judge } from './judge.ts';
 import type { Alert, KeptAlerts } from './kept-alerts.ts';
 import type { Reach } from './reach.ts';
 import type { AgentSigns, Ending, Sign } from './signs.ts';
@@ -20,6 +21,8 @@ export interface AlertSettings {
   readonly done: boolean;
   /** Also watches cards that have not been opened. */
   readonly background: boolean;
+  /** "agent": an agent reads whether one that has stopped with a command behind it waits for the person. */
+  readonly judge: 'agent' | 'rules';
 }
 
 export interface AttentionOptions {
@@ -28,6 +31,7 @@ export interface AttentionOptions {
   readonly cards: Pick<TerminalCards, 'get'>;
   readonly events: Events;
   readonly kept: Pick<KeptAlerts, 'read' | 'write'>;
+  readonly judge: Judge;
   node(workspace: string, card: string): Node | undefined;
   screen(): ViewState | null;
   /** Since this program started. */
@@ -42,6 +46,8 @@ interface Watched {
   /** It tells by itself what it does; the others are looked at. */
   readonly tells: boolean;
   ending(): Promise<Ending | null>;
+  /** What it does now, as far as it tells. */
+  readonly work?: WorkStatus;
 }
 
 interface Followed {
@@ -56,7 +62,9 @@ const KEPT_LINES = 40;
 const LEFT_MS = 5000;
 
 export class Attention {
-  settings: AlertSettings = { enabled: true, asking: true, done: true, background: true };
+  /** Whether somebody else than the person goes on with what the card's agent has finished. */
+  goesOn: (card: string) => Promise<boolean> = () => Promise.resolve(false);
+  settings: AlertSettings = { enabled: true, asking: true, done: true, background: true, judge: 'agent' };
   private readonly options: AttentionOptions;
   private readonly followed = new Map<string, Followed>();
   private readonly alerts = new Map<string, Alert>();
@@ -122,9 +130,9 @@ export class Attention {
   }
 
   /** An agent that speaks with this program tells what it does. `sign`: null when it has ended. */
-  followChat(card: TerminalCard, sign: Sign | null, ending: () => Ending | null): void {
+  followChat(card: TerminalCard, sign: Sign | null, ending: () => Ending | null, work: WorkStatus): void {
     const followed = this.followed.get(card.id);
-    if (sign) this.see({ card, tells: true, ending: () => Promise.resolve(ending()) }, sign);
+    if (sign) this.see({ card, tells: true, work, ending: () => Promise.resolve(ending()) }, sign);
     else if (followed?.agent.tells) this.left(card.id);
     this.tell();
   }
@@ -202,6 +210,7 @@ export class Attention {
     this.drop(card);
     if (step.kind === 'ask') this.announce(agent, 'asking', 0);
     if (step.kind === 'end') this.announce(agent, 'done', step.after);
+    if (step.kind === 'end' && sign.doing === 'behind') void this.consult(agent).catch(report);
   }
 
   /** The agent has ended. That it had finished its work still holds. */
@@ -227,6 +236,20 @@ export class Attention {
     this.coming.set(agent.card.id, coming);
   }
 
+  /** Whom an agent with a command behind it waits for. Without an answer the rules hold: it alerts after its time. */
+  private async consult(agent: Watched): Promise<void> {
+    const { id: card } = agent.card;
+    const coming = this.coming.get(card);
+    if (!coming || this.settings.judge === 'rules' || !this.allows('done') || this.isSeen(card)) return;
+    const { message, text = '' } = (await agent.ending()) ?? {};
+    const waits = message || text ? await this.options.judge(message || text) : null;
+    if (waits === null || this.coming.get(card) !== coming) return;
+    this.note(card, waits ? 'waits for the person' : 'waits for its command');
+    clearTimeout(coming.timer);
+    if (waits) await this.raise(agent, 'done', coming);
+    else this.coming.delete(card); // that command's end is the next step
+  }
+
   private async raise(agent: Watched, kind: Alert['kind'], coming: object): Promise<void> {
     const { id: card } = agent.card;
     if (this.isSeen(card)) {
@@ -238,8 +261,10 @@ export class Attention {
       report(error); // its machine is out of reach: what the agent said is not known, but it has stopped
       return { reason: 'Terminou', text: '' };
     });
+    const isTakenUp = kind === 'done' && ending?.reason === 'Terminou' && (await this.goesOn(card));
     if (this.coming.get(card) !== coming) return; // the person was faster, or the agent goes on
     this.coming.delete(card);
+    if (isTakenUp) return this.note(card, 'taken up');
     const sign = this.followed.get(card)?.sign;
     const reason = kind === 'asking' ? (sign?.reason ?? '') : ending?.reason;
     if (reason === undefined) return this.note(card, 'broken off');
@@ -279,9 +304,11 @@ export class Attention {
 
   private work(): Work {
     const { cards, node, isConnected } = this.options;
-    const working = [...this.followed].flatMap(([id, { sign, since }]) => {
+    const working = [...this.followed].flatMap(([id, { agent, sign, since }]) => {
       const card = cards.get(id);
-      return card && sign.doing === 'working' && isConnected(card.terminal.target) ? [{ ...card, since }] : [];
+      return card && sign.doing === 'working' && isConnected(card.terminal.target)
+        ? [{ ...card, since, work: agent.work }]
+        : [];
     });
     const groups = working.flatMap(({ workspace, id }) => node(workspace, id)?.group ?? []);
     return {
@@ -289,6 +316,7 @@ export class Attention {
       groups: [...new Set(groups)],
       workspaces: [...new Set(working.map(({ workspace }) => workspace))],
       since: Object.fromEntries(working.map(({ id, since }) => [id, since])),
+      status: Object.fromEntries(working.flatMap(({ id, work }) => (work ? [[id, work]] : []))),
     };
   }
 

@@ -22,6 +22,8 @@ export interface Sign {
 export interface Ending {
   readonly reason: string;
   readonly text: string;
+  /** Its last message as a whole, when that is known. */
+  readonly message?: string;
 }
 
 export interface SignSources {
@@ -84,7 +86,7 @@ export class AgentSigns {
     if (turn?.state === 'aborted') return null;
     const { error = null, text = '' } = turn ?? {};
     const stopped = error === null ? 'Terminou' : STOPPED.find(({ name }) => name.test(error))?.reason;
-    return { reason: stopped ?? 'Parou: erro da API', text: titleOf(text) };
+    return { reason: stopped ?? 'Parou: erro da API', text: titleOf(text), message: text };
   }
 
   forget(card: string): void {

@@ -6,11 +6,12 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { ChatConnection } from '../../shared/chat.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
+import { say, type Said } from '../../shared/said.ts';
 import { EngineError, told } from '../method.ts';
 import type { Place } from '../terminals/places.ts';
 import { AgentError, type ChatDriver, type DriverEvents } from './driver.ts';
-import { failureOf } from './failure.ts';
 import type { Hold } from './surroundings.ts';
 
 export interface LinkHost {
@@ -33,7 +34,8 @@ export interface LinkHost {
 /** The code of an ssh whose connection has broken. */
 const BROKEN = 255;
 const LONGEST_WAIT_MS = 15_000;
-const LOST = told('lost', 'A conexão com o servidor caiu. Conectando de novo…');
+
+const SERVER_LOST = say('A conexão com o servidor caiu. Conectando de novo…');
 
 export class AgentLink {
   connection: ChatConnection = { state: 'connecting' };
@@ -76,6 +78,11 @@ export class AgentLink {
     return this.lastEnd;
   }
 
+  /** After `close`, until somebody opens it again. */
+  rest(why: Said): void {
+    this.tell({ state: 'offline', message: why });
+  }
+
   reopen(): void {
     void this.close();
     this.broken = 0;
@@ -106,8 +113,8 @@ export class AgentLink {
       return;
     }
     this.driver = driver;
-    await driver.ready.catch((error: Error) => {
-      throw this.whyNot(errors || (error instanceof AgentError ? error.message : ''));
+    await driver.ready.catch((error: unknown) => {
+      throw this.whyNot(errors, error);
     });
     if (!isCurrent()) return;
     this.broken = 0;
@@ -115,12 +122,13 @@ export class AgentLink {
     this.host.live();
   }
 
-  private whyNot(said: string): EngineError {
+  private whyNot(printed: string, error: unknown): EngineError {
     const name = this.host.agentName();
-    const line = said.split('\n').findLast((text) => text.trim() !== '') ?? '';
+    const line = printed.split('\n').findLast((text) => text.trim() !== '') ?? '';
     if (/not found|ENOENT|command not/i.test(line))
       return told('failed', 'O %@ não foi encontrado nesta máquina.', name);
-    return line ? told('failed', 'O %@ não abriu: %@', name, line.trim()) : told('failed', 'O %@ não abriu.', name);
+    const reason = line.trim() || (error instanceof AgentError && reasonOf(error));
+    return reason ? told('failed', 'O %@ não abriu: %@', name, reason) : told('failed', 'O %@ não abriu.', name);
   }
 
   private failed(error: unknown): void {
@@ -129,7 +137,7 @@ export class AgentLink {
     if (driver) this.lastEnd = driver.end();
     if (!(error instanceof EngineError)) report(error);
     if (this.broken > 0 && error instanceof EngineError && error.code !== 'refused') return this.again();
-    this.tell({ state: 'offline', failure: failureOf(error) });
+    this.tell({ state: 'offline', message: reasonOf(error) });
   }
 
   private ended(code: number, broken: boolean): void {
@@ -143,7 +151,7 @@ export class AgentLink {
   private again(): void {
     const wait = Math.min(1000 * 2 ** this.broken++, LONGEST_WAIT_MS);
     const { attempt } = this;
-    this.tell({ state: 'connecting', failure: LOST.dto });
+    this.tell({ state: 'connecting', message: SERVER_LOST });
     void pause(wait, null, { ref: false }).then(() => {
       if (this.attempt !== attempt) return;
       this.isOpening = false;

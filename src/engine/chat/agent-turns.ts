@@ -1,6 +1,7 @@
 // Whether a chat's agent works, as its page shows it and as the person is called.
 import type { ChatRequest } from '../../shared/chat.ts';
 import { titleOf } from '../agents/json-text.ts';
+import type { WorkStatus } from '../../shared/attention.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
 import type { TurnEnd } from './driver.ts';
 import { records, text } from './loose.ts';
@@ -65,6 +66,18 @@ export class AgentTurns {
     };
   }
 
+  /** What it does now. */
+  get status(): WorkStatus {
+    const { activity, background = [] } = this.page.status;
+    const agents = background.flatMap((task) => task.agents ?? []);
+    if (agents.length > 0) {
+      return { kind: 'workflow', done: agents.filter(({ state }) => state === 'done').length, total: agents.length };
+    }
+    if (activity) return { kind: 'activity', activity };
+    const count = background.filter(({ kind }) => kind === 'local_agent').length;
+    return count > 0 ? { kind: 'agents', count } : { kind: background.length > 0 ? 'background' : 'turn' };
+  }
+
   /** null: the person broke it off. While it asks: what for. */
   get ending(): Ending | null {
     const [request] = this.page.requests;
@@ -72,7 +85,8 @@ export class AgentTurns {
     if (this.lastEnd === 'interrupted') return null;
     for (const item of this.page.conversation.backwards()) {
       if (item.kind !== 'text' || item.parent !== undefined) continue;
-      return { reason: this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou', text: titleOf(item.source) };
+      const reason = this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou';
+      return { reason, text: titleOf(item.source), message: item.source };
     }
     return { reason: 'Terminou', text: '' };
   }

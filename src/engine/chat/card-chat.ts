@@ -4,6 +4,8 @@ import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
+import type { WorkStatus } from '../../shared/attention.ts';
+import { say } from '../../shared/said.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import { AgentLink } from './agent-link.ts';
@@ -45,6 +47,8 @@ export class CardChat {
   private readonly orders: PageOrders;
   private isRead = false;
   private needsRestart = false;
+  /** Its conversation goes on in the agent's own screen, until the person wants it here again. */
+  isElsewhere = false;
 
   constructor(id: string, markup: Markup, options: CardChatOptions) {
     this.id = id;
@@ -137,6 +141,10 @@ export class CardChat {
     return this.link.driver && this.turns.sign;
   }
 
+  get status(): WorkStatus {
+    return this.turns.status;
+  }
+
   /** null: the person broke it off. */
   get ending(): Ending | null {
     return this.turns.ending;
@@ -153,7 +161,7 @@ export class CardChat {
 
   /** The card shows its chat, which may become known only after its page has come. */
   follow(): void {
-    if (this.view.isThere) this.link.open();
+    if (this.view.isThere && !this.isElsewhere) this.link.open();
   }
 
   detach(): void {
@@ -172,6 +180,7 @@ export class CardChat {
 
   /** The card shows its terminal, or has gone. Resolves when the agent has ended. */
   leave(): Promise<void> {
+    this.isElsewhere = false;
     this.holdSwitch(false);
     this.orders.commands.stopAll();
     this.keepMode();
@@ -182,6 +191,13 @@ export class CardChat {
     this.isRead = false;
     this.options.signed();
     return ended;
+  }
+
+  async handOver(): Promise<void> {
+    const ended = this.leave();
+    this.isElsewhere = true;
+    await ended;
+    this.link.rest(say('Esta conversa foi para a tela do agente. Feche essa tela antes de continuar aqui.'));
   }
 
   /** In another account, say. */
@@ -211,6 +227,7 @@ export class CardChat {
   }
 
   private connected(connection: ChatConnection): void {
+    if (connection.state === 'connecting') this.isElsewhere = false;
     if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
     this.page.flush(); // what has come before shows first
     this.view.call('connection', connection);
@@ -235,7 +252,7 @@ export class CardChat {
     if (!this.isBusy) this.options.rested();
   }
 
-  /** What the agent asks, or has left running, has changed. */
+  /** What the agent does, asks, or has left running, has changed. */
   private signed(): void {
     this.options.signed();
     this.restartIfDue();

@@ -1,5 +1,5 @@
 // The agents that can speak with this program in place of a person, each in its own documented way.
-import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { canChat, codingAgent, type ChattingAgent } from '../../shared/coding-agents.ts';
 import type { Wish } from '../agents/agent-starts.ts';
 import { ClaudeDriver } from './claude/driver.ts';
 import { CodexDriver } from './codex/driver.ts';
@@ -17,7 +17,7 @@ const FOR_CLAUDE = [
   ...['--include-partial-messages', '--permission-prompt-tool=stdio'],
 ];
 
-const AGENTS: Partial<Record<CodingAgent, ChatAgent>> = {
+const AGENTS: Readonly<Record<ChattingAgent, ChatAgent>> = {
   claude: {
     ...{ named: true, chosen: true, told: true, tells: false, args: () => FOR_CLAUDE },
     env: { CLAUDE_CODE_ENABLE_TODO_TOOLS: '1' }, // without a terminal it keeps no list of its tasks otherwise
@@ -31,5 +31,5 @@ const AGENTS: Partial<Record<CodingAgent, ChatAgent>> = {
 
 export function chatAgent(agent: string | null | undefined): ChatAgent | undefined {
   const known = codingAgent(agent);
-  return known ? AGENTS[known] : undefined;
+  return known && canChat(known) ? AGENTS[known] : undefined;
 }

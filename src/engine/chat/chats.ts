@@ -7,7 +7,7 @@ import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import type { Attention } from '../attention/index.ts';
 import type { Sign } from '../attention/signs.ts';
-import { EngineError, told, method, params, type EngineArea, type Events } from '../method.ts';
+import { EngineError, method, params, told, type EngineArea, type Events } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Keeper } from '../terminals/session.ts';
@@ -87,6 +87,15 @@ export class Chats {
       throw told('refused', 'O terminal abre quando o agente terminar.');
     }
     await this.end(card);
+  }
+
+  /** Ends the card's chat, and answers the line that goes on with its conversation in any terminal of its machine. */
+  async lineElsewhere(card: string): Promise<string | null> {
+    if (!this.showsChat(card)) return null;
+    const chat = await this.of(card);
+    const line = await this.surroundings.lineElsewhere(this.surroundings.card(card));
+    if (line !== '') await chat.handOver();
+    return line;
   }
 
   /** A message that was written elsewhere. False: the card shows its terminal. */
@@ -173,7 +182,7 @@ export class Chats {
       const card = this.options.cards.get(chat.id);
       if (!card) continue;
       if (card.terminal.chat) chat.follow();
-      else if (chat.isActive) this.leave(chat);
+      else if (chat.isActive || chat.isElsewhere) this.leave(chat);
     }
   }
 
@@ -187,7 +196,7 @@ export class Chats {
 
   private signed(chat: CardChat): void {
     const card = this.options.cards.get(chat.id);
-    if (card) this.options.attention.followChat(card, chat.sign, () => chat.ending);
+    if (card) this.options.attention.followChat(card, chat.sign, () => chat.ending, chat.status);
   }
 
   private rested(chat: CardChat): void {

@@ -3,7 +3,9 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import type { ChatRequest } from '../../shared/chat.ts';
 import type { ChatImage } from '../../shared/chat-messages.ts';
+import type { Said } from '../../shared/said.ts';
 import type { Choices } from '../agents/choices.ts';
+import { EngineError } from '../method.ts';
 import type { PageState } from './page-state.ts';
 
 export interface PersonMessage {
@@ -51,7 +53,11 @@ export interface ChatDriver {
   end(): Promise<void>;
 }
 
-export class AgentError extends Error {}
+export class AgentError extends EngineError {
+  constructor(reason: string | Said) {
+    super('failed', reason);
+  }
+}
 
 export interface Opening {
   readonly child: ChildProcessWithoutNullStreams;

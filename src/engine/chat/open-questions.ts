@@ -1,5 +1,5 @@
+import { say, type Said } from '../../shared/said.ts';
 import type { Fields } from '../../shared/validate.ts';
-import { told } from '../method.ts';
 import { AgentError } from './driver.ts';
 
 interface Question {
@@ -8,13 +8,13 @@ interface Question {
   reject(error: Error): void;
 }
 
-/** What this program has asked an agent and not heard of yet. Each ends with an answer or an error: an `AgentError` in the agent's own words. */
+/** What this program has asked an agent and not heard of yet. Each ends with an answer or an `AgentError`. */
 export class OpenQuestions {
   private readonly questions = new Map<unknown, Question>();
 
   open(id: unknown, patience: number): Promise<Fields> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => this.fail(id, told('failed', 'O agente não respondeu.')), patience);
+      const timer = setTimeout(() => this.fail(id, say('o agente não respondeu')), patience);
       this.questions.set(id, { timer, resolve, reject });
     });
   }
@@ -23,14 +23,14 @@ export class OpenQuestions {
     this.take(id)?.resolve(answer);
   }
 
-  fail(id: unknown, why: unknown): void {
-    const error = typeof why === 'string' && why ? new AgentError(why) : why;
-    this.take(id)?.reject(error instanceof Error ? error : told('failed', 'O agente recusou.'));
+  /** `why`: in the agent's own words, or in ours. */
+  fail(id: unknown, why: string | Said | undefined): void {
+    this.take(id)?.reject(new AgentError(why || say('o agente recusou')));
   }
 
   /** The agent has ended. */
   close(): void {
-    for (const id of this.questions.keys()) this.fail(id, told('failed', 'O agente terminou.'));
+    for (const id of this.questions.keys()) this.fail(id, say('o agente terminou'));
   }
 
   private take(id: unknown): Question | undefined {

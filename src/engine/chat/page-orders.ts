@@ -3,13 +3,14 @@
 import { randomUUID } from 'node:crypto';
 import type { ChatFn, ChatTaskOutput } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
+import { say } from '../../shared/said.ts';
 import type { Choices } from '../agents/choices.ts';
 import { told } from '../method.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import type { AgentLink } from './agent-link.ts';
 import type { ChatDriver, RequestAnswer } from './driver.ts';
-import { failureOf } from './failure.ts';
 import { FolderFiles } from './folder-files.ts';
 import type { KeptChats } from './kept-chats.ts';
 import type { Outbox } from './outbox.ts';
@@ -205,7 +206,8 @@ export class PageOrders {
   private later(work: Promise<void>): void {
     work.catch((error: unknown) => {
       if (!(error instanceof Error)) return report(error);
-      this.host.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', failure: failureOf(error) });
+      const said = say('Não deu: %@', reasonOf(error));
+      this.host.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', said });
     });
   }
 }

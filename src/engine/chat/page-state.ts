@@ -159,7 +159,7 @@ export class PageState {
   report(status: Partial<ChatStatus>): void {
     this.status = { ...this.status, ...status };
     this.touchRecord('status');
-    if (status.background) this.asked();
+    if (status.background || status.activity) this.asked();
   }
 
   ask(requests: readonly ChatRequest[]): void {

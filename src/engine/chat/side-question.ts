@@ -1,4 +1,4 @@
-import { failureOf } from './failure.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import type { PageState } from './page-state.ts';
 
 /** A quick question beside the conversation. The latest one counts. */
@@ -18,7 +18,7 @@ export class SideQuestion {
         if (asked === this.asked) this.page.answerAside({ question, state: 'answered', html: markdown });
       },
       (error: unknown) => {
-        if (asked === this.asked) this.page.answerAside({ question, state: 'failed', failure: failureOf(error) });
+        if (asked === this.asked) this.page.answerAside({ question, state: 'failed', said: reasonOf(error) });
       },
     );
   }

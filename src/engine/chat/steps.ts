@@ -2,7 +2,7 @@
 import type { ChatActivity, ChatSteps, ChatTool } from '../../shared/chat.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 
-type Kind = ChatActivity['kind'];
+type Kind = ChatSteps['kind'];
 
 const KINDS: Readonly<Record<string, Kind>> = {
   Read: 'read',

@@ -141,6 +141,11 @@ export class Surroundings {
     child.once('close', () => left.ended(id));
   }
 
+  /** Empty while nothing has been said. */
+  async lineElsewhere(card: TerminalCard): Promise<string> {
+    return this.options.starts.lineElsewhere(card.id, this.agentOf(card), card.terminal, await this.place(card));
+  }
+
   /** A command of the person, in the card's folder. */
   async shell(card: TerminalCard, directory: string, command: string): Promise<ChildProcessWithoutNullStreams> {
     const place = await this.place(card);

@@ -12,6 +12,7 @@ import type { Approvals } from '../approvals.ts';
 import { quoted } from '../quoted.ts';
 import { joinedCards, type Workspaces } from '../workspaces/index.ts';
 import type { CloudAccounts } from './cloud-accounts.ts';
+import { choiceText, chosenAccount } from './account-choice.ts';
 import { passes, riskOf } from './risk.ts';
 import type { StoredCloud } from './storage.ts';
 import type { CloudTools } from './tools.ts';
@@ -24,7 +25,7 @@ export interface AgentCommandsOptions {
 }
 
 type CloudTool = 'gcloud' | 'aws';
-type Wish = Pick<ToolCall, 'card' | 'args' | 'cwd'> & { readonly tool: CloudTool };
+type Wish = Pick<ToolCall, 'card' | 'args' | 'cwd' | 'account'> & { readonly tool: CloudTool };
 
 const FREE_SECONDS = 15 * 60;
 /** As shells tell that a command may not run. */
@@ -37,9 +38,17 @@ const MARKS: Readonly<Record<CloudOutcome, string>> = {
   stopped: '■',
 };
 
-interface Joined {
+/** The tools run outside the agent's shell, which alone can open these. */
+const SHELLS_OWN = /\/(dev|proc\/self)\/fd\/[1-9]/;
+
+interface Asker {
   readonly workspace: string;
   readonly title: string;
+  /** Those of the tool's provider whose cards are joined to the agent's. */
+  readonly accounts: readonly StoredCloud[];
+}
+
+interface Joined extends Omit<Asker, 'accounts'> {
   readonly account: StoredCloud;
 }
 
@@ -56,31 +65,46 @@ export class AgentCommands {
 
   /** Answers false when the card is joined to no account: its agent then has the computer's own tool. */
   private async serve(tool: CloudTool, link: ToolCall): Promise<boolean> {
-    const wish = { tool, card: link.card, args: link.args, cwd: link.cwd };
-    const joined = this.joinedTo(wish);
-    if (!joined) return false;
-    const { access } = joined.account;
+    const wish = { tool, card: link.card, args: link.args, cwd: link.cwd, account: link.account };
+    const asker = this.askerOf(wish);
+    if (!asker || (asker.accounts.length === 0 && wish.account === '')) return false;
+    const refuse = (why: string): true => {
+      link.send({ err: base64(`Kestrun: ${why}\n`) });
+      link.send({ exit: NOT_ALLOWED });
+      return true;
+    };
+    const account = chosenAccount(asker.accounts, wish.account);
+    if (!account) return refuse(choiceText(asker.accounts, wish.account, lineOf(wish)));
+    const hindrance = this.hindrance(account, wish);
+    if (hindrance !== null) return refuse(hindrance);
+    const joined = { workspace: asker.workspace, title: asker.title, account };
+    const { access } = account;
     const risk = riskOf(tool, wish.args);
     const asks = !passes(risk, effectiveMode(access), access.askDestructive);
     const refusal = asks ? await this.ask(joined, wish, risk, link.signal) : null;
-    if (refusal === null) await this.run(joined, wish, asks, link);
-    else {
-      link.send({ err: base64(`Kestrun: ${refusal}\n`) });
-      link.send({ exit: NOT_ALLOWED });
-    }
+    if (refusal !== null) return refuse(refusal);
+    await this.run(joined, wish, asks, link);
     return true;
   }
 
-  /** The account of the tool's provider whose card is joined to the agent's. */
-  private joinedTo({ card, tool }: Wish): Joined | null {
+  private askerOf({ card, tool }: Wish): Asker | null {
     const { workspaces, accounts } = this.options;
     const workspace = workspaces.find(workspaces.workspaceOf(card) ?? '');
     const node = workspace?.nodes.find(({ id }) => id === card);
     if (!workspace || !node) return null;
     const found = joinedCards(workspace, card)
       .flatMap(({ cloud }) => (cloud && accounts.find(cloud.account)) ?? [])
-      .find(({ provider }) => provider === tool);
-    return found ? { workspace: workspace.id, title: node.title, account: found } : null;
+      .filter(({ provider }) => provider === tool);
+    return { workspace: workspace.id, title: node.title, accounts: [...new Set(found)] };
+  }
+
+  /** Why the command could not do what its agent expects, which the tool itself would tell misleadingly. */
+  private hindrance(account: StoredCloud, { args }: Wish): string | null {
+    if (this.options.accounts.providerOf(account).isOpen(account)) {
+      return `the person has not chosen yet in which AWS account and role "${account.name}" works. They can on its card.`;
+    }
+    if (!args.some((word) => SHELLS_OWN.test(word))) return null;
+    return 'this command runs outside your shell, so it cannot read <(…). Write a file, or use /dev/stdin.';
   }
 
   /** Answers why the command does not run; null when the person allows it. */
@@ -124,8 +148,8 @@ export class AgentCommands {
     };
     try {
       const own = await accounts.providerOf(account).environment(account);
-      const { program, environment } = await tools.start(wish.tool, own);
-      const child = spawn(program, wish.args, { env: environment, cwd: wish.cwd, signal: link.signal });
+      const { argv, environment } = await tools.start(wish.tool, wish.args, own);
+      const child = spawn(argv[0]!, argv.slice(1), { env: environment, cwd: wish.cwd, signal: link.signal });
       const { stdin, stdout, stderr } = child;
       stdout.on('data', (bytes: Buffer) => link.send({ out: base64(bytes) }) || holdBack(stdout, link.client));
       stderr.on('data', (bytes: Buffer) => link.send({ err: base64(bytes) }) || holdBack(stderr, link.client));

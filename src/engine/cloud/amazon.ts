@@ -1,21 +1,24 @@
 // AWS keeps its settings in files that variables name, but the tokens of a sign-in always in the home folder: the tool gets
 // a home of its own. The browser must not, or it would open without the person's cookies.
 
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createHash, randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { CloudProject } from '../../shared/cloud.ts';
 import { splitRole } from '../../shared/cloud-rules.ts';
+import { report } from '../../shared/report.ts';
 import { fieldsOf } from '../../shared/validate.ts';
-import { EngineError } from '../method.ts';
+import { EngineError, told } from '../method.ts';
 import type { Result } from '../run-program.ts';
-import { complaint, isAway, jsonOf, type CloudProvider, type Look } from './provider.ts';
+import { jsonOf, type CloudProvider, type Look } from './provider.ts';
 import type { StoredCloud } from './storage.ts';
+import { complaint, failedLook } from './tool-words.ts';
 import type { CloudTools } from './tools.ts';
 
 const LOGIN_MS = 650_000;
-const REFUSED = /InvalidClientTokenId|SignatureDoesNotMatch|AuthFailure|UnrecognizedClient/;
-const LOGGED_OUT = /unable to locate credentials|no credentials|token for .* does not exist/i;
+/** A company may have hundreds of accounts, and each question starts a program. */
+const AT_ONCE = 6;
 
 type Account = StoredCloud & { readonly aws: NonNullable<StoredCloud['aws']> };
 
@@ -36,11 +39,10 @@ export class AmazonCloud implements CloudProvider {
     const { id, region } = account;
     const { auth, accessKeyId } = awsOf(account).aws;
     const home = join(this.folder, id);
-    this.writeSettings(awsOf(account), home);
     const secret = auth === 'accessKey' ? await this.secret(id) : null;
     return {
       HOME: home,
-      AWS_CONFIG_FILE: join(home, 'config'),
+      AWS_CONFIG_FILE: this.settingsFile(awsOf(account), home),
       AWS_SHARED_CREDENTIALS_FILE: join(home, 'credentials'),
       AWS_LOGIN_CACHE_DIRECTORY: join(home, 'login'),
       AWS_PAGER: '',
@@ -57,59 +59,81 @@ export class AmazonCloud implements CloudProvider {
     return this.tools.run('aws', args, { env, signal, timeout: LOGIN_MS });
   }
 
+  isOpen(account: StoredCloud): boolean {
+    return awsOf(account).aws.auth === 'sso' && !splitRole(account.project);
+  }
+
+  /** Who is signed in only shows in a role: without one chosen, the first that was offered tells. */
   async look(account: StoredCloud): Promise<Look> {
-    const { auth } = awsOf(account).aws;
-    const isOpen = auth === 'sso' && !splitRole(account.project); // signed in, with no role chosen yet
-    const [first] = isOpen ? await this.projects(account).catch(() => []) : [];
-    if (isOpen && !first) return { state: 'loggedOut' };
-    const env = await this.environment(first ? { ...account, project: first.id } : account);
+    const project = this.isOpen(account) ? (account.projects?.[0]?.id ?? null) : account.project;
+    const env = await this.environment({ ...account, project });
     const answer = await this.tools.run('aws', ['sts', 'get-caller-identity', '--output', 'json'], { env });
-    if (answer.code !== 0) {
-      if (isAway(answer)) return { state: 'unreachable' };
-      if (REFUSED.test(answer.stderr)) return { state: 'expired', message: complaint(answer) };
-      return LOGGED_OUT.test(answer.stderr) ? { state: 'loggedOut' } : { state: 'expired' };
-    }
+    if (answer.code !== 0) return failedLook('aws', answer);
     const { Arn: arn, Account: number } = fieldsOf(jsonOf(answer.stdout));
     const person = String(arn ?? '')
       .split('/')
       .at(-1)!;
-    const accountId = typeof number === 'string' ? number : null;
     const email = person.includes('@') ? person : String(arn ?? '') || null;
-    return { state: 'valid', email, more: { aws: { ...awsOf(account).aws, ...(!isOpen && { accountId }) } } };
+    return { state: 'valid', email, ...(typeof number === 'string' && { accountId: number }) };
   }
 
-  /** The accounts and roles that the company's sign-on offers. */
+  /** The accounts and roles that the company's sign-on offers. An account that does not answer is left out. */
   async projects(account: StoredCloud): Promise<CloudProject[]> {
     const { auth, ssoRegion } = awsOf(account).aws;
     if (auth !== 'sso') return [];
     const env = await this.environment(account);
-    const accessToken = tokenIn(join(this.folder, account.id, '.aws/sso/cache'));
-    if (accessToken === null) throw new EngineError('refused', 'Entre primeiro na conta.');
+    const accessToken = await this.accessToken(account);
     const ask = async (what: string, input: object): Promise<Readonly<Record<string, unknown>>> => {
-      // the token must not stand in a command line, which every program can read
-      const args = ['sso', what, '--cli-input-json', 'file:///dev/stdin', '--output', 'json'];
-      const answer = await this.tools.run('aws', [...args, '--region', ssoRegion ?? ''], {
-        ...{ env, input: JSON.stringify({ ...input, accessToken }) },
-      });
+      // a token in a command line could be read by every program, and the tool reads this text twice, so no pipe will do
+      const file = join(this.folder, account.id, `${randomUUID()}.json`);
+      writeFileSync(file, JSON.stringify({ ...input, accessToken }), { mode: 0o600 });
+      const args = ['sso', what, '--cli-input-json', `file://${file}`, '--output', 'json', '--region', ssoRegion ?? ''];
+      const answer = await this.tools.run('aws', args, { env }).finally(() => rmSync(file, { force: true }));
       if (answer.code !== 0) throw new EngineError('failed', complaint(answer));
       return fieldsOf(jsonOf(answer.stdout));
     };
     const { accountList } = await ask('list-accounts', {});
     const accounts = (Array.isArray(accountList) ? accountList : []).map(fieldsOf);
-    const listed = await Promise.all(
-      accounts.map(async ({ accountId, accountName }) => {
-        const { roleList } = await ask('list-account-roles', { accountId });
+    const listed: CloudProject[][] = accounts.map(() => []);
+    const waiting = accounts.entries();
+    const askNext = async (): Promise<void> => {
+      for (const [index, { accountId, accountName }] of waiting) {
+        const { roleList } = await ask('list-account-roles', { accountId }).catch(
+          (error: unknown): { roleList?: unknown } => {
+            report(error);
+            return {};
+          },
+        );
         const group = [accountName, accountId].filter(Boolean).join(' · ');
-        return (Array.isArray(roleList) ? roleList : []).map(fieldsOf).map(({ roleName }) => ({
+        listed[index] = (Array.isArray(roleList) ? roleList : []).map(fieldsOf).map(({ roleName }) => ({
           ...{ id: `${String(accountId)}/${String(roleName)}`, name: String(roleName), group },
         }));
-      }),
-    );
+      }
+    };
+    await Promise.all(Array.from({ length: AT_ONCE }, askNext));
     return listed.flat();
   }
 
-  private writeSettings({ project, region, aws }: Account, home: string): void {
+  /** The sign-on's own token. The tool renews it, but only to work in a role, and be it one that nobody has. */
+  private async accessToken(account: StoredCloud): Promise<string> {
+    const folder = join(this.folder, account.id, '.aws/sso/cache');
+    if (isOver(tokenIn(folder))) {
+      const env = await this.environment({ ...account, project: '000000000000/none' });
+      await this.tools.run('aws', ['sts', 'get-caller-identity'], { env });
+    }
+    const token = tokenIn(folder);
+    if (token === null) throw told('refused', 'Entre primeiro na conta.');
+    return token.accessToken;
+  }
+
+  /** Each text has a file of its own: another role may be chosen while a command in the last one still starts. */
+  private settingsFile({ project, region, aws }: Account, home: string): string {
     mkdirSync(home, { recursive: true, mode: 0o700 });
+    if (aws.auth === 'login') {
+      const file = join(home, 'config');
+      writeFileSync(file, '', { mode: 0o600, flag: 'a' }); // the tool itself writes into it when the person signs in
+      return file;
+    }
     const role = splitRole(project);
     const lines = [
       '[default]',
@@ -125,24 +149,34 @@ export class AmazonCloud implements CloudProvider {
           ]
         : []),
     ];
-    const file = join(home, 'config');
-    if (aws.auth !== 'login') return writeFileSync(file, `${lines.join('\n')}\n`, { mode: 0o600 });
-    writeFileSync(file, '', { mode: 0o600, flag: 'a' }); // the tool itself writes into it when the person signs in
+    const text = `${lines.join('\n')}\n`;
+    const file = join(home, `config-${createHash('sha256').update(text).digest('hex').slice(0, 16)}`);
+    if (!existsSync(file)) {
+      writeFileSync(`${file}.new`, text, { mode: 0o600 });
+      renameSync(`${file}.new`, file);
+    }
+    return file;
   }
 }
 
 const awsOf = (account: StoredCloud): Account => {
   if (account.aws) return account as Account;
-  throw new EngineError('refused', 'Esta conta não é da AWS.');
+  throw told('refused', 'Esta conta não é da AWS.');
 };
 
-/** The sign-on's own token, which the tool leaves among others. */
-function tokenIn(folder: string): string | null {
+interface Token {
+  readonly accessToken: string;
+  readonly expiresAt: unknown;
+}
+
+const isOver = (token: Token | null): boolean => token !== null && Date.parse(String(token.expiresAt)) <= Date.now();
+
+/** The tool leaves it among other files. */
+function tokenIn(folder: string): Token | null {
   try {
     const files = readdirSync(folder).filter((file) => file.endsWith('.json'));
     const found = files.map((file) => fieldsOf(jsonOf(readFileSync(join(folder, file), 'utf8'))));
-    const token = found.find(({ accessToken }) => typeof accessToken === 'string')?.accessToken;
-    return (token as string | undefined) ?? null;
+    return (found.find(({ accessToken }) => typeof accessToken === 'string') as Token | undefined) ?? null;
   } catch {
     return null;
   }

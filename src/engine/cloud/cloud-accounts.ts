@@ -4,17 +4,22 @@
 import type { Database } from 'better-sqlite3';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { CloudAccess, CloudAccountInput, CloudLogEntry, CloudProject, CloudSession } from '../../shared/cloud.ts';
-import { needsLogin, usesAccessKey } from '../../shared/cloud-rules.ts';
+import { usesAccessKey } from '../../shared/cloud-rules.ts';
+import { told } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
+import { say } from '../../shared/said.ts';
 import { EngineError, type Events } from '../method.ts';
 import { StateEvent } from '../state-event.ts';
 import type { Vault } from '../vault/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { AmazonCloud } from './amazon.ts';
 import { GoogleCloud } from './google.ts';
-import { complaint, type CloudProvider, type Look } from './provider.ts';
+import type { CloudProvider, Look } from './provider.ts';
+import { lengthBy } from './session-length.ts';
 import { CloudStorage, edited, type StoredCloud } from './storage.ts';
+import { complaint } from './tool-words.ts';
 import { MissingTool, type CloudTools } from './tools.ts';
 
 export interface CloudOptions {
@@ -35,11 +40,10 @@ export interface AccessWish extends Pick<CloudAccess, 'mode' | 'askDestructive'>
 }
 
 const SECRET = 'secretKey';
-const HOUR_MS = 3_600_000;
+/** The window waits for a list of projects no longer than half a minute. */
+const LIST_MS = 15_000;
 /** The window shows the last few. */
 const MOST_LOGGED = 50;
-/** A session's length is learned only when its end was not missed by more. */
-const TOLERANCE_MS = 30 * 60_000;
 
 const ownerOf = (id: string): string => `cloud-account:${id}`;
 const iso = (time: number | null): string | null => (time === null ? null : new Date(time).toISOString());
@@ -121,19 +125,25 @@ export class CloudAccounts {
   async logIn(id: string): Promise<{ email?: string }> {
     const account = this.storage.get(id);
     if (usesAccessKey(account)) return this.tryKey(account);
-    if (this.login) throw new EngineError('refused', 'Outro login já espera no navegador.');
+    if (this.login) throw told('refused', 'Outro login já espera no navegador.');
     const stop = new AbortController();
     const before = account.session;
     this.login = { account: id, stop };
     this.setSession(id, { ...before, state: 'loggingIn' });
     try {
       const result = await this.providerOf(account).login(account, stop.signal);
-      if (result.code !== 0) throw new EngineError('failed', complaint(result) || 'O login não terminou.');
-      const look = await this.providerOf(account).look(this.storage.get(id));
-      if (look.state !== 'valid') throw new EngineError('failed', 'O login não terminou.');
+      if (result.code !== 0) throw new EngineError('failed', complaint(result) || say('O login não terminou.'));
       const projects = await this.providerOf(account)
         .projects(this.storage.get(id))
         .catch(() => null);
+      const look = await this.providerOf(account).look({ ...this.storage.get(id), ...(projects && { projects }) });
+      if (look.state !== 'valid') {
+        const hasNone = this.providerOf(account).isOpen(account) && projects?.length === 0;
+        throw told(
+          'failed',
+          hasNone ? 'A empresa ainda não deu acesso a nenhuma conta da AWS.' : 'O login não terminou.',
+        );
+      }
       this.login = null;
       this.signedIn(id, look, projects);
       return look.email ? { email: look.email } : {};
@@ -158,15 +168,19 @@ export class CloudAccounts {
     await Promise.all(due.map((account) => this.checkOne(account).catch(report)));
   }
 
+  /** While a long list is read again, the last one serves; the new one is told when it is there. */
   async projects(id: string): Promise<{ projects: readonly CloudProject[] }> {
     const account = this.storage.get(id);
-    const projects = await this.providerOf(account)
-      .projects(account)
-      .catch((error: unknown) => {
-        throw readable(error);
-      });
-    this.change(id, { projects });
-    return { projects };
+    const read = async (): Promise<readonly CloudProject[]> => {
+      const projects = await this.providerOf(account).projects(account);
+      this.change(id, { projects });
+      return projects;
+    };
+    const reading = read().catch((error: unknown) => {
+      throw readable(error);
+    });
+    const known = pause(LIST_MS, null, { ref: false }).then(() => account.projects ?? reading);
+    return { projects: await Promise.race([reading, known]) };
   }
 
   setProject(id: string, project: string): void {
@@ -205,17 +219,22 @@ export class CloudAccounts {
       if (look.state === 'valid') this.signedIn(id, look, null);
       else this.found(id, look);
       if (look.state === 'valid') return look.email ? { email: look.email } : {};
-      throw new EngineError('failed', look.message ?? 'A AWS não respondeu. Confira a rede e teste de novo.');
+      if (look.message) throw told('failed', 'A AWS recusou a chave: %@', look.message);
+      throw told('failed', 'A AWS não respondeu. Confira a rede e teste de novo.');
     } catch (error) {
       if (this.storage.find(id)?.session.state === 'checking') this.setSession(id, account.session);
       throw readable(error);
     }
   }
 
-  private signedIn(id: string, { email = null, more }: Look, projects: readonly CloudProject[] | null): void {
+  private signedIn(id: string, look: Look, projects: readonly CloudProject[] | null): void {
     const now = Date.now();
     const session: CloudSession = { state: 'valid', since: now, checkedAt: now, message: null };
-    this.change(id, { ...more, email, loggedInAt: now, session, ...(projects && { projects }) });
+    this.change(id, {
+      ...this.placeBy(id, look),
+      ...{ email: look.email ?? null, loggedInAt: now, session },
+      ...(projects && { projects }),
+    });
   }
 
   private async checkOne(account: StoredCloud): Promise<void> {
@@ -242,8 +261,12 @@ export class CloudAccounts {
       checkedAt: now,
       message: look.message ?? null,
     };
-    const learned = before?.state === 'valid' && needsLogin(look) ? lengthOf(account, before, now) : null;
-    this.change(id, { session, ...(learned !== null && { sessionHours: learned, sessionLearned: true }) });
+    this.change(id, { session, ...this.placeBy(id, look), ...lengthBy(account, look.state, before, now) });
+  }
+
+  private placeBy(id: string, { accountId }: Look): Pick<StoredCloud, 'aws'> | null {
+    const { aws } = this.storage.get(id);
+    return aws && accountId !== undefined ? { aws: { ...aws, accountId } } : null;
   }
 
   private setSession(id: string, session: CloudSession): void {
@@ -298,18 +321,6 @@ export class CloudAccounts {
   }
 }
 
-/** In whole hours; null when the person chose a length, or nobody was there when the session ended. */
-function lengthOf(
-  { loggedInAt, sessionHours, sessionLearned }: StoredCloud,
-  last: CloudSession,
-  now: number,
-): number | null {
-  const isChosen = sessionHours !== null && !sessionLearned;
-  if (isChosen || loggedInAt === null || now - (last.checkedAt ?? 0) > TOLERANCE_MS) return null;
-  return Math.max(1, Math.round((now - loggedInAt) / HOUR_MS));
-}
-
 const readable = (error: unknown): Error => {
-  if (error instanceof MissingTool) return new EngineError('refused', error.message);
   return error instanceof Error ? error : new Error(String(error));
 };

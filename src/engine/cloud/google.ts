@@ -3,14 +3,13 @@ import type { CloudProject } from '../../shared/cloud.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import { EngineError } from '../method.ts';
 import type { Result } from '../run-program.ts';
-import { complaint, isAway, jsonOf, type CloudProvider, type Look } from './provider.ts';
+import { jsonOf, type CloudProvider, type Look } from './provider.ts';
 import type { StoredCloud } from './storage.ts';
+import { complaint, failedLook } from './tool-words.ts';
 import type { CloudTools } from './tools.ts';
 
 /** The person may look for their password. */
 const LOGIN_MS = 650_000;
-
-const LOGGED_OUT = /do not currently have an active account|no credentialed accounts/i;
 
 export class GoogleCloud implements CloudProvider {
   readonly tool = 'gcloud';
@@ -28,6 +27,7 @@ export class GoogleCloud implements CloudProvider {
     return Promise.resolve({
       CLOUDSDK_CONFIG: folder,
       CLOUDSDK_CORE_DISABLE_PROMPTS: '1',
+      CLOUDSDK_CORE_CHECK_GCE_METADATA: 'false', // a machine at Google has an account of its own
       ...(applicationDefault && {
         GOOGLE_APPLICATION_CREDENTIALS: join(folder, 'application_default_credentials.json'), // for libraries
       }),
@@ -45,12 +45,13 @@ export class GoogleCloud implements CloudProvider {
   async look(account: StoredCloud): Promise<Look> {
     const env = await this.environment(account);
     const token = await this.tools.run('gcloud', ['auth', 'print-access-token'], { env }); // asks Google
-    if (token.code !== 0) {
-      if (LOGGED_OUT.test(token.stderr)) return { state: 'loggedOut' };
-      return isAway(token) ? { state: 'unreachable' } : { state: 'expired' };
-    }
+    if (token.code !== 0) return failedLook('gcloud', token);
     const who = await this.tools.run('gcloud', ['config', 'get-value', 'account'], { env });
     return { state: 'valid', email: who.stdout.trim() || null };
+  }
+
+  isOpen(): boolean {
+    return false; // much can be asked without a project
   }
 
   async projects(account: StoredCloud): Promise<CloudProject[]> {

@@ -8,8 +8,8 @@ export interface Look {
   /** Who is signed in, when that was told. */
   readonly email?: string | null;
   readonly message?: string | null;
-  /** What else the provider told of the account. */
-  readonly more?: Partial<StoredCloud>;
+  /** The AWS account that answered. */
+  readonly accountId?: string;
 }
 
 /** One provider's tool. What it keeps of an account lies in a folder of its own, apart from the person's own set-up. */
@@ -21,17 +21,8 @@ export interface CloudProvider {
   login(account: StoredCloud, signal: AbortSignal): Promise<Result>;
   look(account: StoredCloud): Promise<Look>;
   projects(account: StoredCloud): Promise<CloudProject[]>;
-}
-
-const AWAY = /could not connect|connection|network|resolve|timed? ?out|unreachable|failed to establish/i;
-
-export const isAway = ({ stderr }: Result): boolean => AWAY.test(stderr);
-
-/** The last thing that a failing tool said, without its own name. */
-export function complaint({ stderr, stdout }: Result): string {
-  const lines = (stderr.trim() || stdout.trim()).split('\n').filter((line) => line.trim() !== '');
-  const told = lines.find((line) => /error/i.test(line)) ?? lines.at(-1) ?? '';
-  return told.replace(/^(ERROR: )?(\([\w.-]+\) )?/, '').trim();
+  /** Signed in, the account still belongs to no place in which a command could run. */
+  isOpen(account: StoredCloud): boolean;
 }
 
 export function jsonOf(text: string): unknown {

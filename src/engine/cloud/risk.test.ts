@@ -24,6 +24,7 @@ const commands: [CloudRisk, string][] = [
   ['guarded', 'aws s3 rm s3://acme/a'],
   ['guarded', 'aws s3 sync . s3://acme --delete'],
   ['guarded', 'aws s3 ls --endpoint-url https://example.com'], // the signed request would go there
+  ['guarded', 'aws s3 ls --e https://example.com'],
   ['guarded', 'aws secretsmanager get-secret-value --secret-id x'],
   ['guarded', 'aws lambda invoke --function-name x out'],
   ['credential', 'gcloud auth print-access-token'],
@@ -32,6 +33,17 @@ const commands: [CloudRisk, string][] = [
   ['credential', 'aws sts assume-role --role-arn x'],
   ['credential', 'aws configure export-credentials'],
   ['credential', 'aws ecr get-login-password'],
+  ['credential', 'aws lightsail get-instance-access-details --instance-name x'],
+  ['credential', 'aws gamelift get-compute-access'],
+  ['credential', 'aws codepipeline get-job-details --job-id x'],
+  ['credential', 'aws ec2 create-key-pair --key-name x'],
+  ['credential', 'aws iot create-keys-and-certificate'],
+  ['credential', 'aws acm export-certificate'],
+  ['credential', 'aws s3 ls --debug'],
+  ['credential', 'aws --d s3 ls'], // the tool takes it for --debug
+  ['read', 'aws ec2 describe-key-pairs'],
+  ['credential', 'gcloud services api-keys get-key-string x'],
+  ['credential', 'gcloud redis instances get-auth-string x'],
 ];
 
 test.each(commands)('%s: %s', (risk, line) => {

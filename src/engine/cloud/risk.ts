@@ -37,22 +37,26 @@ interface Signs {
   readonly credential: RegExp;
   /** Deletes, changes rights, shows a secret, or runs code. */
   readonly guarded: RegExp;
-  /** Flags that point the account's login somewhere else, or bring more flags. */
+  /** Flags that point the account's login somewhere else, or bring more flags. AWS takes every beginning that one flag has. */
   readonly flags: RegExp;
+  /** Flags that print the login. */
+  readonly telling?: RegExp;
 }
 
 const SIGNS: Readonly<Record<ToolName, Signs>> = {
   gcloud: {
-    credential: /token|credentials?$|^config-helper$|^sign-|^(auth|keys|hmac)$/,
+    credential: /token|credentials?$|(key|auth)-string$|^config-helper$|^sign-|^(auth|keys|hmac)$/,
     guarded:
       /^(delete|remove|destroy|purge|clear|reset|stop|suspend|abandon|revoke|rm|ssh|scp|connect|call|execute|exec|access|shell|interactive|components|config|emulators)(-|$)|iam-policy|^(iam|organizations|secrets)$/,
     flags: /^--(fl|im|ac|conf|no-l|log-h|cr)/,
   },
   aws: {
-    credential: /token|credential|password|access-key|login|logout|presign|^(configure|sso|sso-oidc|signin|assume-.*)$/,
+    credential:
+      /token|credential|password|access-key|api-key|access-details|job-details|keys-and|provisioning-claim|login|logout|presign|^(configure|sso|sso-oidc|signin|assume-.*|get-(data|compute|instance)-access|poll-for-.*jobs|(create|download-default)-key-pair|export-certificate)$/,
     guarded:
       /^(delete|terminate|remove|destroy|purge|deregister|disable|revoke|reset|reboot|stop|detach|rm|rb|mv|run|start-session|send-command|execute|invoke)(-|$)|secret|decrypt|policy|permission|grant|^(iam|organizations)$/,
-    flags: /^--(en|no-v|ca|pr|del|with-d|deb|cli-i)/,
+    flags: /^--(e$|en|no-v|ca|p$|pr|del|with-d|cli-i)/,
+    telling: /^--d(eb?u?g?)?$/,
   },
 };
 
@@ -72,6 +76,7 @@ export function riskOf(tool: ToolName, args: readonly string[]): CloudRisk {
   const signs = SIGNS[tool];
   const isAuthList = tool === 'gcloud' && words.join(' ') === 'auth list';
   if (!isAuthList && words.some((word) => signs.credential.test(word))) return 'credential';
+  if (flags.some((flag) => signs.telling?.test(flag))) return 'credential';
   if (words.some((word) => signs.guarded.test(word)) || flags.some((flag) => signs.flags.test(flag))) return 'guarded';
   const verb = verbAt(tool, words);
   if (words.length === 0) return flags.every((flag) => PLAIN.test(flag)) ? 'read' : 'write';

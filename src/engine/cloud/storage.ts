@@ -1,7 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import { randomUUID } from 'node:crypto';
 import type { CloudAccount, CloudAccountInput, CloudAws } from '../../shared/cloud.ts';
-import { EngineError } from '../method.ts';
+import { splitRole } from '../../shared/cloud-rules.ts';
+import { told } from '../method.ts';
 
 /** What is kept of an account. Its secret lies in the vault, its login in a folder of its own. */
 export interface StoredCloud extends Omit<CloudAccount, 'providerTitle' | 'workspaces' | 'aws'> {
@@ -37,7 +38,7 @@ export class CloudStorage {
     this.db = db;
     db.exec(SCHEMA);
     const rows = db.prepare('select record from cloud_accounts order by rowid').pluck().all() as string[];
-    const read = rows.map((record) => afterStart(JSON.parse(record) as StoredCloud));
+    const read = rows.map((record) => inItsPlace(afterStart(JSON.parse(record) as StoredCloud)));
     this.accounts = new Map(read.map((account) => [account.id, account]));
   }
 
@@ -52,11 +53,12 @@ export class CloudStorage {
 
   get(id: string): StoredCloud {
     const account = this.accounts.get(id);
-    if (!account) throw new EngineError('missing', 'Esta conta não existe mais.');
+    if (!account) throw told('missing', 'Esta conta não existe mais.');
     return account;
   }
 
-  put(account: StoredCloud): void {
+  put(given: StoredCloud): void {
+    const account = inItsPlace(given);
     this.db
       .prepare(
         `insert into cloud_accounts (id, record) values (?, ?) on conflict (id) do update set record = excluded.record`,
@@ -69,6 +71,20 @@ export class CloudStorage {
     this.db.prepare('delete from cloud_accounts where id = ?').run(id);
     this.accounts.delete(id);
   }
+}
+
+/** A company's sign-on works in the AWS account of the chosen role, which people know by its name. */
+function inItsPlace(account: StoredCloud): StoredCloud {
+  const { aws, project, projects } = account;
+  if (aws?.auth !== 'sso') return account;
+  const accountId = splitRole(project)?.account ?? null;
+  const group = projects?.find(({ id }) => id === project)?.group;
+  const end = ` · ${accountId}`;
+  const known = accountId !== null && accountId === aws.accountId ? aws.accountName : null;
+  return {
+    ...account,
+    aws: { ...aws, accountId, accountName: group?.endsWith(end) ? group.slice(0, -end.length) : known },
+  };
 }
 
 const NEW = {

@@ -1,20 +1,28 @@
 // The command-line tools of the cloud providers on this computer. They are found as the person's own shell finds them: many
 // stand in folders that only its start-up files name.
 
+import { say } from '../../shared/said.ts';
+import { EngineError } from '../method.ts';
 import type { Result } from '../run-program.ts';
 import { runProgram } from '../run-program.ts';
 import { startCommand } from '../terminals/start-command.ts';
+import { toolEnvironment } from './tool-environment.ts';
 
 export type ToolName = 'gcloud' | 'aws';
 
 export interface ToolRun {
   readonly env?: Readonly<Record<string, string>>;
-  readonly input?: string;
   readonly signal?: AbortSignal;
   readonly timeout?: number;
 }
 
-const FIND = `printf '\\nkestrun:%s\\n' "$(command -v gcloud)" "$(command -v aws)" "$PATH"`;
+const FIND = `printf '\\nkestrun:%s\\n' "$(command -v gcloud)" "$(command -v aws)" "$(command -v bash)" "$PATH"`;
+
+/**
+ * Gives a program a pipe as its standard input. What this process would hand it is a socket, which cannot be opened by name,
+ * and agents give both tools texts as `/dev/stdin`.
+ */
+const PIPED = 'exec "$@" < <(exec cat 2>/dev/null)';
 
 const PATIENCE_MS = 25_000;
 
@@ -23,6 +31,7 @@ const AWS_LOGIN = [2, 32];
 
 interface Found {
   readonly paths: Readonly<Record<ToolName, string | null>>;
+  readonly bash: string | null;
   readonly path: string;
   readonly awsVersion: string | null;
 }
@@ -33,21 +42,24 @@ export class CloudTools {
   private found: Found | null = null;
 
   constructor(env: Readonly<Record<string, string>>, shell: string) {
-    this.env = env;
+    this.env = toolEnvironment(env);
     this.shell = shell;
   }
 
   /** Looks again: the person may have installed one. */
   async look(): Promise<void> {
     const { stdout } = await runProgram(startCommand(this.shell, FIND), { env: this.env, timeout: PATIENCE_MS });
-    const [gcloud = '', aws = '', path = ''] = [...stdout.matchAll(/^kestrun:(.*)$/gm)].map(([, text]) => text!);
+    const [gcloud = '', aws = '', shell = '', path = ''] = [...stdout.matchAll(/^kestrun:(.*)$/gm)].map(
+      ([, text]) => text!,
+    );
     const program = (text: string): string | null => (text.startsWith('/') ? text : null); // not an alias
     const paths = { gcloud: program(gcloud), aws: program(aws) };
-    this.found = { paths, path, awsVersion: null };
+    const found = { paths, bash: program(shell), path, awsVersion: null };
+    this.found = found;
     if (paths.aws === null) return;
     const version = await this.run('aws', ['--version']).catch(() => null);
     const awsVersion = /aws-cli\/([\d.]+)/.exec(`${version?.stdout}${version?.stderr}`)?.[1] ?? null;
-    this.found = { paths, path, awsVersion };
+    this.found = { ...found, awsVersion };
   }
 
   get state(): object {
@@ -63,27 +75,30 @@ export class CloudTools {
 
   /** Any exit code is an answer. */
   async run(tool: ToolName, args: readonly string[], { env, ...options }: ToolRun = {}): Promise<Result> {
-    const { program, environment } = await this.start(tool, env);
-    return runProgram([program, ...args], { env: environment, timeout: PATIENCE_MS, ...options });
+    const { argv, environment } = await this.start(tool, args, env);
+    return runProgram(argv, { env: environment, timeout: PATIENCE_MS, ...options });
   }
 
-  /** The tool's program, and what it is to find in its environment. Throws when it is not installed. */
-  async start(tool: ToolName, env: Readonly<Record<string, string>> = {}): Promise<ToolStart> {
+  /** How the tool is started. Throws when it is not installed. */
+  async start(tool: ToolName, args: readonly string[], env: Readonly<Record<string, string>> = {}): Promise<ToolStart> {
     if (!this.found) await this.look();
-    const { paths, path } = this.found!;
+    const { paths, bash, path } = this.found!;
     const program = paths[tool];
     if (program === null) throw new MissingTool(tool);
-    return { program, environment: { ...this.env, PATH: path || this.env.PATH || '', ...env } };
+    return {
+      argv: [...(bash === null ? [] : [bash, '-c', PIPED, 'kestrun']), program, ...args],
+      environment: { ...this.env, PATH: path || this.env.PATH || '', ...env },
+    };
   }
 }
 
 export interface ToolStart {
-  readonly program: string;
+  readonly argv: readonly string[];
   readonly environment: Readonly<Record<string, string>>;
 }
 
-export class MissingTool extends Error {
+export class MissingTool extends EngineError {
   constructor(tool: ToolName) {
-    super(`O ${tool === 'aws' ? 'AWS CLI' : 'gcloud'} não está instalado neste computador.`);
+    super('refused', say('O %@ não está instalado neste computador.', tool === 'aws' ? 'AWS CLI' : 'gcloud'));
   }
 }

@@ -4,7 +4,8 @@
 import type { Database } from 'better-sqlite3';
 import { MOST_DRAWING_BYTES, type LoadedDrawing, type Scene } from '../../shared/drawings.ts';
 import { attempt } from '../../shared/report.ts';
-import { EngineError, type Events } from '../method.ts';
+import { say } from '../../shared/said.ts';
+import { EngineError, told, type Events } from '../method.ts';
 import type { Launch, Workspaces } from '../workspaces/index.ts';
 import { DrawingStorage } from './drawing-storage.ts';
 
@@ -45,11 +46,11 @@ export class Drawings {
     const { storage } = this;
     const saved = storage.transaction(() => {
       if (storage.rev(card) !== rev) {
-        throw new EngineError('stale', 'O desenho mudou desde então.', this.load(workspace, card));
+        throw new EngineError('stale', say('O desenho mudou desde então.'), this.load(workspace, card));
       }
       const missing = storage.save(card, rev + 1, scene);
       if (JSON.stringify(scene.elements).length + storage.size(card) > MOST_DRAWING_BYTES) {
-        throw new EngineError('refused', 'O desenho ficou grande demais: tire uma imagem.');
+        throw told('refused', 'O desenho ficou grande demais: tire uma imagem.');
       }
       return { rev: rev + 1, missing };
     });
@@ -79,6 +80,6 @@ export class Drawings {
 
   private check(workspace: string, card: string): void {
     const stands = this.options.workspaces.node(workspace, card)?.kind === 'draw';
-    if (!stands && !this.left.has(card)) throw new EngineError('missing', 'O desenho não existe mais.');
+    if (!stands && !this.left.has(card)) throw told('missing', 'O desenho não existe mais.');
   }
 }

@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import type { FileRef } from '../../shared/files.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import { Gate } from '../gate.ts';
-import { EngineError, told, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import type { CopyWatch, Disk } from './disk.ts';
 import { mustBeAbsolute, type Disks } from './disks.ts';
 import { checkedName, realGoal } from './operations.ts';
@@ -76,7 +76,7 @@ export class Copies {
       void from.weigh(ends.path).then(progress.expect.bind(progress), () => {});
       await build(ends, goal, { replace, isSameMachine, watch });
     } catch (error) {
-      if (stopper.signal.aborted) throw new EngineError('cancelled', 'A cópia foi parada.');
+      if (stopper.signal.aborted) throw told('cancelled', 'A cópia foi parada.');
       throw error;
     } finally {
       progress.end();
@@ -161,6 +161,6 @@ async function send({ from, path, to }: Ends, stage: string, staged: string, wat
 /** A server could send a link in place of the file: opened or sent on, it would give away what it leads to. */
 async function holdsOnly(disk: Disk, folder: string, name: string): Promise<boolean> {
   const { folders } = await disk.list({ folders: [folder], git: null, open: null });
-  const [found = ''] = folders;
-  return typeof found !== 'string' && found.length === 1 && found[0]!.name === name && found[0]!.kind === 'file';
+  const [found] = folders;
+  return Array.isArray(found) && found.length === 1 && found[0]!.name === name && found[0]!.kind === 'file';
 }

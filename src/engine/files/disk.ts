@@ -2,13 +2,14 @@
 import type { PlatformPath } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { Entry, FileVersion, FileWritten, VersionNow, ViewerContent } from '../../shared/files.ts';
+import type { Said } from '../../shared/said.ts';
 import type { RepositoryFacts } from '../git/report.ts';
 import type { Programs } from '../programs.ts';
 
 export type FoundEntry = Omit<Entry, 'path'>;
 
 /** What was found in a folder, in any order, or why it did not open. */
-export type FoundFolder = readonly FoundEntry[] | string;
+export type FoundFolder = readonly FoundEntry[] | Said;
 
 export interface ListRequest {
   readonly folders: readonly string[];

@@ -33,6 +33,6 @@ export function absolutePath({ home, paths, isWindows }: Disk, path: string): st
 
 export function mustBeAbsolute(disk: Disk, path: string): string {
   const full = absolutePath(disk, path);
-  if (full === null) throw refused(`${path} não é um caminho inteiro.`);
+  if (full === null) throw refused('%@ não é um caminho inteiro.', path);
   return full;
 }

@@ -2,7 +2,8 @@
 // by itself when the end is missing.
 import type { ChildProcess } from 'node:child_process';
 import { Writable, type Readable } from 'node:stream';
-import { EngineError } from '../method.ts';
+import { say } from '../../shared/said.ts';
+import { told } from '../method.ts';
 import type { Flow } from './disk.ts';
 
 export interface PackOptions {
@@ -59,9 +60,9 @@ export function flow<S extends Readable | Writable>(child: ChildProcess, stream:
   const done = new Promise<void>((resolve, reject) => {
     child.once('error', reject);
     child.once('close', (code) => {
-      const reason = printed.trim().split('\n').at(-1) || 'a conexão caiu';
+      const reason = printed.trim().split('\n').at(-1) || say('a conexão caiu');
       if (code === 0) resolve();
-      else reject(new EngineError('failed', `A cópia parou: ${reason}`));
+      else reject(told('failed', 'A cópia parou: %@', reason));
     });
   });
   done.catch(() => {}); // whoever copies may look at the other end first

@@ -5,7 +5,7 @@ import type { FileWritten, ViewerContent } from '../../shared/files.ts';
 import { repositoryFacts, REPOSITORY } from '../git/report.ts';
 import { behindMark, HostShell } from '../machines/host-shell.ts';
 import type { RemoteMachine } from '../machines/index.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { zeroSeparated } from '../path-bytes.ts';
 import { HostPrograms, type Programs } from '../programs.ts';
 import type { Base, CopyWatch, Disk, Flow, Found, ListRequest, Source } from './disk.ts';
@@ -66,7 +66,7 @@ export class HostDisk implements Disk {
     const answer = (await this.run(scripts.WRITE, args, path, { input: bytes, timeout: 120_000 })).toString();
     const [outcome, version] = answer.split(' ');
     if (outcome === 'stale') throw stale(version === 'new' ? { missing: true } : { version: version! });
-    if (outcome !== 'written') throw new EngineError('failed', `O servidor não guardou ${path}.`);
+    if (outcome !== 'written') throw told('failed', 'O servidor não guardou %@.', path);
     return { version: versionOf(bytes), size: bytes.length };
   }
 

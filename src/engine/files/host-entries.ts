@@ -1,7 +1,9 @@
 // Reads what the list script has printed of a server's folders.
 import type { EntryKind } from '../../shared/files.ts';
+import { say } from '../../shared/said.ts';
 import { fromBytes } from '../path-bytes.ts';
 import type { FoundEntry, FoundFolder } from './disk.ts';
+import { FOLDER_GONE } from './problems.ts';
 import { tooMany } from './room.ts';
 
 /** Fields that end in a zero byte. */
@@ -70,10 +72,10 @@ function plainEntries(fields: FieldReader): FoundEntry[] {
   });
 }
 
-const CLOSED: Readonly<Record<string, (folder: string) => string>> = {
-  missing: (folder) => `A pasta ${folder} não existe mais.`,
-  file: (folder) => `${folder} não é uma pasta.`,
-  denied: (folder) => `Sem permissão para mexer em ${folder}.`,
+const CLOSED: Readonly<Record<string, string>> = {
+  missing: FOLDER_GONE,
+  file: '%@ não é uma pasta.',
+  denied: 'Sem permissão para mexer em %@.',
 };
 
 export function readFolders(folders: readonly string[], fields: FieldReader): FoundFolder[] {
@@ -82,7 +84,7 @@ export function readFolders(folders: readonly string[], fields: FieldReader): Fo
   const printed = way === 'printed' ? printedEntries(fields) : null;
   return folders.map((folder, at) => {
     const word = words[at]!;
-    if (word !== 'open') return CLOSED[word]?.(folder) ?? `Não consegui mexer em ${folder} (sem resposta).`;
-    return printed ? (printed.get(folder) ?? CLOSED.missing!(folder)) : plainEntries(fields);
+    if (word !== 'open') return say(CLOSED[word] ?? 'O servidor não respondeu sobre %@.', folder);
+    return printed ? (printed.get(folder) ?? say(FOLDER_GONE, folder)) : plainEntries(fields);
   });
 }

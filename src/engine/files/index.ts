@@ -1,13 +1,12 @@
-import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { droppedFolder } from '../data-folder.ts';
-import { gitArea } from '../git/area.ts';
+import { gitArea, type GitAreaOptions } from '../git/area.ts';
 import type { RemoteMachine } from '../machines/index.ts';
 import type { EngineArea, Events } from '../method.ts';
 import { LocalPrograms } from '../programs.ts';
-import { loginShell, terminalEnvironment } from '../terminals/environment.ts';
+import { terminalEnvironment } from '../terminals/environment.ts';
 import { FileArea } from './area.ts';
 import { Disks } from './disks.ts';
 import { FileDrafts } from './drafts.ts';
@@ -23,22 +22,22 @@ export interface FileOptions {
   readonly events: Events;
   host(alias: string): RemoteMachine;
   node(workspace: string, node: string): Node | undefined;
+  readonly tasks: GitAreaOptions['tasks'];
 }
 
 export { Copies } from './copies.ts';
 export { mustBeAbsolute, type Disks } from './disks.ts';
 
 /** `disks`: for whoever else copies files. */
-export function filesOf({ db, env, folder, events, host, node, written }: FileOptions): {
+export function filesOf({ db, env, folder, events, host, node, tasks, written }: FileOptions): {
   areas: EngineArea[];
   disks: Disks;
 } {
   const programs = new LocalPrograms(terminalEnvironment(env));
   const disks = new Disks(new LocalDisk(programs, droppedFolder(folder)), host);
-  const surroundings = { shell: loginShell(env), env: terminalEnvironment(env), folder: join(folder, 'tasks') };
   const areas = [
     new FileArea({ disks, drafts: new FileDrafts(db), events, env, node, written }).area,
-    gitArea({ disks, surroundings }),
+    gitArea({ disks, tasks }),
   ];
   return { areas, disks };
 }

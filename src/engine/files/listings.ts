@@ -2,6 +2,7 @@
 import { FilePath } from '../../shared/file-paths.ts';
 import { sortEntries } from '../../shared/file-order.ts';
 import type { FilesList, Listing } from '../../shared/files.ts';
+import { say, type Said } from '../../shared/said.ts';
 import { reportOf, type PlainReport } from '../git/report.ts';
 import type { Disk, FoundFolder } from './disk.ts';
 import { absolutePath } from './disks.ts';
@@ -18,17 +19,17 @@ type Answer = Omit<FilesList, 'git'> & { readonly git?: PlainReport | null };
 /** Built with the texts that were asked: by them the window finds everything again. */
 class Folders {
   readonly folders = Object.create(null) as Record<string, Listing | null>;
-  readonly errors = Object.create(null) as Record<string, string>;
+  readonly errors = Object.create(null) as Record<string, Said>;
   private readonly room = new Room();
 
   add(asked: string, resolved: string, found: FoundFolder): void {
-    if (typeof found === 'string') return this.close(asked, found);
+    if ('text' in found) return this.close(asked, found);
     if (!found.every(({ name }) => this.room.take(asked, name))) return this.close(asked, tooMany(asked));
     const entries = sortEntries(found).map((entry) => ({ ...entry, path: FilePath.join(asked, entry.name) }));
     this.folders[asked] = { resolved, entries };
   }
 
-  close(asked: string, reason: string): void {
+  close(asked: string, reason: Said): void {
     this.folders[asked] = null;
     this.errors[asked] = reason;
   }
@@ -39,7 +40,7 @@ export async function filesList(disk: Disk, { paths, git, open }: ListingRequest
   const asked: [path: string, full: string][] = [];
   for (const path of paths) {
     const full = absolutePath(disk, path);
-    if (full === null) answer.close(path, `${path} não é um caminho inteiro.`);
+    if (full === null) answer.close(path, say('%@ não é um caminho inteiro.', path));
     else asked.push([path, full]);
   }
   const full = (path: string | null | undefined): string | null => (path == null ? null : absolutePath(disk, path));

@@ -134,7 +134,7 @@ export class LocalDisk implements Disk {
   source(path: string): Promise<Source> {
     return about(path, async () => {
       const item = await stat(onDisk(path));
-      if (!item.isDirectory() && !item.isFile()) throw refused(`${path} não é um arquivo comum.`);
+      if (!item.isDirectory() && !item.isFile()) throw refused('%@ não é um arquivo comum.', path);
       return { isFolder: item.isDirectory() };
     });
   }

@@ -3,9 +3,11 @@
 import { lstat, stat } from 'node:fs';
 import { opendir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { reasonOf } from '../../shared/protocol.ts';
+import { say } from '../../shared/said.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { FoundEntry, FoundFolder } from './disk.ts';
-import { codeOf, localProblem } from './problems.ts';
+import { codeOf, FOLDER_GONE, localProblem } from './problems.ts';
 import { Room, tooMany } from './room.ts';
 
 /** null for an item that has just gone. */
@@ -39,6 +41,6 @@ export async function localFolder(folder: string): Promise<FoundFolder> {
     const entries = await Promise.all(names.map((name) => entry(name, folder)));
     return entries.filter((found) => found !== null);
   } catch (error) {
-    return codeOf(error) === 'ENOENT' ? `A pasta ${folder} não existe mais.` : localProblem(error, folder).message;
+    return codeOf(error) === 'ENOENT' ? say(FOLDER_GONE, folder) : reasonOf(localProblem(error, folder));
   }
 }

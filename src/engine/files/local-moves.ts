@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { chmod, link, lstat, readdir, rename, rm, unlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import { codeOf, taken } from './problems.ts';
 import { STAGE } from './stage.ts';
@@ -74,7 +74,7 @@ async function replaceItem(staged: string, goal: string): Promise<void> {
   await rename(onDisk(goal), onDisk(aside));
   await renameNew(staged, goal).catch(async (error: unknown) => {
     await renameNew(aside, goal).catch(() => {
-      throw new EngineError('failed', `O que estava em ${goal} ficou em ${aside}.`);
+      throw told('failed', 'O que estava em %@ ficou em %@.', goal, aside);
     });
     throw error;
   });

@@ -4,7 +4,8 @@ import { constants, type Stats } from 'node:fs';
 import { access, link, lstat, open, readlink, rename, rm, stat, type FileHandle } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { FileVersion, FileWritten, VersionNow } from '../../shared/files.ts';
-import { EngineError } from '../method.ts';
+import { say } from '../../shared/said.ts';
+import { EngineError, told } from '../method.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
 import type { Base } from './disk.ts';
@@ -23,7 +24,7 @@ export async function behindLinks(path: string): Promise<string> {
     if (!goal) return end;
     end = resolve(dirname(end), fromBytes(goal));
   }
-  throw new EngineError('failed', `Os links de ${path} não levam a nada.`);
+  throw told('failed', 'Os links de %@ não levam a nada.', path);
 }
 
 /** Of a file of any size. */
@@ -49,13 +50,13 @@ export async function localVersion(path: string): Promise<VersionNow | null> {
 }
 
 export const stale = (current: VersionNow): EngineError =>
-  new EngineError('stale', 'O arquivo mudou no disco desde que foi lido.', current);
+  new EngineError('stale', say('O arquivo mudou no disco desde que foi lido.'), current);
 
 async function checkBase(path: string, base: Base): Promise<void> {
   if (base === 'any') return;
   const now = await localVersion(path);
   const version: FileVersion | 'new' | null = now && ('missing' in now ? 'new' : now.version);
-  if (version !== base) throw now ? stale(now) : new EngineError('failed', `Não consegui ler ${path}.`);
+  if (version !== base) throw now ? stale(now) : told('failed', 'Não consegui ler %@.', path);
 }
 
 export function writeLocal(path: string, bytes: Buffer, base: Base, programs: Programs): Promise<FileWritten> {
@@ -65,7 +66,7 @@ export function writeLocal(path: string, bytes: Buffer, base: Base, programs: Pr
       if (codeOf(error) === 'ENOENT') return null;
       throw error;
     });
-    if (before && !before.isFile()) throw new EngineError('failed', `${path} não é um arquivo comum.`);
+    if (before && !before.isFile()) throw told('failed', '%@ não é um arquivo comum.', path);
     if (before) await access(onDisk(goal), constants.W_OK); // a swap would not ask
     await checkBase(goal, base);
     const isBeside = (before?.nlink ?? 1) === 1 && (await writeBeside({ goal, before, base, programs }, bytes));

@@ -1,12 +1,13 @@
 // What a person does to the items of one machine.
 import { nameProblem } from '../../shared/file-names.ts';
+import { EngineError } from '../method.ts';
 import type { Disk } from './disk.ts';
 import { mustBeAbsolute } from './disks.ts';
 import { INSIDE_ITSELF, refused, TAKEN } from './problems.ts';
 
 export function checkedName(disk: Disk, name: string): string {
   const problem = nameProblem(name, disk.isWindows);
-  if (problem) throw refused(problem);
+  if (problem) throw new EngineError('refused', problem);
   return name;
 }
 
@@ -15,7 +16,7 @@ export function checkedItem(disk: Disk, path: string): string {
   const full = mustBeAbsolute(disk, path);
   const { home, paths } = disk;
   if (home === full || home.startsWith(full.endsWith(paths.sep) ? full : full + paths.sep)) {
-    throw refused(`A pasta ${path} não pode mudar de lugar nem ser apagada.`);
+    throw refused('A pasta %@ não pode mudar de lugar nem ser apagada.', path);
   }
   return full;
 }

@@ -1,25 +1,25 @@
 // Why a file operation did not work, in the person's words. The system of this computer tells it by a code, the programs of
 // servers by what they print.
-import { EngineError } from '../method.ts';
+import type { Said } from '../../shared/said.ts';
+import { EngineError, told } from '../method.ts';
 
 export const TAKEN = 'Já existe um item com esse nome.';
+export const FOLDER_GONE = 'A pasta %@ não existe mais.';
 export const INSIDE_ITSELF = 'Uma pasta não pode ir para dentro dela mesma.';
 
-export const taken = (): EngineError => new EngineError('failed', TAKEN);
-export const refused = (message: string): EngineError => new EngineError('refused', message);
+export const taken = (): EngineError => told('failed', TAKEN);
+export const refused = (text: string, ...values: Said['values']): EngineError => told('refused', text, ...values);
 
-type Told = (path: string) => string;
-
-const KINDS: readonly [codes: readonly string[], printed: RegExp, told: Told][] = [
-  [['EEXIST', 'ENOTEMPTY'], /File exists|Directory not empty/, () => TAKEN],
-  [['ENOENT'], /No such file or directory|nonexistent/, (path) => `${path} não existe mais.`],
-  [['EACCES', 'EPERM'], /Permission denied|Operation not permitted/, (path) => `Sem permissão para mexer em ${path}.`],
-  [['ENOSPC', 'EDQUOT'], /No space left|quota exceeded/i, () => 'O disco está cheio.'],
-  [['EROFS'], /Read-only file system/, (path) => `O disco de ${path} só pode ser lido.`],
-  [['ENOTDIR'], /Not a directory/, (path) => `${path} não é uma pasta.`],
-  [['EISDIR'], /Is a directory/, (path) => `${path} é uma pasta.`],
-  [['EBUSY', 'ETXTBSY'], /resource busy|Text file busy/, (path) => `${path} está em uso.`],
-  [['ENAMETOOLONG'], /File name too long/, () => 'O nome é longo demais (até 255 caracteres).'],
+const KINDS: readonly [codes: readonly string[], printed: RegExp, text: string][] = [
+  [['EEXIST', 'ENOTEMPTY'], /File exists|Directory not empty/, TAKEN],
+  [['ENOENT'], /No such file or directory|nonexistent/, '%@ não existe mais.'],
+  [['EACCES', 'EPERM'], /Permission denied|Operation not permitted/, 'Sem permissão para mexer em %@.'],
+  [['ENOSPC', 'EDQUOT'], /No space left|quota exceeded/i, 'O disco está cheio.'],
+  [['EROFS'], /Read-only file system/, 'O disco de %@ só pode ser lido.'],
+  [['ENOTDIR'], /Not a directory/, '%@ não é uma pasta.'],
+  [['EISDIR'], /Is a directory/, '%@ é uma pasta.'],
+  [['EBUSY', 'ETXTBSY'], /resource busy|Text file busy/, '%@ está em uso.'],
+  [['ENAMETOOLONG'], /File name too long/, 'O nome é longo demais (até 255 caracteres).'],
 ];
 
 export const codeOf = (error: unknown): string => String((error as NodeJS.ErrnoException | null)?.code ?? '');
@@ -31,7 +31,7 @@ export function localProblem(error: unknown, path: string): Error {
   if (error instanceof EngineError || !(error as NodeJS.ErrnoException | null)?.syscall) return error as Error;
   const code = codeOf(error);
   const known = KINDS.find(([codes]) => codes.includes(code));
-  return new EngineError('failed', known ? known[2](path) : `Não consegui mexer em ${path} (${code}).`);
+  return known ? told('failed', known[2], path) : told('failed', 'Não consegui mexer em %@ (%@).', path, code);
 }
 
 /** The system's code for what a program has printed; empty when it is none that we know. */
@@ -40,8 +40,9 @@ export const printedCode = (printed: string): string =>
 
 export function hostProblem(printed: string, path: string): EngineError {
   const known = KINDS.find(([, pattern]) => pattern.test(printed));
-  const text = printed.trim().split('\n').at(-1) || 'sem explicação';
-  return new EngineError('failed', known ? known[2](path) : `O servidor recusou: ${text}`);
+  if (known) return told('failed', known[2], path);
+  const last = printed.trim().split('\n').at(-1);
+  return last ? told('failed', 'O servidor recusou: %@', last) : told('failed', 'O servidor recusou.');
 }
 
 /** Runs an operation on one item of this computer. */
@@ -55,11 +56,12 @@ export async function about<T>(path: string, run: () => Promise<T>): Promise<T> 
 
 /** Why a folder could not be made in another: the folder browser knows these sentences. */
 export function folderProblem(code: string, folder: string, errno = 0): EngineError {
-  const told: Readonly<Record<string, string>> = {
+  const known: Readonly<Record<string, string>> = {
     EEXIST: TAKEN,
-    ENOENT: `A pasta ${folder} não existe mais.`,
-    EACCES: `Sem permissão para criar pastas em ${folder}.`,
-    EPERM: `Sem permissão para criar pastas em ${folder}.`,
+    ENOENT: FOLDER_GONE,
+    EACCES: 'Sem permissão para criar pastas em %@.',
+    EPERM: 'Sem permissão para criar pastas em %@.',
   };
-  return new EngineError('failed', told[code] ?? `Não consegui criar a pasta (erro ${Math.abs(errno)}).`);
+  if (known[code]) return told('failed', known[code], folder);
+  return told('failed', 'Não consegui criar a pasta (erro %@).', String(Math.abs(errno)));
 }

@@ -1,5 +1,6 @@
 // How many items fit into one answer to the window, which is one frame, with the report of a repository beside them.
 import { FilePath } from '../../shared/file-paths.ts';
+import { say, type Said } from '../../shared/said.ts';
 
 const MOST_TEXT = 9 * 1024 * 1024;
 const AROUND_ENTRY = 90;
@@ -14,4 +15,4 @@ export class Room {
   }
 }
 
-export const tooMany = (folder: string): string => `A pasta ${folder} tem itens demais para aparecer aqui.`;
+export const tooMany = (folder: string): Said => say('A pasta %@ tem itens demais para aparecer aqui.', folder);

@@ -1,7 +1,7 @@
 // Text files as the window edits them, and as they stand on the disk.
 import { isUtf8 } from 'node:buffer';
 import type { TextFormat } from '../../shared/files.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 
 const MARK = Buffer.of(0xef, 0xbb, 0xbf);
 
@@ -30,7 +30,7 @@ export function writeText(text: string, { encoding = 'utf8', bom = false, eol = 
   const lines = eol === 'crlf' ? text.replace(/(?<!\r)\n/g, '\r\n') : text;
   const stranger = encoding === 'latin1' ? /[^\0-\xff]/u.exec(lines) : /\p{Cs}/u.exec(lines);
   if (stranger) {
-    throw new EngineError('failed', `O caractere “${stranger[0]}” não existe na codificação deste arquivo.`);
+    throw told('failed', 'O caractere “%@” não existe na codificação deste arquivo.', stranger[0]);
   }
   return Buffer.concat([bom && encoding === 'utf8' ? MARK : Buffer.alloc(0), Buffer.from(lines, encoding)]);
 }

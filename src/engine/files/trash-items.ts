@@ -1,3 +1,4 @@
+import { say } from '../../shared/said.ts';
 import { EngineError } from '../method.ts';
 import type { Disk } from './disk.ts';
 import { checkedItem } from './operations.ts';
@@ -13,5 +14,5 @@ export async function trashItems(disk: Disk, paths: readonly string[]): Promise<
     const [real] = await disk.real([full]);
     if (disk.isWindows || !(await about(path, () => toTrash(real!, disk.home)))) left.push(path);
   }
-  if (left.length > 0) throw new EngineError('notrash', 'Alguns itens não cabem na lixeira.', undefined, left);
+  if (left.length > 0) throw new EngineError('notrash', say('Alguns itens não cabem na lixeira.'), undefined, left);
 }

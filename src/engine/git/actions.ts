@@ -2,8 +2,11 @@
 import type { GitAction, GitActionOf } from '../../shared/git-actions.ts';
 import { isNetwork } from '../../shared/git-actions.ts';
 import type { GitRun } from '../../shared/git.ts';
+import { reasonOf } from '../../shared/protocol.ts';
+import type { Said } from '../../shared/said.ts';
 import type { Output } from '../child-output.ts';
 import type { Disk } from '../files/disk.ts';
+import { refused } from '../files/problems.ts';
 import { EngineError } from '../method.ts';
 import { fromBytes, zeroSeparated } from '../path-bytes.ts';
 import { discard } from './discard.ts';
@@ -41,6 +44,7 @@ export class GitActions {
   private readonly disk: Disk;
   private readonly timeout: number;
   private readonly printed: string[] = [];
+  private readonly said: Said[] = [];
 
   private readonly stashes: SeenStashes;
 
@@ -54,12 +58,13 @@ export class GitActions {
   async run(action: GitAction): Promise<GitRun> {
     try {
       await this.carryOut(action);
-      return { ok: true, output: this.printed.join('\n'), conflicts: false };
+      const { said } = this;
+      return { ok: true, output: this.printed.join('\n'), conflicts: false, ...(said.length > 0 && { said }) };
     } catch (error) {
       if (error instanceof Refusal) return error.run;
       if (!(error instanceof EngineError)) throw error;
-      const output = error.code === 'timeout' ? 'O git demorou demais e foi parado.' : error.message;
-      return { ok: false, output, conflicts: false };
+      if (error.code === 'timeout') return { ok: false, output: 'timed out', conflicts: false }; // as git says it
+      return { ok: false, output: '', conflicts: false, said: [reasonOf(error)] };
     }
   }
 
@@ -92,7 +97,7 @@ export class GitActions {
       case 'stashDrop':
         return this.useStash(action.kind.slice('stash'.length).toLowerCase(), action.ref);
       case 'discard':
-        return discard(this.git, this.disk, action).then((left) => this.printed.push(...left));
+        return discard(this.git, this.disk, action).then((left) => this.said.push(...left));
     }
   }
 
@@ -128,7 +133,7 @@ export class GitActions {
     const remotes = (await this.git.ask('remote'))?.split('\n').filter(Boolean) ?? [];
     const wanted = (await this.git.ask('config', 'remote.pushDefault')) ?? 'origin';
     const remote = remotes.includes(wanted) ? wanted : remotes[0];
-    if (!remote) throw new Refusal('Este repositório não tem um remoto.');
+    if (!remote) throw refused('Este repositório não tem um remoto.');
     const ref = `refs/heads/${branch}`;
     await this.must(['push', '--set-upstream', checkedName(remote), `${ref}:${ref}`]);
   }
@@ -190,7 +195,7 @@ export class GitActions {
   private async keep({ side, path }: GitActionOf<'keep'>): Promise<void> {
     checkedPath(path);
     const versions = zeroSeparated(await this.git.read(['ls-files', '--unmerged', '-z'], { paths: [path] }));
-    if (versions.every((version) => version === '')) throw new Refusal(`${path} não tem mais conflito.`);
+    if (versions.every((version) => version === '')) throw refused('%@ não tem mais conflito.', path);
     const stage = side === 'ours' ? 2 : 3;
     if (versions.some((version) => version.split('\t', 1)[0]!.endsWith(` ${stage}`))) {
       await this.must(['checkout', `--${side}`], [path]);
@@ -201,8 +206,7 @@ export class GitActions {
   private async useStash(verb: string, ref: string): Promise<void> {
     const commit = await this.git.ask('rev-parse', '--verify', '--quiet', checkedName(ref));
     if (commit === null) throw new Refusal('no stash entries');
-    if ((this.stashes.get(ref) ?? commit) !== commit)
-      throw new Refusal('O stash mudou desde então. Abra a lista de novo.');
+    if ((this.stashes.get(ref) ?? commit) !== commit) throw refused('O stash mudou desde então. Abra a lista de novo.');
     await this.must(['stash', verb, '--quiet', ref]);
   }
 

@@ -4,7 +4,7 @@ import { parseWriter, type GitRun, type GitWriter } from '../../shared/git.ts';
 import { oneOf, optional, recordOf } from '../../shared/record.ts';
 import { machineKey, parseTarget, type Target } from '../../shared/target.ts';
 import { bool, obj, optStr, str, strings } from '../../shared/validate.ts';
-import { installedWriters, type Surroundings } from '../agents/asking.ts';
+import type { TasksAgent } from '../agents/tasks-agent.ts';
 import { mustBeAbsolute, type Disks } from '../files/disks.ts';
 import type { Disk } from '../files/disk.ts';
 import { Turns } from '../gate.ts';
@@ -34,11 +34,11 @@ function parseWanted(value: unknown): Where & (CommitText | MergeText) {
 
 export interface GitAreaOptions {
   readonly disks: Disks;
-  /** Of the coding agents that write texts. */
-  readonly surroundings: Surroundings;
+  /** Writes texts. */
+  readonly tasks: Pick<TasksAgent, 'ask' | 'writers'>;
 }
 
-export function gitArea({ disks, surroundings }: GitAreaOptions): EngineArea {
+export function gitArea({ disks, tasks }: GitAreaOptions): EngineArea {
   const turns = new Turns();
   const seen = new Map<string, ReadonlyMap<string, string>>();
   const keyOf = ({ target, top }: Where): string => `${machineKey(target)} ${top}`;
@@ -47,7 +47,7 @@ export function gitArea({ disks, surroundings }: GitAreaOptions): EngineArea {
     return { disk, git: new Git(disk.programs, mustBeAbsolute(disk, top)) };
   };
   let looking: Promise<readonly GitWriter[]> | null = null; // it starts the person's shell
-  const writers = () => (looking ??= installedWriters(surroundings).finally(() => (looking = null)));
+  const writers = () => (looking ??= tasks.writers().finally(() => (looking = null)));
   return {
     methods: {
       'git.run': method(params({ ...WHERE, action: parseGitAction }), async ({ action, ...where }): Promise<GitRun> => {
@@ -75,7 +75,7 @@ export function gitArea({ disks, surroundings }: GitAreaOptions): EngineArea {
       'git.writers': method(noParams, async () => ({ writers: await writers() })),
       'git.suggest': method(parseWanted, async ({ target, top, ...wanted }) => {
         const { disk, git } = await open({ target, top });
-        const { answer, agent } = await suggestion(disk, git.top, wanted, surroundings);
+        const { answer, agent } = await suggestion(disk, git.top, wanted, tasks);
         return { text: answer, agent };
       }),
     },

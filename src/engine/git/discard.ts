@@ -1,19 +1,21 @@
 // Takes back changes that were not committed. New files go to the trash where there is one.
 import { lstat } from 'node:fs/promises';
 import type { GitActionOf } from '../../shared/git-actions.ts';
+import { reasonOf } from '../../shared/protocol.ts';
+import { say, type Said } from '../../shared/said.ts';
 import type { Disk } from '../files/disk.ts';
 import { trashItems } from '../files/trash-items.ts';
 import { EngineError } from '../method.ts';
 import { onDisk, zeroSeparated } from '../path-bytes.ts';
-import { checkedPath, type Git } from './git.ts';
+import { checkedPath, gitRefusal, type Git } from './git.ts';
 
 const SUBMODULE = '160000';
 
-/** Answers a line for each file that stayed as it was; the window shows them. */
-export async function discard(git: Git, disk: Disk, action: GitActionOf<'discard'>): Promise<string[]> {
+/** Answers a sentence for each file that stayed as it was. */
+export async function discard(git: Git, disk: Disk, action: GitActionOf<'discard'>): Promise<Said[]> {
   const tracked = action.tracked.map(checkedPath);
   const added = action.new.map(checkedPath);
-  const left: string[] = [];
+  const left: Said[] = [];
   if (tracked.length > 0) left.push(...(await restore(git, tracked)));
   if (added.length > 0) left.push(...(await remove(git, disk, added)));
   return left;
@@ -30,20 +32,20 @@ async function committed(git: Git, paths: readonly string[]): Promise<Map<string
   return found;
 }
 
-async function restore(git: Git, paths: readonly string[]): Promise<string[]> {
+async function restore(git: Git, paths: readonly string[]): Promise<Said[]> {
   const found = await committed(git, paths);
   const files = paths.filter((path) => found.has(path) && found.get(path) !== SUBMODULE);
   if (files.length > 0) await must(git, ['checkout', 'HEAD'], files);
   return paths.flatMap((path) => {
-    if (!found.has(path)) return [`${path} ficou: não está no último commit.`];
-    return found.get(path) === SUBMODULE ? [`${path} ficou: é um submódulo.`] : [];
+    if (!found.has(path)) return [say('%@ ficou: não está no último commit.', path)];
+    return found.get(path) === SUBMODULE ? [say('%@ ficou: é um submódulo.', path)] : [];
   });
 }
 
-async function remove(git: Git, disk: Disk, paths: readonly string[]): Promise<string[]> {
+async function remove(git: Git, disk: Disk, paths: readonly string[]): Promise<Said[]> {
   const repositories = await otherRepositories(git, paths);
   const files = paths.filter((path) => !repositories.has(path));
-  const left = [...repositories].map((path) => `${path} ficou: é outro repositório.`);
+  const left = [...repositories].map((path) => say('%@ ficou: é outro repositório.', path));
   if (files.length === 0) return left;
   await must(git, ['rm', '--cached', '--quiet', '--force', '--ignore-unmatch'], files);
   if (!disk.hasTrash) await disk.deleteFiles(files.map((path) => disk.paths.join(git.top, path)));
@@ -61,20 +63,21 @@ async function otherRepositories(git: Git, paths: readonly string[]): Promise<Se
   return new Set([...known.filter((path) => wanted.has(path)), ...paths.filter((path) => path.endsWith('/'))]);
 }
 
-async function trashed(disk: Disk, top: string, path: string): Promise<string[]> {
+async function trashed(disk: Disk, top: string, path: string): Promise<Said[]> {
   const place = disk.paths.join(top, path);
   const item = await lstat(onDisk(place)).catch(() => null);
-  if (item?.isDirectory()) return [`${path} ficou: agora é uma pasta.`];
+  if (item?.isDirectory()) return [say('%@ ficou: agora é uma pasta.', path)];
   try {
     await trashItems(disk, [place]);
     return [];
   } catch (error) {
     if (!(error instanceof EngineError)) throw error;
-    return [`${path} ficou: ${error.code === 'notrash' ? 'não cabe na lixeira.' : error.message}`];
+    const tooLarge = error.code === 'notrash';
+    return [tooLarge ? say('%@ ficou: não cabe na lixeira.', path) : say('%@ ficou: %@', path, reasonOf(error))];
   }
 }
 
 async function must(git: Git, args: readonly string[], paths: readonly string[]): Promise<void> {
   const { code, stderr } = await git.runOn(args, paths, { timeout: 2 * 60_000 });
-  if (code !== 0) throw new EngineError('failed', stderr.trim() || 'O git recusou.');
+  if (code !== 0) throw gitRefusal(stderr);
 }

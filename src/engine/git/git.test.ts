@@ -6,7 +6,8 @@ import { afterEach, assert, beforeEach, describe, test } from 'vitest';
 import { localDisk, MACHINES } from '../../../test/disks.ts';
 import { parseGitAction } from '../../shared/git-actions.ts';
 import { parseGitReport, type GitReport, type GitRun } from '../../shared/git.ts';
-import { installedWriters } from '../agents/asking.ts';
+import { say } from '../../shared/said.ts';
+import { TasksAgent } from '../agents/tasks-agent.ts';
 import type { Disk } from '../files/disk.ts';
 import { filesList } from '../files/listings.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
@@ -122,8 +123,8 @@ describe.each(MACHINES)('%s', (machine, open) => {
     put('b', 'mudou');
     git('mv', 'c', 'd');
     const removed = ['*', 'x\ny', STRAY, 'd'];
-    const output = await done({ kind: 'discard', tracked: ['a', 'c'], new: [...removed, 'outro/'] });
-    assert.match(output, /^outro\/ ficou: /);
+    const { said } = await run({ kind: 'discard', tracked: ['a', 'c'], new: [...removed, 'outro/'] });
+    assert.deepEqual(said, [say('%@ ficou: é outro repositório.', 'outro/')]);
     assert.deepEqual([...removed, 'fica', 'outro/z', 'c'].map(isThere), [false, false, false, false, true, true, true]);
     assert.deepEqual([text('a'), text('b')], ['um\ndois\ntrês\n', 'mudou']);
     assert.deepEqual(
@@ -269,19 +270,16 @@ test('an agent writes the message from the chosen changes alone', async () => {
   put('a', 'mudou a\n');
   put('b', 'mudou b\n');
   put('nova', 'conteúdo novo');
-  const surroundings = {
-    shell: '/bin/bash',
-    env: { PATH: process.env.PATH!, HOME: home },
-    folder: join(home, 'tarefas'),
-  };
+  const env = { SHELL: '/bin/bash', PATH: process.env.PATH!, HOME: home };
+  const tasks = new TasksAgent(env, join(home, 'dados'));
   const wanted = { kind: 'commit', branch: 'main', paths: ['a', 'nova'], new: ['nova'] } as const;
-  const { answer, agent: writer } = await suggestion(localDisk(home), top, wanted, surroundings);
+  const { answer, agent: writer } = await suggestion(localDisk(home), top, wanted, tasks);
   assert.deepEqual([answer, writer], ['Muda a\n\nPorque sim.', 'claude']);
   const question = readFileSync(join(home, 'pergunta'), 'utf8');
   for (const part of ['início', '+mudou a', 'conteúdo novo']) assert.include(question, part);
   assert.notInclude(question, 'mudou b');
   assert.include(
-    (await installedWriters(surroundings)).map(({ name }) => name),
+    (await tasks.writers()).map(({ name }) => name),
     'Haiku',
   );
 });

@@ -5,7 +5,7 @@ import type { Summary } from '../../shared/answers.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { report } from '../../shared/report.ts';
 import { trashFolder } from '../agents/account-folders.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { readableFolder } from '../readable-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -56,7 +56,7 @@ export class Archive {
   async delete(id: string, to: string | null = null): Promise<void> {
     const { workspaces, closed, terminals, folder } = this.options;
     const workspace = workspaces.find(id);
-    if (!workspace) throw new EngineError('missing', 'O workspace não existe mais.');
+    if (!workspace) throw told('missing', 'O workspace não existe mais.');
     const history = closed.of(id).map(({ node }) => node);
     const { name, nodes } = workspace;
     const record = { ...workspace, history };

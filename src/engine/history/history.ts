@@ -7,7 +7,7 @@ import type { Reopened } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
-import { EngineError, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import type { EndedCard, Terminals } from '../terminals/index.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
 import { AllSessions, type AllSessionsOptions } from './all-sessions.ts';
@@ -97,7 +97,7 @@ export class History {
     });
     if (cards.length === 0) {
       const there = workspaces.workspaceOf(nodes[0] ?? '');
-      if (there === null) throw new EngineError('refused', 'O cartão não está mais no histórico.');
+      if (there === null) throw told('refused', 'O cartão não está mais no histórico.');
       return { workspace: there, nodes };
     }
     const add = (draft: Draft): void => (into === workspace ? putBack(draft, cards) : putInto(draft, cards, visible));
@@ -122,7 +122,7 @@ export class History {
 
   async stop(workspace: string, id: string): Promise<void> {
     const node = this.closed.get(id)?.node ?? nodeOf(this.workspaceOf(workspace), id);
-    if (!node) throw new EngineError('refused', 'O cartão não existe mais.');
+    if (!node) throw told('refused', 'O cartão não existe mais.');
     await this.farewells.end(workspace, node);
     this.announce(workspace);
   }
@@ -134,13 +134,13 @@ export class History {
 
   private workspaceOf(id: string): Workspace {
     const found = this.options.workspaces.find(id);
-    if (!found) throw new EngineError('missing', 'O workspace não existe mais.');
+    if (!found) throw told('missing', 'O workspace não existe mais.');
     return found;
   }
 
   private cardOf(workspace: string, node: string): KeptCard {
     const card = this.closed.get(node);
-    if (card?.workspace !== workspace) throw new EngineError('refused', 'O cartão não está mais no histórico.');
+    if (card?.workspace !== workspace) throw told('refused', 'O cartão não está mais no histórico.');
     return card;
   }
 

@@ -8,7 +8,7 @@
 // trusts its server.
 import type { How } from '../../shared/approvals.ts';
 import { effectivePolicy } from '../../shared/maestro.ts';
-import { sameTarget } from '../../shared/target.ts';
+import { LOCAL, machineKey, sameTarget } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import type { Approvals } from '../approvals.ts';
 import type { ServerSettings } from '../machines/server-book.ts';
@@ -51,11 +51,9 @@ export class Consent {
     const title = `"${target.title}"`;
     if (policy === 'blocked') throw new Error(`nothing was done: the person does not let agents use ${title}`);
     const from = this.otherMachine(asker, target);
-    const pair = `${asker.id} ${target.id}`;
+    const pair = [asker.id, target.id, machineKey(target.terminal?.target ?? LOCAL)].join(' ');
     if ((policy === 'free' && (!from || from.trusted)) || this.allowed.has(pair)) return;
-    if (!this.options.hasWindow()) {
-      throw new Error(`nothing was done: the person must allow it, and the window of Kestrun is closed`);
-    }
+    this.needWindow();
     const request = {
       ...({ kind: 'agentCommand', asker: named(asker), shell: named(target), how, command } as const),
       machine: this.serverOf(target)?.name ?? '',
@@ -68,6 +66,24 @@ export class Consent {
     if (answer === 'refuse') throw new Error('nothing was done: the person refused it');
   }
 
+  /** A Maestro closes its own recruits without asking, and nothing else. */
+  async needToClose(
+    { workspace, signal }: Pick<Deed, 'workspace' | 'signal'>,
+    maestro: Node,
+    card: Node,
+  ): Promise<void> {
+    this.needWindow();
+    const request = { kind: 'maestroClose', maestro: named(maestro), card: named(card) } as const;
+    if ((await this.options.approvals.ask(workspace, request, signal)) !== 'close') {
+      throw new Error(`nothing was closed: the person keeps "${card.title}"`);
+    }
+  }
+
+  private needWindow(): void {
+    if (this.options.hasWindow()) return;
+    throw new Error('nothing was done: the person must allow it, and the window of Kestrun is closed');
+  }
+
   private serverOf({ terminal }: Node): ServerSettings | undefined {
     const target = terminal?.target;
     return target?.kind === 'host' ? this.options.servers().find(({ alias }) => alias === target.alias) : undefined;
@@ -75,6 +91,9 @@ export class Consent {
 
   private otherMachine(asker: Node, target: Node): ServerSettings | undefined {
     const [here, there] = [asker.terminal?.target, target.terminal?.target];
-    return here && there && !sameTarget(here, there) ? this.serverOf(asker) : undefined;
+    if (!here || !there || here.kind === 'local' || sameTarget(here, there)) return undefined;
+    const server = this.serverOf(asker);
+    if (!server) throw new Error('nothing was done: your server is no longer in the list of Kestrun');
+    return server;
   }
 }

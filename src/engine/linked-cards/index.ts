@@ -23,9 +23,12 @@ export interface LinkedCardsOptions extends ShellsOptions {
   file(node: Node): string;
 }
 
-export function linkedCards(options: LinkedCardsOptions): KestSubject {
-  const { approvals, disks, file, machines, messages, server, workspaces } = options;
-  const consent = new Consent({
+export { actSubject, textOf, type Act } from './acts.ts';
+export { Consent } from './consent.ts';
+export { found, titleOf } from './reached.ts';
+
+export function consentOf({ approvals, machines, server }: LinkedCardsOptions): Consent {
+  return new Consent({
     approvals,
     servers: () => machines.book.servers,
     trust(one) {
@@ -34,6 +37,10 @@ export function linkedCards(options: LinkedCardsOptions): KestSubject {
     },
     hasWindow: () => server.hasClient,
   });
+}
+
+export function linkedCards(options: LinkedCardsOptions, consent: Consent): KestSubject {
+  const { disks, file, messages, server, workspaces } = options;
   const copying = new Copying(disks, server);
   return cardSubject({ workspaces, messages, consent, copying, file, shells: new Shells(options) });
 }

@@ -1,22 +1,22 @@
 // `kest card`: an agent uses the cards that a cable joins to its own.
 import { posix } from 'node:path';
 import type { How } from '../../shared/approvals.ts';
-import { codingAgent, TRAITS } from '../../shared/coding-agents.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { isShellNode } from '../../shared/maestro.ts';
-import { LOCAL, type Target } from '../../shared/target.ts';
-import type { Node, TerminalSpec, Workspace } from '../../shared/workspace.ts';
-import type { KestCall, KestSubject, Outcome } from '../agent-tool/index.ts';
+import type { Node, TerminalSpec } from '../../shared/workspace.ts';
+import type { KestSubject, Outcome } from '../agent-tool/index.ts';
 import type { Messages } from '../agents/messages.ts';
 import { quoted } from '../quoted.ts';
-import { joinedCards, type Workspaces } from '../workspaces/index.ts';
+import type { Workspaces } from '../workspaces/index.ts';
+import { actSubject, textOf, type Act } from './acts.ts';
 import type { Consent } from './consent.ts';
 import type { Copying, End } from './copying.ts';
+import { factsOf, found, NOTHING, placeOf, titleOf } from './reached.ts';
 import type { Shells } from './shells.ts';
 
 const HELP = `usage: kest card COMMAND
 
-  list                    the cards that are joined to yours: id, kind, title, and where they are or what they do
+  list                    the cards that you can use: id, kind, title, and where they are or what they do
   read ID                 a note's text, the path of a file or folder, what a terminal shows, what an agent said last
   write ID TEXT           puts this text in place of a note's
   run ID COMMAND          runs it in a shell, where the person sees it; prints what it printed, ends with its code
@@ -41,18 +41,7 @@ export interface CardSubjectOptions {
   file(node: Node): string;
 }
 
-/** All that the agent of a card can use. */
-export const reachedFrom = (workspace: Workspace, card: string): readonly Node[] => joinedCards(workspace, card);
-
 type Answer = string | Outcome;
-
-/** One command of an agent, with what it reaches. */
-interface Act {
-  readonly call: KestCall;
-  readonly own: Node;
-  readonly cards: readonly Node[];
-  readonly words: readonly string[];
-}
 
 export function cardSubject(options: CardSubjectOptions): KestSubject {
   const { workspaces, shells, messages, copying, consent } = options;
@@ -111,7 +100,7 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     for (const path of [from, to]) {
       const [, id, there] = /^([\da-f-]{4,36}):(.+)$/.exec(path) ?? [];
       if (id === undefined) {
-        ends.push({ target: LOCAL, path: posix.resolve(act.call.cwd, path) });
+        ends.push({ target: act.own.terminal!.target, path: posix.resolve(act.call.cwd, path) });
         continue;
       }
       const node = terminalIn(act, id);
@@ -134,42 +123,22 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     return 'ok';
   };
 
-  const commands: Readonly<Record<string, (act: Act) => Answer | Promise<Answer>>> = {
-    list: async ({ cards }) => (await Promise.all(cards.map(describe))).join('\n') || NOTHING,
-    read: (act) => read(act, cardIn(act, act.words[0])),
-    write: async (act) => write(act, cardIn(act, act.words[0]), await textOf(act.call, act.words.slice(1))),
-    ...{ run, key: press, copy, tell },
-  };
-
-  return {
+  return actSubject({
     name: 'card',
     summary: 'use the notes, files, shells and agents that are joined to your card',
-    async run(call) {
-      const [name = 'help', ...words] = call.args;
-      const command = Object.hasOwn(commands, name) ? commands[name] : undefined;
-      if (!command || words.join() === '--help') {
-        if (command || /^(help|-h|--help)$/.test(name)) return HELP;
-        throw new Error(`there is no command "${name}"\n\n${HELP}`);
-      }
-      const workspace = workspaces.find(call.workspace)!;
-      const own = workspace.nodes.find(({ id }) => id === call.card)!;
-      return command({ call, own, cards: reachedFrom(workspace, call.card), words });
+    help: HELP,
+    workspaces,
+    commands: {
+      list: async ({ cards }) => (await Promise.all(cards.map(describe))).join('\n') || NOTHING,
+      read: (act) => read(act, found(act.cards, act.words[0])),
+      write: async (act) => write(act, found(act.cards, act.words[0]), await textOf(act.call, act.words.slice(1))),
+      ...{ run, key: press, copy, tell },
     },
-  };
-}
-
-const NOTHING = 'no card is joined to yours: the person can pull a cable from another card to this one';
-
-function cardIn({ cards }: Act, id = ''): Node {
-  if (cards.length === 0) throw new Error(NOTHING);
-  const found = cards.filter((card) => id.length >= 4 && card.id.startsWith(id));
-  if (found.length === 1) return found[0]!;
-  const names = cards.map((card) => `  ${card.id.slice(0, 8)}  ${factsOf(card).name}  ${titleOf(card)}`);
-  throw new Error(`none of the cards that are joined to yours has the id "${id}":\n${names.join('\n')}`);
+  });
 }
 
 function terminalIn(act: Act, id: string | undefined): Node & { readonly terminal: TerminalSpec } {
-  const node = cardIn(act, id);
+  const node = found(act.cards, id);
   if (node.terminal) return node as Node & { readonly terminal: TerminalSpec };
   throw new Error(`"${node.title}" is no terminal`);
 }
@@ -180,30 +149,4 @@ function shellIn(act: Act, id: string | undefined): Node {
   throw new Error(`an agent runs in "${node.title}", and only the person presses its keys: see "tell"`);
 }
 
-/** What stands behind the card's id; one word that is - stands for the standard input. */
-async function textOf(call: KestCall, words: readonly string[]): Promise<string> {
-  const text = words.length === 1 && words[0] === '-' ? (await call.input()).replace(/\n$/, '') : words.join(' ');
-  if (text.trim() === '') throw new Error('the text is missing: see "kest card"');
-  return text;
-}
-
 const word = (text: string): string => (/^[\w@%+=:,./-]+$/.test(text) ? text : quoted(text, 'sh'));
-
-const placeOf = (target: Target, path: string): string => (target.kind === 'host' ? `${target.alias}:${path}` : path);
-
-/** As the person tells the card from others: a note without a name shows its first line. */
-const titleOf = ({ title, note }: Node): string =>
-  JSON.stringify(title || (note?.text.trim().split('\n')[0] ?? '').slice(0, 60));
-
-/** What the card is, and where it stands or how it is used. */
-function factsOf({ kind, terminal, fileTree, file, browser }: Node): { name: string; about: string } {
-  if (terminal) {
-    const agent = codingAgent(terminal.agent);
-    return { name: agent ? TRAITS[agent].label : 'shell', about: placeOf(terminal.target, terminal.directory ?? '~') };
-  }
-  if (fileTree) return { name: 'folder', about: placeOf(fileTree.target, fileTree.root) };
-  if (file) return { name: 'file', about: '' };
-  if (browser) return { name: 'page', about: 'see "kest portal"' };
-  if (kind === 'cloud') return { name: 'cloud account', about: 'your gcloud and aws use it' };
-  return { name: kind, about: '' };
-}

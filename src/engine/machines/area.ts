@@ -3,7 +3,7 @@ import { listOf, oneOf, recordOf } from '../../shared/record.ts';
 import { bool, obj, optStr, ProtocolError, str, strings } from '../../shared/validate.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { droppedFolder } from '../data-folder.ts';
-import { EngineError, method, noParams, params, type EngineArea } from '../method.ts';
+import { EngineError, method, noParams, params, told, type EngineArea } from '../method.ts';
 import type { Owner, Vault } from '../vault/index.ts';
 import type { Machines, SavedServer } from './machines.ts';
 import { publicKey } from './public-key.ts';
@@ -52,7 +52,7 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
   const { machines, vault, owner } = options;
   const { book } = machines;
   const mustBeOwner = (): void => {
-    if (!owner.isConfirmed) throw new EngineError('refused', 'Confirme primeiro que é você.');
+    if (!owner.isConfirmed) throw told('refused', 'Confirme primeiro que é você.');
   };
   return {
     features: FEATURES,
@@ -119,7 +119,7 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
 
 async function store({ workspace, node, files }: Upload, options: MachineAreaOptions): Promise<string[]> {
   const target = options.node(workspace, node)?.terminal?.target;
-  if (!target) throw new EngineError('refused', 'este terminal não existe mais.');
+  if (!target) throw told('refused', 'este terminal não existe mais.');
   if (target.kind === 'local') return files.map((file) => storeHere(droppedFolder(options.folder), file));
   const host = options.machines.host(target.alias);
   const paths: string[] = [];

@@ -28,6 +28,12 @@ function identityFile({ auth, keyInVault, keyPath }: ServerSettings): string | n
   return fullPath(keyPath, homedir());
 }
 
+/** The key file that the person chose, when it is not there. */
+export function missingKeyFile(server: ServerSettings): string | null {
+  const identity = identityFile(server);
+  return identity === null || existsSync(identity) ? null : server.keyPath;
+}
+
 /** `jump` is the alias of the server through which this one is reached; it is connected already. */
 export function writeClientFolder(folder: string, server: ServerSettings, jump: string | null): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -56,6 +62,7 @@ export function endLeftConnection(folder: string): void {
 }
 
 function clientConfig(server: ServerSettings, jump: string | null): string[] {
+  const own = server.proxyCommand === undefined ? [] : [`ProxyCommand ${server.proxyCommand}`];
   return [
     `HostName ${server.host.replaceAll('%', '%%')}`,
     `Port ${server.port}`,
@@ -79,7 +86,7 @@ function clientConfig(server: ServerSettings, jump: string | null): string[] {
     'EscapeChar none',
     'SendEnv LANG LC_*',
     ...variables(server.environment),
-    ...(jump === null ? [] : [`ProxyCommand ssh ${throughJump(jump, server).join(' ')}`]),
+    ...(jump === null ? own : [`ProxyCommand ssh ${throughJump(jump, server).join(' ')}`]),
   ];
 }
 

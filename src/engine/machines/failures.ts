@@ -1,70 +1,84 @@
 // Why ssh could not log in, from what it printed. `refused` waits for the person; `unreachable` and `timeout` are tried
 // again by themselves.
 import type { HostKey } from '../../shared/machine-records.ts';
-import { EngineError } from '../method.ts';
+import { say, type Said } from '../../shared/said.ts';
+import { EngineError, told } from '../method.ts';
 import type { SecretKind } from './secrets.ts';
 import type { ServerSettings } from './server-book.ts';
 
 export const serverName = ({ name, alias }: Pick<ServerSettings, 'name' | 'alias'>): string => name || alias;
 
-type Told = (server: ServerSettings, name: string) => string;
+type Told = (server: ServerSettings, name: string) => Said;
 
 const LOGIN: Readonly<Record<string, Told>> = {
-  password: ({ user }, name) => `“${name}” não aceitou a senha de ${user}.`,
-  key: ({ user }, name) => `“${name}” não aceitou a chave de ${user}.`,
-  system: ({ user }, name) => `“${name}” não aceitou nenhuma chave deste computador para ${user}.`,
+  password: ({ user }, name) => say('“%@” não aceitou a senha de %@.', name, user),
+  key: ({ user }, name) => say('“%@” não aceitou a chave de %@.', name, user),
+  system: ({ user }, name) => say('“%@” não aceitou nenhuma chave deste computador para %@.', name, user),
 };
 
-/** The person has not yet trusted the key of this server, or of one on the way to it. */
+/** The person has not yet trusted the key that this server shows, or one on the way to it. */
 export class HostKeyQuestion extends EngineError {
   readonly hostKey: HostKey;
 
   constructor(hostKey: HostKey) {
-    super('refused', `A chave de “${hostKey.name}” ainda não foi confirmada.`);
+    const text =
+      hostKey.known === undefined
+        ? 'A chave de “%@” ainda não foi confirmada.'
+        : 'A chave de “%@” mudou e nada foi enviado.';
+    super('refused', say(text, hostKey.name));
     this.hostKey = hostKey;
   }
 }
 
-const changedKey: Told = (_, name) =>
-  `A chave de “${name}” mudou e nada foi enviado. Se você o reinstalou, apague-o e cadastre-o com o mesmo nome.`;
-
 const KINDS: readonly [pattern: RegExp, code: string, told: Told][] = [
-  [/^spawn ssh ENOENT/, 'refused', () => 'O programa ssh não está instalado neste computador.'],
-  [/HOST IDENTIFICATION HAS CHANGED|host key is known for/, 'refused', changedKey],
+  [
+    /^spawn ssh ENOENT/,
+    'refused',
+    () => say('O programa ssh não está instalado neste computador. Instale o OpenSSH e conecte de novo.'),
+  ],
   [
     /Permission denied|Too many authentication failures/,
     'refused',
     (server, name) => LOGIN[server.auth]!(server, name),
   ],
-  [/Could not resolve hostname/, 'unreachable', ({ host }) => `O endereço ${host} não foi encontrado.`],
-  [/Connection refused/, 'unreachable', ({ host, port }) => `${host} recusou a conexão na porta ${port}.`],
-  [/timed out|[Tt]imeout/, 'timeout', (_, name) => `“${name}” não respondeu a tempo.`],
+  [
+    /Could not resolve hostname/,
+    'unreachable',
+    ({ host }) => say('O endereço %@ não foi encontrado. Confira-o em Editar servidor.', host),
+  ],
+  [
+    /Connection refused/,
+    'unreachable',
+    ({ host, port }) =>
+      say('%@ recusou a conexão na porta %@. Confira a porta e se o servidor SSH está ligado.', host, String(port)),
+  ],
+  [
+    /timed out|[Tt]imeout/,
+    'timeout',
+    (_, name) => say('“%@” não respondeu a tempo. Confira a rede e se a máquina está ligada.', name),
+  ],
   [
     /No route to host|unreachable|Connection (closed|reset)|Broken pipe/,
     'unreachable',
-    (_, name) => `Não deu para chegar a “${name}”.`,
+    (_, name) => say('Não deu para chegar a “%@”. Confira a rede e se a máquina está ligada.', name),
   ],
 ];
 
-export const changedKeyFailure = (server: ServerSettings): EngineError =>
-  new EngineError('refused', changedKey(server, serverName(server)));
-
 const MISSING: Readonly<Record<SecretKind, string>> = {
-  password: 'a senha',
-  privateKey: 'a chave privada',
-  passphrase: 'a senha da chave',
+  password: 'Não achei a senha de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.',
+  privateKey: 'Não achei a chave privada de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.',
+  passphrase: 'Não achei a senha da chave de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.',
 };
 
 export const missingSecret = (server: ServerSettings, kind: SecretKind): EngineError =>
-  new EngineError(
-    'refused',
-    `Não achei ${MISSING[kind]} de “${serverName(server)}” no cofre deste computador. Edite o servidor para guardá-la de novo.`,
-  );
+  told('refused', MISSING[kind], serverName(server));
 
 export function loginFailure(server: ServerSettings, printed: string): EngineError {
   const name = serverName(server);
-  for (const [pattern, code, told] of KINDS)
-    if (pattern.test(printed)) return new EngineError(code, told(server, name));
+  for (const [pattern, code, reason] of KINDS) {
+    if (pattern.test(printed)) return new EngineError(code, reason(server, name));
+  }
   const last = printed.trim().split('\n').at(-1);
-  return new EngineError('failed', `Não deu para conectar a “${name}”${last ? `: ${last}` : '.'}`);
+  if (!last) return told('failed', 'Não deu para conectar a “%@”.', name);
+  return told('failed', 'Não deu para conectar a “%@”: %@', name, last);
 }

@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { HostKey } from '../../shared/machine-records.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { runProgram } from '../run-program.ts';
 import { serverName } from './failures.ts';
 import type { Offer } from './login.ts';
@@ -34,19 +34,21 @@ export class HostKeys {
     return (found as string | undefined) ?? null;
   }
 
-  /** What the person is asked about a key that was met for the first time. */
+  /** What the person is asked about a key that is new: at the first connection, or since the last one. */
   async question(server: ServerSettings, { keyType, fingerprint }: Offer): Promise<HostKey> {
     this.offered.set(server.alias, fingerprint);
     const personal = await inPersonalFile(server, fingerprint);
     const { alias, host } = server;
-    return { alias, name: serverName(server), host, fingerprint, keyType, ...(personal && { personal }) };
+    const known = this.trusted(alias);
+    const key = { alias, name: serverName(server), host, fingerprint, keyType };
+    return { ...key, ...(personal && { personal }), ...(known !== null && { known }) };
   }
 
   trust(alias: string, fingerprint: string): void {
-    if (this.trusted(alias) !== null || this.offered.get(alias) !== fingerprint) {
-      throw new EngineError('refused', 'o servidor já não mostra esta chave. Conecte de novo para conferi-la.');
+    if (this.offered.get(alias) !== fingerprint) {
+      throw told('refused', 'o servidor já não mostra esta chave. Conecte de novo para conferi-la.');
     }
-    this.offered.delete(alias);
+    this.forget(alias);
     this.db.prepare('insert into host_keys (alias, fingerprint) values (?, ?)').run(alias, fingerprint);
   }
 

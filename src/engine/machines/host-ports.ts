@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { runProgram, type Result } from '../run-program.ts';
 import { clientEnvironment, DESTINATION, SHARED } from './client-config.ts';
 
@@ -48,7 +48,13 @@ export class HostPorts {
     };
     if (code === 0) return { socket, close };
     close();
-    throw new EngineError('failed', `O servidor não abriu um caminho até a porta ${port.port}: ${stderr.trim()}`);
+    throw told('failed', 'O servidor não abriu um caminho até a porta %@: %@', String(port.port), stderr.trim());
+  }
+
+  /** Whoever connects to this socket on the server speaks with the one here. It ends with the connection. */
+  async lead(there: string, here: string): Promise<boolean> {
+    await this.reach();
+    return (await this.control('forward', ['-R', `${there}:${here}`])).code === 0;
   }
 
   /** Whether anything listens there. */

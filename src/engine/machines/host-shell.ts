@@ -4,7 +4,7 @@ import type { ChildProcess } from 'node:child_process';
 import { Transform, type Readable } from 'node:stream';
 import { outputOf, type Output, type OutputOptions } from '../child-output.ts';
 import { toBytes } from '../path-bytes.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { quoted } from '../quoted.ts';
 import type { RemoteMachine } from './host.ts';
 
@@ -44,7 +44,7 @@ export class HostShell {
     const child = await this.start(script, args, options.long ?? false);
     const output = await outputOf(child, options);
     const mark = output.stdout.indexOf(MARK);
-    if (mark < 0 || output.code === LOST) throw new EngineError('unreachable', 'A conexão com o servidor caiu.');
+    if (mark < 0 || output.code === LOST) throw told('unreachable', 'A conexão com o servidor caiu.');
     return { ...output, stdout: output.stdout.subarray(mark + 1) };
   }
 }

@@ -4,14 +4,15 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HostKey, ServerStatus } from '../../shared/machine-records.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { Gate } from '../gate.ts';
-import { EngineError } from '../method.ts';
+import { EngineError, told } from '../method.ts';
 import { runProgram, type Result } from '../run-program.ts';
 import type { Machine } from '../terminals/machine.ts';
 import { Pty, type PtyEvents } from '../terminals/pty.ts';
 import type { Size } from '../terminals/session.ts';
-import { clientEnvironment, DESTINATION, SHARED, writeClientFolder } from './client-config.ts';
-import { changedKeyFailure, HostKeyQuestion, missingSecret, serverName } from './failures.ts';
+import { clientEnvironment, DESTINATION, missingKeyFile, SHARED, writeClientFolder } from './client-config.ts';
+import { HostKeyQuestion, missingSecret, serverName } from './failures.ts';
 import { HostPorts } from './host-ports.ts';
 import { agentSocket, logIn, UntrustedKey, type Facts, type Offer, type Session } from './login.ts';
 import { remoteCommand } from './remote-command.ts';
@@ -191,9 +192,9 @@ export class Host implements RemoteMachine {
       this.tell({ state: 'connected' });
       return session;
     } catch (error) {
-      if (signal.aborted) throw new EngineError('unreachable', 'O servidor mudou enquanto conectava.');
+      if (signal.aborted) throw told('unreachable', 'O servidor mudou enquanto conectava.');
       const hostKey = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
-      this.tell({ state: 'failed', message: (error as Error).message, ...hostKey });
+      this.tell({ state: 'failed', message: reasonOf(error), ...hostKey });
       const refused = error instanceof EngineError && error.code === 'refused';
       this.failure = { error, until: refused ? Infinity : Date.now() + UNREACHABLE_PAUSE };
       throw error;
@@ -214,11 +215,12 @@ export class Host implements RemoteMachine {
     const secrets = trusted === null ? NO_SECRETS : await services.secrets();
     const needed = neededSecret(server);
     if (trusted !== null && needed && secrets[needed] === null) throw missingSecret(server, needed);
+    const noKey = missingKeyFile(server);
+    if (noKey !== null) throw told('refused', 'A chave %@ não está neste computador.', noKey);
     try {
       return await logIn({ server, folder, programs, secrets, trusted, shared, signal });
     } catch (error) {
       if (!(error instanceof UntrustedKey)) throw error;
-      if (trusted !== null) throw changedKeyFailure(server);
       throw new HostKeyQuestion(await services.hostKey(error.offer));
     }
   }
@@ -230,11 +232,11 @@ export class Host implements RemoteMachine {
   private lost(session: Session): void {
     if (this.session !== session) return;
     this.session = null;
-    this.tell({ state: 'failed', message: this.lostConnection().message });
+    this.tell({ state: 'failed', message: reasonOf(this.lostConnection()) });
   }
 
   private lostConnection(): EngineError {
-    return new EngineError('unreachable', `A conexão com “${serverName(this.services.settings())}” caiu.`);
+    return told('unreachable', 'A conexão com “%@” caiu.', serverName(this.services.settings()));
   }
 
   private tell(status: Omit<ServerStatus, 'alias'>): void {
@@ -248,7 +250,11 @@ export class Host implements RemoteMachine {
     const program = ['ssh', ...SHARED, DESTINATION, remoteCommand(marked, this.shell)];
     const place = { cwd: this.services.folder, env: clientEnvironment(), timeout: COMMAND_PATIENCE };
     const { code, stdout, stderr } = await runProgram(program, { ...place, ...(input && { input }) }).catch(() => {
-      throw new EngineError('timeout', `“${serverName(this.services.settings())}” não respondeu a tempo.`);
+      throw told(
+        'timeout',
+        '“%@” não respondeu a tempo. Confira a rede e se a máquina está ligada.',
+        serverName(this.services.settings()),
+      );
     });
     // start-up files of the shell there may have printed something first
     return { code, stdout: stdout.slice(stdout.indexOf('\x1e') + 1), stderr };

@@ -32,7 +32,7 @@ const isSame = (server: ServerSettings, { alias, host, port, user }: SSHHost): b
   server.alias === alias || (server.host === host && server.port === port && server.user === user);
 
 function asServer(found: SSHHost, group: string): ServerSettings {
-  const { alias, host, port, user, keyPath, forwardAgent } = found;
+  const { alias, host, port, user, keyPath, forwardAgent, proxyCommand } = found;
   return {
     id: randomUUID().toUpperCase(),
     alias,
@@ -49,5 +49,6 @@ function asServer(found: SSHHost, group: string): ServerSettings {
     forwardAgent,
     production: false,
     trusted: false,
+    ...(proxyCommand && { proxyCommand }),
   };
 }

@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 
 const PATIENCE = 5000;
 /** In seconds, more than any log-in takes: the agent outlives an engine that is killed, but then forgets the key. */
@@ -29,10 +29,7 @@ export async function openKeyAgent(folder: string, key: string, env: NodeJS.Proc
     await appears(socket, agent);
     const code = await add(folder, key, { ...env, SSH_AUTH_SOCK: name });
     if (code !== 0) {
-      throw new EngineError(
-        'refused',
-        'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.',
-      );
+      throw told('refused', 'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.');
     }
     return { name, close };
   } catch (error) {
@@ -48,7 +45,7 @@ async function appears(socket: string, agent: ChildProcess): Promise<void> {
     if (failure) throw failure;
     if (existsSync(socket)) return;
   }
-  throw new EngineError('failed', 'O ssh-agent não começou.');
+  throw told('failed', 'O ssh-agent não começou.');
 }
 
 function add(folder: string, key: string, env: NodeJS.ProcessEnv): Promise<number | null> {

@@ -2,7 +2,7 @@
 import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { quoted } from '../quoted.ts';
 import { openAskpass } from './askpass.ts';
 import { DESTINATION } from './client-config.ts';
@@ -64,6 +64,8 @@ const TEST_PATIENCE = 14_000;
 const MOST_PRINTED = 8192;
 
 const QUESTION = /^(\S+) key fingerprint is (SHA256:[\w+/=]+)/m;
+/** For a server that has another key than before ssh asks nothing. */
+const CHANGED = /^The fingerprint for the (\S+) key sent by the remote host is\s+(SHA256:[\w+/=]+)/m;
 
 /**
  * Runs on the server as long as the connection lasts. It has a terminal because ssh sends small packets at once only on a
@@ -144,7 +146,9 @@ function connected({ server, shared }: LoginOptions, ssh: ChildProcessWithoutNul
     const timer = setTimeout(
       () => {
         close();
-        reject(new EngineError('timeout', `“${serverName(server)}” não respondeu a tempo.`));
+        reject(
+          told('timeout', '“%@” não respondeu a tempo. Confira a rede e se a máquina está ligada.', serverName(server)),
+        );
       },
       shared ? PATIENCE : TEST_PATIENCE,
     );
@@ -166,7 +170,8 @@ function connected({ server, shared }: LoginOptions, ssh: ChildProcessWithoutNul
     ssh.stdout.setEncoding('utf8').on('data', read);
     void ended.then((text) => {
       clearTimeout(timer);
-      reject(loginFailure(server, text));
+      const [, keyType, fingerprint] = CHANGED.exec(text) ?? [];
+      reject(keyType && fingerprint ? new UntrustedKey({ keyType, fingerprint }) : loginFailure(server, text));
     });
   });
 }

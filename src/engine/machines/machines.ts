@@ -4,8 +4,10 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { HostKey, Server, ServerBook as ServerList, ServerTest } from '../../shared/machine-records.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
-import { EngineError, type Events } from '../method.ts';
+import { Signal } from '../../shared/signal.ts';
+import { EngineError, told, type Events } from '../method.ts';
 import type { Vault } from '../vault/index.ts';
 import { freeAlias, isAlias } from './alias.ts';
 import { installAskpass } from './askpass.ts';
@@ -41,6 +43,8 @@ const differs = (one: ServerSettings, other: ServerSettings, fields: readonly (k
 
 export class Machines {
   readonly book: ServerBook;
+  /** A connection has been opened to the server of this alias. */
+  readonly connected = new Signal<string>();
   private readonly vault: Vault;
   private readonly keys: HostKeys;
   private readonly events: Events;
@@ -81,7 +85,8 @@ export class Machines {
     const before = book.byId(saved.id);
     const alias = before?.alias ?? this.newAlias(saved);
     const keyInVault = saved.keyInVault ?? before?.keyInVault ?? false;
-    const server = checkedServer({ ...saved, alias, keyInVault }, book.servers);
+    const proxy = before?.proxyCommand !== undefined && { proxyCommand: before.proxyCommand };
+    const server = checkedServer({ ...saved, alias, keyInVault, ...proxy }, book.servers);
     for (const [kind, text] of Object.entries(secret)) if (text) await this.vault.set(ownerOf(server), kind, text);
     book.put(server);
     if (!before)
@@ -125,11 +130,11 @@ export class Machines {
   async test(id: string): Promise<ServerTest> {
     try {
       await this.hostOf(this.byId(id).alias).test();
-      return { ok: true, message: '' }; // the window says it in the person's language
+      return { ok: true };
     } catch (error) {
       if (!(error instanceof EngineError)) throw error;
       const hostKey: { hostKey?: HostKey } = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
-      return { ok: false, message: error.message, ...hostKey };
+      return { ok: false, message: reasonOf(error), ...hostKey };
     }
   }
 
@@ -155,13 +160,13 @@ export class Machines {
 
   byId(id: string): ServerSettings {
     const server = this.book.byId(id);
-    if (!server) throw new EngineError('refused', 'Este servidor não está mais na lista.');
+    if (!server) throw told('refused', 'Este servidor não está mais na lista.');
     return server;
   }
 
   private settings(alias: string): ServerSettings {
     const server = this.book.byAlias(alias);
-    if (!server) throw new EngineError('refused', 'O servidor deste terminal não está mais na lista.');
+    if (!server) throw told('refused', 'O servidor deste terminal não está mais na lista.');
     return server;
   }
 
@@ -178,7 +183,10 @@ export class Machines {
       secrets: () => loginSecrets(this.vault, settings()),
       trusted: () => this.keys.trusted(alias),
       hostKey: (offer) => this.keys.question(settings(), offer),
-      status: (status) => this.events.send('server.status', status),
+      status: (status) => {
+        this.events.send('server.status', status);
+        if (status.state === 'connected') this.connected.emit(alias);
+      },
       folder: this.folderOf(alias),
       programs: this.folder,
     });

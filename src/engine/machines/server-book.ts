@@ -4,7 +4,10 @@ import type { Database } from 'better-sqlite3';
 import type { Server } from '../../shared/machine-records.ts';
 
 /** What is stored of a server. Which secrets there are is for the vault to say. */
-export type ServerSettings = Omit<Server, 'hasSecret'>;
+export interface ServerSettings extends Omit<Server, 'hasSecret'> {
+  /** How ssh reaches it, from the person's own configuration; a server to jump through wins over it. */
+  readonly proxyCommand?: string;
+}
 
 const SCHEMA = `
   create table if not exists servers (

@@ -1,7 +1,7 @@
 // What a server's settings may hold. They come to stand in command lines and in an ssh configuration, where a space, a
 // quote or a leading dash would begin something else.
 import { domainToASCII } from 'node:url';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import type { ServerSettings } from './server-book.ts';
 
 const HOST = /^[A-Za-z0-9_:][A-Za-z0-9_.:%-]*$/;
@@ -10,7 +10,7 @@ const VARIABLE = /^[A-Za-z_][A-Za-z0-9_]*=/;
 const CONTROL = /[^\t\P{Cc}]/u;
 
 const refuse = (text: string): never => {
-  throw new EngineError('refused', text);
+  throw told('refused', text);
 };
 
 /** Names with other letters are looked up in their ASCII form. */

@@ -16,6 +16,7 @@ export interface SSHHost {
   readonly forwardAgent: boolean;
   /** As the file names it: an alias or an address. */
   readonly jump: string | null;
+  readonly proxyCommand?: string;
 }
 
 const DEPTH = 16; // as ssh has it
@@ -77,6 +78,7 @@ async function meaning(file: string, alias: string): Promise<SSHHost | null> {
   const [host = alias] = all('hostname');
   const keys = all('identityfile').filter((key) => key !== 'none');
   const [jump = 'none'] = all('proxyjump');
+  const [proxyCommand] = all('proxycommand');
   return {
     alias,
     host,
@@ -85,5 +87,8 @@ async function meaning(file: string, alias: string): Promise<SSHHost | null> {
     keyPath: keys.every((key) => STANDARD_KEY.test(key)) && keys.length !== 1 ? null : (keys[0] ?? null),
     forwardAgent: all('forwardagent')[0] !== 'no',
     jump: jump === 'none' ? null : jump,
+    ...(proxyCommand && {
+      proxyCommand: proxyCommand.replace(/%([%n])/g, (token) => (token === '%n' ? alias : token)),
+    }),
   };
 }

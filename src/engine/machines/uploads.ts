@@ -3,7 +3,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { arr, obj, ProtocolError, str } from '../../shared/validate.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import type { RemoteMachine } from './host.ts';
 
 export interface UploadFile {
@@ -64,5 +64,8 @@ export async function storeThere(host: RemoteMachine, { name, bytes }: UploadFil
   const { code, stdout, stderr } = await host.run(['sh', '-c', STORE, 'sh', name, String(bytes.length)], bytes);
   const folder = stdout.split('\n').at(-1); // start-up files of the shell there may have printed before it
   if (code === 0 && folder?.startsWith('/')) return `${folder}/${name}`;
-  throw new EngineError('failed', `o servidor não guardou ${name}${stderr && `: ${stderr.trim()}`}`);
+  const printed = stderr.trim();
+  throw printed
+    ? told('failed', 'o servidor não guardou %@: %@', name, printed)
+    : told('failed', 'o servidor não guardou %@', name);
 }

@@ -16,7 +16,8 @@ import { join } from 'node:path';
 import { changeNode } from '../../shared/draft.ts';
 import { attempt, report } from '../../shared/report.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
-import { EngineError } from '../method.ts';
+
+import { told } from '../method.ts';
 import { readableName } from '../readable-name.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
 
@@ -70,7 +71,7 @@ export class NoteFiles {
 
   /** Where the note's file lies, for programs that open it. */
   locate(node: Node): object {
-    if (!isOurs(node)) throw new EngineError('missing', 'Este cartão não tem um arquivo aqui.');
+    if (!isOurs(node)) throw told('missing', 'Este cartão não tem um arquivo aqui.');
     const path = this.pathOf(node.id);
     if (!existsSync(path)) this.write(node);
     return { path, name: nameOf(node), kind: 'other', size: statSync(path).size, exists: true };

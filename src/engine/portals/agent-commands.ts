@@ -5,12 +5,14 @@
 //   text                          text
 //   eval                          the value, as JSON can hold it
 //   click, type, key, scroll      nothing
+//   answer                        nothing; any other fails at once while the page asks something
 //   shot                          { png }, in base64
 //   tabs                          [{ tab, url, title }]
 //   cookies                       [{ name, value, domain, path }]
 //   network                       [{ status, method, url }], the latest last
 //   console                       [text], the latest last
 import { fieldsOf, type Fields } from '../../shared/validate.ts';
+import { plainPage } from '../messenger/strangers.ts';
 
 interface Command {
   /** What stands behind the name in the help. */
@@ -33,7 +35,7 @@ const text =
 const numbers = (words: readonly string[]): number[] | null =>
   words.length > 0 && words.every((word) => /^-?\d+(\.\d+)?$/.test(word)) ? words.map(Number) : null;
 
-const limit = (words: readonly string[]): object | null => {
+export const limit = (words: readonly string[]): { limit: number } | null => {
   const [most = MOST_LINES] = numbers(words) ?? [];
   return words.length === 0 || (words.length === 1 && numbers(words) && most >= 1) ? { limit: most } : null;
 };
@@ -75,11 +77,17 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   back: { usage: '', help: 'goes back', args: none, print: page },
   forward: { usage: '', help: 'goes forward again', args: none, print: page },
   reload: { usage: '', help: 'loads the page again', args: none, print: page },
-  text: { usage: '', help: 'prints the text of the page', args: none, print: plain },
+  text: { usage: '', help: 'prints the text of the page', args: none, print: (page) => plainPage(plain(page)) },
   shot: { usage: '', help: 'takes a picture of the page, and prints the path of its file', args: none, print: plain },
   click: { usage: 'SELECTOR | X Y', help: 'clicks an element, or a point of the page', args: where, print: done },
   type: { usage: 'TEXT', help: 'types into the field that has the focus', args: text('text'), print: done },
   key: { usage: 'KEY', help: 'presses a key: Enter, Tab, Escape, Control+A', args: text('key'), print: done },
+  answer: {
+    usage: 'yes|no|TEXT',
+    help: 'answers what the page asks before it goes on',
+    args: text('text'),
+    print: done,
+  },
   scroll: { usage: '[DX] DY', help: 'scrolls by so many pixels', args: distance, print: done },
   eval: { usage: 'CODE', help: 'runs JavaScript in the page, and prints its value', args: text('code'), print: plain },
   tabs: { usage: '', help: 'the page and the pop-ups that it has opened', args: none, print: tabs },

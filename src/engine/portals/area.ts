@@ -1,4 +1,4 @@
-import { optional, recordOf, type Parser } from '../../shared/record.ts';
+import { listOf, optional, recordOf, type Parser } from '../../shared/record.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { num, ProtocolError, str } from '../../shared/validate.ts';
 import { method, noParams, params, type EngineArea } from '../method.ts';
@@ -10,6 +10,8 @@ export interface PortalAreaOptions {
   readonly calls: WindowCalls;
   readonly profiles: PortalProfiles;
   readonly tunnels: Tunnels;
+  /** Whether there still is a card or a profile of that id. */
+  isKnown(id: string): boolean;
 }
 
 const LONGEST_NAME = 80;
@@ -38,7 +40,7 @@ const PLACE = { target: parseTarget, host: hostName, port: portNumber };
 
 const parseReply = params({ id: str, ok: optional((value) => value), err: optional(recordOf({ msg: str })) });
 
-export function portalArea({ calls, profiles, tunnels }: PortalAreaOptions): EngineArea {
+export function portalArea({ calls, profiles, tunnels, isKnown }: PortalAreaOptions): EngineArea {
   return {
     features: ['portals', 'portalProfiles'],
     methods: {
@@ -48,6 +50,7 @@ export function portalArea({ calls, profiles, tunnels }: PortalAreaOptions): Eng
         port: await tunnels.open(node, place),
       })),
       'portal.release': method(params({ node: str }), ({ node }) => tunnels.release(node)),
+      'portal.gone': method(params({ ids: listOf(str) }), ({ ids }) => ({ ids: ids.filter((id) => !isKnown(id)) })),
       'portal.probe': method(params(PLACE), async (place) => ({ open: await tunnels.isOpen(place) })),
       'portal.profiles.list': method(noParams, () => ({ profiles: profiles.all })),
       'portal.profiles.create': method(params({ name: profileName }), ({ name }) => ({ id: profiles.create(name) })),

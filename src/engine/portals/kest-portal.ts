@@ -1,37 +1,40 @@
 // `kest portal`: agents use the web pages that a cable joins to their terminal.
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import type { KestSubject } from '../agent-tool/index.ts';
-import type { WindowCalls } from '../window-calls.ts';
+import type { Messenger } from '../messenger/index.ts';
 import { joinedCards, type Workspaces } from '../workspaces/index.ts';
 import { COMMANDS } from './agent-commands.ts';
+import { MESSENGER_COMMANDS, type Work } from './messenger-commands.ts';
 import type { Pictures } from './pictures.ts';
 
-const rows = [
-  ['list', 'the portals that are joined to this terminal'],
-  ...Object.entries(COMMANDS).map(([name, { usage, help }]) => [`${name} ${usage}`, help] as const),
-] as const;
+const ALL = { ...COMMANDS, ...MESSENGER_COMMANDS };
+
+const rows = (commands: Readonly<Record<string, { usage: string; help: string }>>): string =>
+  Object.entries(commands)
+    .map(([name, { usage, help }]) => `  ${`${name} ${usage}`.padEnd(22)}${help}`)
+    .join('\n');
 
 const HELP = `usage: kest portal COMMAND [--card ID]
 
-${rows.map(([name, help]) => `  ${name.padEnd(22)}${help}`).join('\n')}
+${rows({ list: { usage: '', help: 'the portals that are joined to this terminal' }, ...COMMANDS })}
+
+Where the page is WhatsApp and the person allows it:
+
+${rows(MESSENGER_COMMANDS)}
 
 A portal is a web page on the person's canvas. You reach those that a cable joins to the card of this terminal; --card may be
-left out when there is only one. In place of what follows a command, - reads it from the standard input.`;
+left out when there is only one. In place of what follows a command, or of TEXT, - reads it from the standard input.`;
 
 const NO_PORTAL =
   'no portal is joined to this terminal: the person can add one to the canvas and pull a cable from it to this card';
 
-/** The person's messages are not for agents. */
-const isMessenger = (address: unknown): boolean =>
-  typeof address === 'string' && /^\s*(https?:\/\/)?web\.whatsapp\.com(?![\w.-])/i.test(address);
-
 export interface PortalSubjectOptions {
   readonly workspaces: Pick<Workspaces, 'find'>;
-  readonly calls: WindowCalls;
+  readonly messenger: Messenger;
   readonly pictures: Pictures;
 }
 
-export function portalSubject({ workspaces, calls, pictures }: PortalSubjectOptions): KestSubject {
+export function portalSubject({ workspaces, messenger, pictures }: PortalSubjectOptions): KestSubject {
   return {
     name: 'portal',
     summary: 'use the web pages that are joined to this terminal',
@@ -40,18 +43,26 @@ export function portalSubject({ workspaces, calls, pictures }: PortalSubjectOpti
       if (name === undefined || /^(help|-h|--help)$/.test(name) || words.join() === '--help') return HELP;
       const portals = joinedTo(call.card, workspaces.find(call.workspace));
       if (name === 'list') return portals.map(nameOf).join('\n') || NO_PORTAL;
-      const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
-      if (!command) throw new Error(`there is no command "${name}"\n\n${HELP}`);
-      const isPiped = words.join() === '-';
-      const args = command.args(isPiped ? [(await call.input()).replace(/\r?\n$/, '')] : words);
-      if (!args) throw new Error(`usage: kest portal ${`${name} ${command.usage}`.trim()}`);
-      const node = chosen(portals, card);
-      if (isMessenger(node.browser?.url) || ('url' in args && isMessenger(args.url))) {
-        throw new Error('agents may not use WhatsApp');
-      }
-      const answer = await calls.ask({ workspace: call.workspace, node: node.id, op: name, args }, call.signal);
-      return name === 'shot' ? pictures.save(answer) : command.print(answer);
+      if (!Object.hasOwn(ALL, name)) throw new Error(`there is no command "${name}"\n\n${HELP}`);
+      const isPiped = words.at(-1) === '-' && words.length === (name === 'send' ? 2 : 1);
+      const told = isPiped ? [...words.slice(0, -1), (await call.input()).replace(/\r?\n$/, '')] : words;
+      const work = workOf(name, told, pictures);
+      if (!work) throw new Error(`usage: kest portal ${`${name} ${ALL[name]!.usage}`.trim()}`);
+      const { card: agent, signal, workspace } = call;
+      return work(messenger, { workspace, agent, portal: chosen(portals, card).id, signal });
     },
+  };
+}
+
+/** Null when the words do not fit the command. */
+function workOf(name: string, words: readonly string[], pictures: Pictures): Work | null {
+  const command = COMMANDS[name];
+  if (!command) return MESSENGER_COMMANDS[name]!.run(words);
+  const args = command.args(words);
+  if (!args) return null;
+  return async (messenger, use) => {
+    const answer = await messenger.ask(use, name, args);
+    return name === 'shot' ? pictures.save(answer) : command.print(answer);
   };
 }
 

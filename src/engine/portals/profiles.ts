@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import { changeNodes } from '../../shared/draft.ts';
 import type { Node } from '../../shared/workspace.ts';
-import { EngineError, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 
 export interface PortalProfile {
@@ -54,7 +54,7 @@ export class PortalProfiles {
   rename(id: string, name: string): void {
     this.mustBeFree(name, id);
     const { changes } = this.options.db.prepare('update portal_profiles set name = ? where id = ?').run(name, id);
-    if (changes === 0) throw new EngineError('missing', 'Este perfil não existe mais.');
+    if (changes === 0) throw told('missing', 'Este perfil não existe mais.');
     this.announce();
   }
 
@@ -69,7 +69,7 @@ export class PortalProfiles {
   private mustBeFree(name: string, own?: string): void {
     const same = (other: string): boolean => other.localeCompare(name, undefined, { sensitivity: 'accent' }) === 0;
     if (this.all.some((profile) => profile.id !== own && same(profile.name))) {
-      throw new EngineError('refused', 'Já existe um perfil com este nome.');
+      throw told('refused', 'Já existe um perfil com este nome.');
     }
   }
 

@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import type { Forward } from '../machines/index.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { isOwnProgram } from './own-programs.ts';
 
 const LOOPBACK = '127.0.0.1';
@@ -38,7 +38,7 @@ export class Tunnel {
 
   private async begin(name: string): Promise<number> {
     await (this.way ??= this.lay());
-    if (this.closed) throw new EngineError('missing', 'O portal foi fechado.');
+    if (this.closed) throw told('missing', 'O portal foi fechado.');
     return listen(this.server, name);
   }
 

@@ -8,6 +8,7 @@ import { parseSavedGroupsList } from '../../shared/saved-groups.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 import { CardConversations } from '../agents/card-conversations.ts';
+import { Attachments } from '../attachments/index.ts';
 import { LocalMachine } from '../terminals/machine.ts';
 import { Workspaces } from '../workspaces/index.ts';
 import { SavedGroups } from './index.ts';
@@ -16,6 +17,7 @@ let folder: string;
 let workspaces: Workspaces;
 let known: CardConversations;
 let saved: SavedGroups;
+let files: Attachments;
 let home: string;
 let away: string;
 
@@ -26,10 +28,11 @@ beforeEach(() => {
   const events = { send: () => {} };
   workspaces = new Workspaces(db, events);
   known = new CardConversations(db);
+  files = new Attachments({ db, workspaces, folder });
   const machine = new LocalMachine({ PATH: process.env.PATH!, HOME: folder });
   const place = { machine, home: folder };
   saved = new SavedGroups({
-    ...{ db, workspaces, events, folder, files: () => Promise.resolve() },
+    ...{ db, workspaces, events, folder, files },
     terminals: {
       places: { of: () => Promise.resolve(place), isConnected: () => true },
       keeperFor: () => Promise.resolve({ directory: () => Promise.resolve('/srv/loja') }),
@@ -159,4 +162,21 @@ test('a deleted workspace hands its groups on; a deleted group lies readable in 
   expect(readFileSync(join(trashed, 'nota 400.md'), 'utf8')).toBe('nota 400');
   expect(readFileSync(join(trashed, 'conversations/talk.jsonl'), 'utf8')).toBe('olá\n');
   expect(readdirSync(join(folder, 'saved-groups'))).toEqual([]);
+});
+
+test('a text comes back as it was when its group was saved, whatever was written since', async () => {
+  writeFileSync(join(folder, 'plano.txt'), 'antes');
+  await files.add(home, { kind: 'addFiles', at: { x: 0, y: 0 }, paths: [join(folder, 'plano.txt')] });
+  await files.settled();
+  const textOf = (node: Node) => (files.locate(node) as { path: string }).path;
+  const { group } = send({ kind: 'groupNodes', nodes: [nodes(home)[0]!.id], name: 'Planos' });
+  const { id } = await save(group!);
+  writeFileSync(textOf(nodes(home)[0]!), 'depois');
+  for (const text of ['antes', 'antes']) {
+    const opened = await saved.open({ id, workspace: away, asCopy: true });
+    await files.settled();
+    const card = nodes(away).find((node) => node.id === opened.nodes[0])!;
+    expect(readFileSync(textOf(card), 'utf8')).toBe(text);
+    writeFileSync(textOf(card), 'na cópia');
+  }
 });

@@ -16,7 +16,8 @@ import { LOCAL } from '../../shared/target.ts';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { trashFolder } from '../agents/account-folders.ts';
 import type { Agents } from '../agents/index.ts';
-import { EngineError, type Events } from '../method.ts';
+import type { Attachments } from '../attachments/index.ts';
+import { told, type Events } from '../method.ts';
 import { readableFolder } from '../readable-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Launch, Workspaces } from '../workspaces/index.ts';
@@ -33,8 +34,8 @@ export interface SavedGroupsOptions {
   readonly folder: string;
   readonly terminals: Pick<Terminals, 'keeperFor' | 'places'>;
   readonly agents: Pick<Agents, 'remember' | 'known' | 'conversationFile'>;
-  /** Resolves when the engine has its copies of the files on the canvases. */
-  files(): Promise<void>;
+  /** The engine's copies of the files on the canvases. */
+  readonly files: Pick<Attachments, 'settled' | 'frozen'>;
 }
 
 export interface SaveWish {
@@ -116,13 +117,13 @@ export class SavedGroups {
     const present = (): Workspace => {
       const workspace = this.workspaceOf(id);
       if (workspace.nodes.some((node) => node.group === group)) return workspace;
-      throw new EngineError('failed', 'O grupo não existe mais.');
+      throw told('failed', 'O grupo não existe mais.');
     };
     const members = present().nodes.filter((node) => node.group === group);
     const folders = await sessionsNow(id, members, { ...this.options, remember: (card) => agents.remember(card) });
-    await Promise.race([this.options.files(), pause(FILES_MS, null, { ref: false })]);
+    await Promise.race([this.options.files.settled(), pause(FILES_MS, null, { ref: false })]);
     const workspace = present(); // it may have changed meanwhile
-    const cards = inFolders(
+    const cards = this.asTheyAre(
       cardsOf(workspace, group, (node) => this.launchOf(node)),
       folders,
     );
@@ -166,7 +167,7 @@ export class SavedGroups {
     const { workspaces } = this.options;
     if (!asCopy) await this.copies.putBack(this.folderOf(id), conversationsOf(this.get(id).cards));
     if (!asCopy && this.live(id).workspace !== null) {
-      throw new EngineError('refused', 'O grupo já está aberto. Abra uma cópia dele.');
+      throw told('refused', 'O grupo já está aberto. Abra uma cópia dele.');
     }
     const { cards, name } = this.get(id);
     let made!: OpenedCards;
@@ -194,7 +195,7 @@ export class SavedGroups {
       const present = nodeOf(now, node.id);
       return present && BY_HAND.every((field) => present[field] === node[field]);
     });
-    if (!then || !untouched) throw new EngineError('refused', 'Os cartões mudaram desde então.');
+    if (!then || !untouched) throw told('refused', 'Os cartões mudaram desde então.');
     const gone = new Set(then.map((node) => node.id));
     workspaces.step(workspace, 'close', (draft) => removeNodes(draft, gone));
     this.opened.delete(then[0]!.id);
@@ -256,6 +257,20 @@ export class SavedGroups {
     );
   }
 
+  /** The terminals start again in the folders that they are in, and texts stay as they are now. */
+  private asTheyAre(cards: SavedCards, folders: ReadonlyMap<string, string>): SavedCards {
+    const nodes = cards.nodes.map((node) => {
+      const { terminal, file } = node;
+      const directory = folders.get(node.id);
+      return {
+        ...node,
+        ...(terminal && directory && { terminal: { ...terminal, directory } }),
+        ...(file && { file: this.options.files.frozen(file) }),
+      };
+    });
+    return { ...cards, nodes };
+  }
+
   /** What a new card needs to go on where this one is. */
   private launchOf(node: string): Launch {
     const { workspaces, agents } = this.options;
@@ -285,13 +300,13 @@ export class SavedGroups {
 
   private get(id: string): StoredGroup {
     const saved = this.storage.get(id);
-    if (!saved) throw new EngineError('missing', 'O grupo salvo não existe mais.');
+    if (!saved) throw told('missing', 'O grupo salvo não existe mais.');
     return saved;
   }
 
   private workspaceOf(id: string): Workspace {
     const found = this.options.workspaces.find(id);
-    if (!found) throw new EngineError('missing', 'O workspace não existe mais.');
+    if (!found) throw told('missing', 'O workspace não existe mais.');
     return found;
   }
 
@@ -309,12 +324,3 @@ const conversationsOf = ({ nodes, launches }: SavedCards): SavedConversation[] =
     const id = launches[index]?.conversation;
     return terminal && id !== undefined ? [{ id, terminal }] : [];
   });
-
-/** The terminals start again in the folders that they were in. */
-const inFolders = (cards: SavedCards, folders: ReadonlyMap<string, string>): SavedCards => ({
-  ...cards,
-  nodes: cards.nodes.map((node) => {
-    const directory = folders.get(node.id);
-    return node.terminal && directory ? { ...node, terminal: { ...node.terminal, directory } } : node;
-  }),
-});

@@ -1,6 +1,6 @@
 // Ends a tmux session with all that runs in its terminals, also what ignores the loss of its terminal. What has left the
 // terminal for a session of its own stays: such programs (a shared server of an agent, another tmux) serve others too.
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import type { Machine } from '../terminals/machine.ts';
 import { socketOf, type TmuxServers } from '../terminals/tmux-servers.ts';
 import { OPEN_TTY, type RunningSession } from './running.ts';
@@ -24,5 +24,5 @@ exit 0
 
 export async function endSession(machine: Machine, servers: TmuxServers, session: RunningSession): Promise<void> {
   const { code, stderr } = await machine.run(['sh', '-c', END, 'sh', session.id, ...socketOf(servers, session.server)]);
-  if (code !== 0) throw new EngineError('failed', `O tmux não encerrou a sessão: ${stderr.trim()}`);
+  if (code !== 0) throw told('failed', 'O tmux não encerrou a sessão: %@', stderr.trim());
 }

@@ -1,3 +1,3 @@
 export { sessionArea } from './area.ts';
 export { Sessions } from './sessions.ts';
-export { TerminalCards } from './terminal-cards.ts';
+export { setFolder, TerminalCards, type TerminalCard } from './terminal-cards.ts';

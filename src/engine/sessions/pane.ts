@@ -1,7 +1,7 @@
 // What is done to a terminal of tmux while a card shows it.
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import type { Result } from '../run-program.ts';
 import { drainedInFolder } from '../terminals/in-folder.ts';
 import type { Machine } from '../terminals/machine.ts';
@@ -31,7 +31,7 @@ export class Pane {
   /** Puts another program in the place of the one that runs. Whoever looks at the pane keeps looking. */
   async restart(start: Start): Promise<void> {
     const { code, stderr } = await this.run('respawn-pane', ['-k'], await drainedInFolder(this.machine, start));
-    if (code !== 0) throw new EngineError('failed', `O agente não recomeçou: ${stderr.trim()}`);
+    if (code !== 0) throw told('failed', 'O agente não recomeçou: %@', stderr.trim());
   }
 
   async press(...keys: readonly string[]): Promise<void> {
@@ -55,7 +55,7 @@ export class Pane {
     const buffer = `kestrun-${randomUUID()}`;
     const load = ['tmux', '-u', ...this.socket, 'load-buffer', '-b', buffer, '-'];
     const { code, stderr } = await this.machine.run(load, Buffer.from(text.replace(CONTROLS, ' ')));
-    if (code !== 0) throw new EngineError('failed', `O tmux não levou o texto: ${stderr.trim()}`);
+    if (code !== 0) throw told('failed', 'O tmux não levou o texto: %@', stderr.trim());
     await this.run('paste-buffer', ['-d', '-p', '-r', '-b', buffer], []);
     await pause(SETTLE_MS);
     await this.press('Enter');

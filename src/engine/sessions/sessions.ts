@@ -1,8 +1,11 @@
 // The running sessions of a machine, and the cards that show them.
-import type { SessionList, TmuxSession } from '../../shared/running-sessions.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
+import { FilePath } from '../../shared/file-paths.ts';
+import { report } from '../../shared/report.ts';
+import type { SessionList, TmuxSession } from '../../shared/running-sessions.ts';
 import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
+import { realFolder } from '../terminals/in-folder.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { AdoptedSession, Adoption, Launch } from '../workspaces/index.ts';
 import { endSession } from './end-session.ts';
@@ -15,6 +18,8 @@ export interface SessionsOptions {
   launch(card: string): Launch;
   /** Another number of sessions runs than when the machine was last looked at. */
   changed(): void;
+  /** The person went to another folder in the card's shell. */
+  moved(card: string, directory: string): void;
 }
 
 const isAdopted = ({ server, name, created }: RunningSession, adopted: AdoptedSession): boolean =>
@@ -26,6 +31,8 @@ export class Sessions {
   private readonly options: SessionsOptions;
   /** As each machine was last seen. */
   private readonly seen = new Map<string, readonly RunningSession[]>();
+  /** What each card showed, and where its shell was, when they were last compared. */
+  private readonly folders = new Map<string, string>();
 
   constructor(options: SessionsOptions) {
     this.options = options;
@@ -36,7 +43,22 @@ export class Sessions {
     const key = machineKey(target);
     if (this.seen.get(key)?.length !== sessions.length) this.options.changed();
     this.seen.set(key, sessions);
+    for (const card of this.options.cards.all()) {
+      const isShell = card.terminal.agent === 'shell' && sameTarget(card.terminal.target, target);
+      const session = isShell ? this.ofCard(card, sessions) : undefined;
+      if (session?.prompting && session.path) this.follow(card, place, session.path).catch(report);
+    }
     return sessions;
+  }
+
+  /** A folder that the person names in their own way, such as by a link to it, keeps that name. */
+  private async follow({ id, terminal }: TerminalCard, place: Place, path: string): Promise<void> {
+    const shown = terminal.directory || '~';
+    const found = `${shown}\n${path}`;
+    if (this.folders.get(id) === found) return;
+    this.folders.set(id, found);
+    const directory = FilePath.fromHome(path, [place.home]);
+    if (directory !== shown && (await realFolder(place.machine, shown)) !== path) this.options.moved(id, directory);
   }
 
   async list(target: Target): Promise<SessionList> {
@@ -56,7 +78,7 @@ export class Sessions {
   /** What a new card must know to show a session that was listed a moment ago. */
   adoption(target: Target, name: string): Adoption {
     const session = this.seen.get(machineKey(target))?.find((one) => one.name === name);
-    if (!session) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
+    if (!session) throw told('refused', 'A sessão %@ não está mais rodando.', name);
     const { server, created, agent, path } = session;
     const ownAgent = agent && !isOutside(session, []) ? agent.agent : 'shell';
     return {
@@ -71,7 +93,7 @@ export class Sessions {
   async end(target: Target, name: string): Promise<TerminalCard[]> {
     const place = await this.options.places.of(target);
     const session = (await this.at(place, target)).find((one) => one.name === name);
-    if (!session || !place.tmux) throw new EngineError('refused', `A sessão ${name} não está mais rodando.`);
+    if (!session || !place.tmux) throw told('refused', 'A sessão %@ não está mais rodando.', name);
     const cards = this.cardsOf(session, target);
     await endSession(place.machine, place.tmux, session);
     this.options.changed();

@@ -1,3 +1,4 @@
+import { changeNode } from '../../shared/draft.ts';
 import type { Node, TerminalSpec, Workspace } from '../../shared/workspace.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
 
@@ -49,6 +50,15 @@ export class TerminalCards {
       if (isTerminal(node)) this.cards!.set(node.id, { workspace: workspace!.id, ...facts(node) });
     }
   }
+}
+
+/** The folder that the card shows, and in which its program starts the next time. */
+export function setFolder(workspaces: Workspaces, card: string, directory: string): void {
+  const workspace = workspaces.workspaceOf(card);
+  if (workspace === null) return;
+  workspaces.change(workspace, (draft) => {
+    changeNode(draft, card, (node) => (node.terminal ? { ...node, terminal: { ...node.terminal, directory } } : node));
+  });
 }
 
 const isTerminal = (node: Node): node is Node & { terminal: TerminalSpec } => node.terminal !== undefined;

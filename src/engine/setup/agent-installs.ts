@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
-import { EngineError, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
@@ -110,7 +110,7 @@ export class AgentInstalls {
     const { machine, shell } = await this.options.places.of(target);
     const { stdout } = await machine.run(startCommand(shell, ['sh', '-c', FIND, 'sh', TRAITS[agent].program]));
     const answer = /^kestrun:(yes|no)$/m.exec(stdout)?.[1];
-    if (!answer) throw new EngineError('failed', 'O shell não respondeu.');
+    if (!answer) throw told('failed', 'O shell não respondeu.');
     this.options.marks.set(markOf(target, agent), answer === 'yes');
     return answer === 'yes';
   }

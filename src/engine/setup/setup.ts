@@ -12,7 +12,7 @@ import {
   type SetupTool,
   type SetupToolName,
 } from '../../shared/setup.ts';
-import { EngineError, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import type { Machine } from '../terminals/machine.ts';
 import type { Size, View, Viewer } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
@@ -99,7 +99,7 @@ export class Setup {
   async start(wish: RunWish, size: Size): Promise<{ channel: number }> {
     if (!this.run?.running) await this.begin(wish);
     const run = this.run!;
-    if (!sameWish(run, wish)) throw new EngineError('refused', 'Já há uma instalação ou entrada em andamento.');
+    if (!sameWish(run, wish)) throw told('refused', 'Já há uma instalação ou entrada em andamento.');
     const shown = await this.options.show((viewer) => run.terminal.view(size, viewer));
     if (this.run?.terminal === run.terminal) this.run = { ...this.run, channel: shown.channel };
     return shown;
@@ -136,7 +136,7 @@ export class Setup {
     if (!this.seen) await this.look();
     const { found } = this.seen!;
     const command = wish.purpose === 'install' ? installer(wish.tool, found.has, computer.isRoot) : signIn(wish.agent);
-    if (!command) throw new EngineError('refused', 'Não dá para instalar isto por aqui.');
+    if (!command) throw told('refused', 'Não dá para instalar isto por aqui.');
     if (this.run?.running) return; // a double click
     const terminal = new RunTerminal(machine, startCommand(computer.shell, command));
     const tool = wish.purpose === 'install' ? wish.tool : null;

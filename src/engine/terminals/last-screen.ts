@@ -9,7 +9,9 @@ export interface LeftBehind {
   readonly directory: string | null;
 }
 
-export const NOTE = '\r\n\x1b[2m[Kestrun] A sessão anterior terminou; acima estão as últimas linhas dela.\x1b[0m\r\n';
+/** The line between what an earlier session has left and the new one. */
+export const dividingLine = ({ divider = '' }: Start): Buffer =>
+  Buffer.from(`\r\n\x1b[2m[Kestrun] ${divider.replace(/\p{Cc}/gu, ' ')}\x1b[0m\r\n`);
 
 /** If no session starts, nobody else removes the file. */
 const BRING = `
@@ -30,7 +32,10 @@ export async function startAfter({ screen, directory }: LeftBehind, machine: Mac
   const there = { ...start, directory: directory ?? start.directory };
   if (!screen) return there;
   try {
-    const { code, stdout, stderr } = await machine.run(['sh', '-c', BRING], Buffer.concat([screen, Buffer.from(NOTE)]));
+    const { code, stdout, stderr } = await machine.run(
+      ['sh', '-c', BRING],
+      Buffer.concat([screen, dividingLine(start)]),
+    );
     if (code === 0) return { ...there, argv: ['sh', '-c', SHOW, 'sh', stdout, ...start.argv] };
     throw new Error(`the last lines of a terminal were not brought: ${stderr}`);
   } catch (error) {

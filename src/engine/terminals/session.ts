@@ -33,6 +33,8 @@ export interface Start {
   directory: string | null;
   argv: readonly string[];
   env: Readonly<Record<string, string>>;
+  /** In the window's language: stands below what an earlier session has left in the card. */
+  divider?: string;
 }
 
 /** Keeps the sessions of one machine, by the ids of their cards. */

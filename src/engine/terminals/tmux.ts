@@ -2,8 +2,8 @@
 // are the ids of their cards. A program's ended pane stays until somebody has seen its last lines.
 import { setTimeout as pause } from 'node:timers/promises';
 import { historyFeed } from '../../shared/term-history.ts';
-import { EngineError } from '../method.ts';
-import { quoted } from '../quoted.ts';
+import { told } from '../method.ts';
+import { word } from '../quoted.ts';
 import type { Result } from '../run-program.ts';
 import { drainedInFolder } from './in-folder.ts';
 import type { Machine } from './machine.ts';
@@ -93,11 +93,13 @@ export class Tmux implements Keeper {
   async history(id: string, lines: number): Promise<string> {
     const { code, stdout } = await this.run(
       ['display-message', '-p', '-t', pane(id), '#{alternate_on} #{history_size}'],
-      ['capture-pane', '-p', '-e', '-S', `-${lines}`, '-t', pane(id)],
+      ['capture-pane', '-p', '-e', '-J', '-S', `-${lines}`, '-t', pane(id)], // a line that wraps is one line
     );
     const end = stdout.indexOf('\n');
     const scrolled = /^0? [1-9]/.test(stdout.slice(0, end));
-    return code === 0 && scrolled ? stdout.slice(end + 1) : '';
+    if (code !== 0 || !scrolled) return '';
+    const whole = stdout.slice(end + 1).split('\n');
+    return whole.map((line) => line.trimEnd()).join('\n'); // joined, tmux also keeps the blanks that nobody wrote
   }
 
   async directory(id: string): Promise<string | null> {
@@ -158,7 +160,7 @@ export class Tmux implements Keeper {
     const session = ['new-session', '-d', '-s', sessionName(id), ...size, ...program];
     const made = await this.run(...SETTINGS, session);
     if (made.code !== 0 && !made.stderr.includes('duplicate session')) {
-      throw new EngineError('failed', `O tmux não abriu a sessão: ${made.stderr.trim()}`);
+      throw told('failed', 'O tmux não abriu a sessão: %@', made.stderr.trim());
     }
   }
 
@@ -184,8 +186,6 @@ export class Tmux implements Keeper {
     return last.code === 0 ? last.stdout.replace(/\s+$/, '') : '';
   }
 }
-
-const word = (argument: string): string => (/^[\w./-]+$/.test(argument) ? argument : quoted(argument));
 
 /** In tmux's own language a colon and a dot end a session's name. */
 const sessionName = (id: string): string => id.replace(/[^\w-]/g, '_');

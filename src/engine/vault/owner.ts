@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { OwnerPrompt } from '../../shared/machine-records.ts';
-import { EngineError, told } from '../method.ts';
+import { told } from '../method.ts';
 import { runProgram } from '../run-program.ts';
 
 /** Declared to the system by the file `kestrun.policy`, which a package installs. */
@@ -41,7 +41,7 @@ export class Owner {
     const { turn } = this;
     const method = (await this.asked()) ? 'polkit' : inApp && 'app';
     if (!method) return { ok: false, available: false };
-    if (turn !== this.turn) throw new EngineError('cancelled', 'A confirmação foi interrompida.');
+    if (turn !== this.turn) throw told('cancelled', 'A confirmação foi interrompida.');
     this.confirmed = true;
     return { ok: true, method };
   }
@@ -76,9 +76,9 @@ export class Owner {
       case 2: // the desktop has nothing that could show the prompt
         return false;
       case 3:
-        throw new EngineError('cancelled', 'A confirmação foi cancelada.');
+        throw told('cancelled', 'A confirmação foi cancelada.');
       default:
-        throw new EngineError('refused', 'O sistema não confirmou que é você.');
+        throw told('refused', 'O sistema não confirmou que é você.');
     }
   }
 }

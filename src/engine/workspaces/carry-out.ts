@@ -9,7 +9,7 @@ import { folderOf, nodeOf } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { provisionalIds } from '../../shared/provisional.ts';
 import type { Workspace } from '../../shared/workspace.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { addCopies, clipOf, paste, type Clip } from './copies.ts';
 import { addNewNode, isMaking, type Sources as CardSources } from './new-nodes.ts';
 import type { Launch } from './storage.ts';
@@ -30,7 +30,7 @@ export function carryOut(workspace: Workspace, intent: Intent, sources: Sources)
   if (isMaking(intent)) {
     const draft = draftOf(workspace);
     const made = addNewNode(draft, intent, sources);
-    if (!made) throw new EngineError('refused', 'O cartão não está em uma pasta.');
+    if (!made) throw told('refused', 'O cartão não está em uma pasta.');
     const { node, launch } = made;
     return { after: draft, answer: { node: node.id }, launches: new Map(launch && [[node.id, launch]]) };
   }
@@ -42,7 +42,7 @@ export function carryOut(workspace: Workspace, intent: Intent, sources: Sources)
     }
     case 'pasteNodes': {
       const clip = sources.clip(intent.clip);
-      if (!clip) throw new EngineError('refused', 'Os cartões copiados não existem mais.');
+      if (!clip) throw told('refused', 'Os cartões copiados não existem mais.');
       const draft = draftOf(workspace);
       const { ids, launches } = paste(draft, clip, intent.visible);
       return { after: draft, answer: { nodes: ids }, launches };
@@ -59,7 +59,7 @@ export function carryOut(workspace: Workspace, intent: Intent, sources: Sources)
   }
 }
 
-const unsupported = () => new EngineError('unsupported', 'Este motor ainda não faz essa mudança.');
+const unsupported = () => told('unsupported', 'Este motor ainda não faz essa mudança.');
 
 /** What the window waits for a name of. */
 const NAMED: Partial<Record<Intent['kind'], 'connection' | 'group' | 'folder'>> = {
@@ -80,7 +80,7 @@ function applyRule(workspace: Workspace, intent: Intent): Outcome {
   const id = randomUUID();
   const after = applyIntent(workspace, intent, { rev: 0, connection: id, group: id, folder: id });
   // the intent itself may carry an id that the window made up
-  if (provisionalIds(after, workspace).length > 0) throw new EngineError('refused', 'O grupo não existe mais.');
+  if (provisionalIds(after, workspace).length > 0) throw told('refused', 'O grupo não existe mais.');
   const name = NAMED[intent.kind];
   return { after, answer: name ? { [name]: id } : {} };
 }

@@ -6,7 +6,7 @@ import type { Patch, UndoState } from '../../shared/answers.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
-import { EngineError, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import { Announcements } from './announcements.ts';
 import { patchBetween } from './patch-between.ts';
 import { Steps, type StepName } from './steps.ts';
@@ -77,7 +77,7 @@ export class Ledger {
 
   get(id: string): Held {
     const held = this.find(id);
-    if (!held) throw new EngineError('missing', 'O workspace não existe mais.');
+    if (!held) throw told('missing', 'O workspace não existe mais.');
     return held;
   }
 
@@ -85,6 +85,12 @@ export class Ledger {
     const { rev, steps } = this.get(id);
     const [undoTakes, redoTakes] = [steps.takes('undo'), steps.takes('redo')];
     return { workspace: id, rev, undo: steps.undo, redo: steps.redo, undoTakes, redoTakes };
+  }
+
+  /** The cards that undo and redo can bring back, as they were in each step. */
+  remembered(): Set<Node> {
+    const states = [...this.held.values()].flatMap(({ steps }) => steps.states);
+    return new Set(states.flatMap(({ nodes }) => nodes));
   }
 
   /** One transaction for all edits. Each raises its workspace's revision by one. */

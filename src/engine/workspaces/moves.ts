@@ -11,7 +11,7 @@ import { removeNodes } from '../../shared/remove-nodes.ts';
 import { withoutPlaces } from '../../shared/single-places.ts';
 import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
-import { EngineError } from '../method.ts';
+import { told } from '../method.ts';
 import { carryOver } from './carry-over.ts';
 import type { Ledger } from './ledger.ts';
 import { topmost } from './new-nodes.ts';
@@ -40,7 +40,7 @@ export class Moves {
     const source = this.ledger.get(from).workspace;
     const goal = this.ledger.get(to).workspace;
     const moving = new Set(withFolderMates(source, ids).filter((id) => nodeOf(source, id)));
-    if (source === goal || moving.size === 0) throw new EngineError('refused', 'Não há cartões para mover.');
+    if (source === goal || moving.size === 0) throw told('refused', 'Não há cartões para mover.');
 
     const left = draftOf(source);
     removeNodes(left, moving);
@@ -66,7 +66,7 @@ export class Moves {
     const source = move && this.ledger.find(move.from.before.id)?.workspace;
     const goal = move && this.ledger.find(move.to.before.id)?.workspace;
     const untouched = goal && move.nodes.every((node) => nodeOf(goal, node.id) === node);
-    if (!source || !untouched) throw new EngineError('refused', 'Os cartões mudaram desde então.');
+    if (!source || !untouched) throw told('refused', 'Os cartões mudaram desde então.');
     this.open.delete(id);
     this.relocate(carryOver(goal, move.to.after, move.to.before), carryOver(source, move.from.after, move.from.before));
   }

@@ -60,13 +60,18 @@ export class Steps {
     return this.done.at(-1)?.name ?? null;
   }
 
+  /** All states that can come back. */
+  get states(): Workspace[] {
+    return [...this.done, ...this.undone].flatMap(({ before, after }) => [before, after]);
+  }
+
   get redo(): StepName | null {
     return this.undone.at(-1)?.name ?? null;
   }
 
   add(name: StepName, intent: Intent | null, before: Workspace, after: Workspace): void {
-    const typing =
-      intent?.kind === 'setNoteText' || intent?.kind === 'setText' ? `${intent.kind} ${intent.node}` : null;
+    const isTyped = intent?.kind === 'setNoteText' || intent?.kind === 'setText';
+    const typing = isTyped && nodeOf(after, intent.node) ? `${intent.kind} ${intent.node}` : null; // an emptied text is gone
     const last = this.done.at(-1);
     const at = Date.now();
     const goesOn = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS;

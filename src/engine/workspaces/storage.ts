@@ -26,6 +26,8 @@ export interface Launch {
   readonly conversation?: string;
   /** Take up the folder's last conversation. */
   readonly continueLast?: true;
+  /** What its agent is told first. */
+  readonly message?: string;
   /** The card shows this session as long as it runs. */
   readonly session?: AdoptedSession;
   /** The kept drawing that a copied card begins with. */

@@ -95,6 +95,15 @@ test('a text is taken back with its first words, which alone can be seen', () =>
   expect(nodes()[0]!.text!.text).toBe('Olá');
 });
 
+test('a text that is emptied right after it was written comes back', () => {
+  const text = send({ kind: 'addText', frame, text: '' }).node!;
+  send({ kind: 'setText', node: text, text: 'Olá' });
+  send({ kind: 'setText', node: text, text: '' });
+  expect(nodes()).toEqual([]);
+  send({ kind: 'undo' });
+  expect(nodes()[0]!.text!.text).toBe('Olá');
+});
+
 test('copies are taken back with their first move, without which they would hide their originals', () => {
   const a = note('a');
   const copies = send({ kind: 'duplicateNodes', nodes: [a] }).nodes!;

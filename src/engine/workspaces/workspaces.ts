@@ -5,9 +5,10 @@ import { draftOf, type Draft } from '../../shared/draft.ts';
 import { nodeOf } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
+import { say } from '../../shared/said.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
-import { EngineError, type Events } from '../method.ts';
+import { EngineError, told, type Events } from '../method.ts';
 import { carryOut, type Sources } from './carry-out.ts';
 import { carryOver } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
@@ -26,15 +27,15 @@ export class Workspaces {
   readonly looked = new Signal<void>();
   /** Tells of the sessions that run on the machines. */
   adoption: Sources['adoption'] = () => {
-    throw new EngineError('unsupported', 'Este motor não traz sessões para o canvas.');
+    throw told('unsupported', 'Este motor não traz sessões para o canvas.');
   };
   /** Tells what cards of cloud accounts are called. */
   cloudName: Sources['cloudName'] = () => {
-    throw new EngineError('unsupported', 'Este motor não tem contas na nuvem.');
+    throw told('unsupported', 'Este motor não tem contas na nuvem.');
   };
   /** Looks at files and makes cards of them. */
   addFiles: (workspace: string, intent: IntentOf<'addFiles'>) => Promise<IntentResult> = () => {
-    throw new EngineError('unsupported', 'Este motor não põe arquivos no canvas.');
+    throw told('unsupported', 'Este motor não põe arquivos no canvas.');
   };
   /** What a copy of the card needs to begin with its content as it now is. */
   contentOf: (card: string) => Launch = () => ({});
@@ -85,6 +86,11 @@ export class Workspaces {
     return found && nodeOf(found, node);
   }
 
+  /** The cards that undo and redo can bring back. */
+  remembered(): ReadonlySet<Node> {
+    return this.ledger.remembered();
+  }
+
   /** How the card begins, beyond what it tells itself. */
   launch(node: string): Launch {
     return this.ledger.storage.launch(node);
@@ -121,7 +127,7 @@ export class Workspaces {
   /** Carries out what the person asked for, on the revision that the window has. */
   intent(id: string, rev: number, intent: Intent): IntentResult {
     const held = this.ledger.get(id);
-    if (rev !== held.rev) throw new EngineError('stale', 'O workspace mudou desde então.', this.open(id));
+    if (rev !== held.rev) throw new EngineError('stale', say('O workspace mudou desde então.'), this.open(id));
     if (intent.kind === 'undo' || intent.kind === 'redo') return this.takeStep(id, intent);
     if (this.holds(intent)) return { rev };
 
@@ -229,7 +235,7 @@ export class Workspaces {
   copy(id: string, ids: readonly string[]): string {
     const { storage } = this.ledger;
     const clip = clipOf(this.ledger.get(id).workspace, ids, (node) => this.launchOfCopy(node));
-    if (clip.nodes.length === 0) throw new EngineError('refused', 'Os cartões não existem mais.');
+    if (clip.nodes.length === 0) throw told('refused', 'Os cartões não existem mais.');
     const key = randomUUID();
     storage.addClip(key, clip);
     return key;

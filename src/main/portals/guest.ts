@@ -1,18 +1,18 @@
 // The pages of one card: the tab on view, and the pop-ups that became tabs beside it.
-import type { PortalDownload, PortalPermission, PortalState, PortalView } from '../../shared/portal-bridge.ts';
+import type { PortalPermission, PortalState, PortalView } from '../../shared/portal-bridge.ts';
 import type { PortalSaid } from '../../shared/portal-link.ts';
 import type { Target } from '../../shared/target.ts';
 import {
   tellPage,
-  type GuestBrowser,
   type GuestContext,
   type GuestDialog,
   type GuestDownload,
   type GuestPage,
   type GuestPageHost,
   type GuestPicture,
+  type GuestProfile,
 } from '../../shell/index.ts';
-import { keepDownload } from './downloads.ts';
+import { GivenFiles } from './given-files.ts';
 import { Pictures } from './pictures.ts';
 
 export interface GuestServices {
@@ -22,10 +22,14 @@ export interface GuestServices {
   pickFiles(several: boolean): Promise<string[]>;
   copy(text: string, html: string): void;
   /** Settles when the browser knows the answer. */
-  permission(guest: Guest, origin: string, kind: PortalPermission): Promise<void>;
+  permission(guest: Guest, page: GuestPage, origin: string, kind: PortalPermission): Promise<void>;
+  /** Whether the page may give files by itself. */
+  mayGive(guest: Guest, page: GuestPage): Promise<boolean>;
   /** Whether the person lets the site show notifications. */
   mayNotify(guest: Guest, origin: string): boolean;
-  dialog(guest: Guest, dialog: GuestDialog): void;
+  dialog(guest: Guest, page: GuestPage, dialog: GuestDialog): void;
+  /** Takes back what the page has asked. */
+  withdraw(page: GuestPage, what: 'dialog' | 'all'): void;
   downloads: string;
   log(...parts: unknown[]): void;
   closed(guest: Guest): void;
@@ -35,7 +39,7 @@ interface GuestPlace {
   id: number;
   node: string;
   storage: string;
-  browser: GuestBrowser;
+  profile: GuestProfile;
   target: Target;
   view: PortalView;
   /** Where the browser leaves what it downloads. */
@@ -49,6 +53,7 @@ export class Guest implements GuestPageHost {
   readonly place: GuestPlace;
   readonly pictures = new Pictures();
   readonly pages = new Map<number, GuestPage>();
+  readonly files: GivenFiles;
   private readonly services: GuestServices;
   private current = 0;
   private last = 0;
@@ -59,6 +64,14 @@ export class Guest implements GuestPageHost {
   constructor(place: GuestPlace, services: GuestServices) {
     this.place = place;
     this.services = services;
+    const { arrivals, id: guest, profile } = place;
+    this.files = new GivenFiles({
+      arrivals,
+      folder: services.downloads,
+      show: (download) => services.send('portal:download', { ...download, guest }),
+      cancel: (id) => profile.cancelDownload(id),
+      failed: (error) => services.log('[portais] o arquivo baixado não foi guardado:', error),
+    });
   }
 
   get id(): number {
@@ -66,7 +79,7 @@ export class Guest implements GuestPageHost {
   }
 
   async open(): Promise<void> {
-    this.opened(await this.place.browser.open(this));
+    this.opened(await this.place.profile.open(this));
   }
 
   /** Null: the tab on view. */
@@ -78,6 +91,7 @@ export class Guest implements GuestPageHost {
 
   used(): void {
     this.usedAt = Date.now();
+    this.files.invite();
   }
 
   show(view: PortalView): void {
@@ -120,7 +134,7 @@ export class Guest implements GuestPageHost {
     } else if (message.kind === 'ask') {
       const answered = () => tellPage(context, 'answered', Number(message.id));
       services
-        .permission(this, context.origin, message.permission)
+        .permission(this, page, context.origin, message.permission)
         .then(answered)
         .catch(() => {}); // it has gone
     } else if (message.kind !== 'notice' || services.mayNotify(this, context.origin)) {
@@ -134,27 +148,20 @@ export class Guest implements GuestPageHost {
     else picture.drawn();
   }
 
-  asked(_page: GuestPage, dialog: GuestDialog): void {
-    this.services.dialog(this, dialog);
+  asked(page: GuestPage, dialog: GuestDialog): void {
+    this.services.dialog(this, page, dialog);
+  }
+
+  moot(page: GuestPage, what: 'dialog' | 'all'): void {
+    this.services.withdraw(page, what);
   }
 
   async wantsFiles(several: boolean): Promise<string[]> {
     return this.services.pickFiles(several);
   }
 
-  downloading(download: GuestDownload): void {
-    const { services, place } = this;
-    const shown: PortalDownload = { ...download, guest: this.id, path: '' };
-    if (download.state === 'done') {
-      try {
-        shown.path = keepDownload(`${place.arrivals}/${download.id}`, services.downloads, download.name);
-        shown.name = shown.path.slice(shown.path.lastIndexOf('/') + 1);
-      } catch (error) {
-        services.log('[portais] o arquivo baixado não foi guardado:', error);
-        shown.state = 'failed';
-      }
-    }
-    services.send('portal:download', shown);
+  downloading(page: GuestPage, download: GuestDownload): void {
+    this.files.take(download, () => this.services.mayGive(this, page));
   }
 
   printed(text: string): void {
@@ -185,6 +192,7 @@ export class Guest implements GuestPageHost {
   }
 
   closed(page: GuestPage): void {
+    this.moot(page, 'all');
     for (const [tab, one] of this.pages) if (one === page) this.pages.delete(tab);
     const next = [...this.pages.keys()].at(-1);
     if (this.ended) return;

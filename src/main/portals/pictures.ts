@@ -12,7 +12,7 @@ export class Pictures {
 
   /** `drawn` is the picture that the card had asked for before, if any. */
   next(drawn: number): Promise<PageResponse> {
-    this.shown.get(drawn)?.drawn();
+    this.shown.get(drawn)?.drawn(true);
     this.shown.delete(drawn);
     return new Promise((resolve) => {
       this.waiting.push(resolve);

@@ -4,8 +4,8 @@ import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { PortalAnswer, PortalGo, PortalInput, PortalStart, PortalView } from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
-import { fieldsOf } from '../../shared/validate.ts';
-import { tellPage, type PageResponse } from '../../shell/index.ts';
+import { fieldsOf, strings } from '../../shared/validate.ts';
+import { tellPage, type GuestPage, type GuestScreen, type PageResponse } from '../../shell/index.ts';
 import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
 import type { EngineLink } from '../engine-link.ts';
 import type { IpcGuard } from '../ipc-guard.ts';
@@ -17,7 +17,7 @@ import { isPermission, PortalPermissions } from './permissions.ts';
 import { Storages, storageName } from './storages.ts';
 
 export interface PortalsNeeds {
-  link: Pick<EngineLink, 'request'>;
+  link: Pick<EngineLink, 'request' | 'mainRequest'>;
   clipboard: ClipboardAccess;
   dialogs: FileDialogs;
   opener: Opener;
@@ -28,11 +28,24 @@ export interface PortalsNeeds {
   home: string;
   script(): string;
   language(): string;
+  screen(): Promise<GuestScreen | null>;
+  /** How long a page that nobody sees stays awake after an agent has used it, in milliseconds. */
+  linger: number;
+  /** A host that counts as the messenger's site, for tests. */
+  messengerHost: string | null;
   send(channel: string, payload: unknown): void;
   log: Log;
 }
 
 const PICTURES = '/portal/';
+/** Cards that go let go of their pages first. */
+const TIDY_MS = 3000;
+
+interface Question {
+  page: GuestPage;
+  channel: string;
+  answer(answer: never): void;
+}
 
 export class Portals {
   readonly downloaded = new Recent<{ path: string }>();
@@ -42,9 +55,10 @@ export class Portals {
   private readonly guests = new Map<number, Guest>();
   /** By the part of the address that only the card knows. */
   private readonly pictures = new Map<string, Guest>();
-  private readonly questions = new Map<number, (answer: never) => void>();
+  private readonly questions = new Map<number, Question>();
   private readonly services: GuestServices;
   private last = 0;
+  private tidying: NodeJS.Timeout | undefined;
 
   constructor(ipc: Pick<IpcGuard, 'handle' | 'listen'>, needs: PortalsNeeds) {
     this.needs = needs;
@@ -67,7 +81,16 @@ export class Portals {
     for (const guest of [...this.guests.values()]) guest.close();
   }
 
+  /** Cards also go with their workspace, or with a saved group: what they leave on the disk is removed a little later. */
+  tidySoon(): void {
+    clearTimeout(this.tidying);
+    this.tidying = setTimeout(() => {
+      this.tidy().catch((error: unknown) => this.needs.log('[portais] dados antigos ficaram no disco:', error));
+    }, TIDY_MS);
+  }
+
   end(): Promise<void> {
+    clearTimeout(this.tidying);
     this.closeAll();
     return this.storages.end();
   }
@@ -79,18 +102,34 @@ export class Portals {
     return { guests, browsers: this.storages.names };
   }
 
+  private async tidy(): Promise<void> {
+    const { idle } = this.storages;
+    if (idle.size === 0) return;
+    const reply = await this.needs.link.mainRequest('portal.gone', { ids: [...idle.values()] });
+    if ('err' in reply) return; // the next time
+    const gone = new Set(strings(fieldsOf(reply.ok).ids, 'ids'));
+    for (const [name, id] of idle) if (gone.has(id)) await this.storages.forget(name);
+  }
+
   private guest(id: unknown): Guest {
     const guest = this.guests.get(id as number);
     if (!guest) throw new Error('o portal já foi fechado');
     return guest;
   }
 
-  private async open({ node, profile, target, view }: PortalStart): Promise<{ guest: number; pictures: string }> {
-    const storage = profile === null ? storageName(node, false) : storageName(profile, true);
-    const browser = await this.storages.use(storage);
+  private async open({
+    node,
+    profile: shared,
+    target,
+    view,
+    ratio,
+  }: PortalStart): Promise<{ guest: number; pictures: string; laid: boolean }> {
+    const storage = shared === null ? storageName(node, false) : storageName(shared, true);
+    this.storages.ratio = Math.min(4, Math.max(1, Number(ratio) || 1));
+    const profile = await this.storages.use(storage);
     const id = ++this.last;
     const arrivals = this.storages.downloads(storage);
-    const place = { id, node, storage, browser, target: parseTarget(target, 'target'), view, arrivals };
+    const place = { id, node, storage, profile, target: parseTarget(target, 'target'), view, arrivals };
     const guest = new Guest(place, this.services);
     this.guests.set(id, guest);
     const token = randomUUID();
@@ -101,7 +140,7 @@ export class Portals {
       guest.close();
       throw error;
     }
-    return { guest: id, pictures: pageAddress('app', `${PICTURES}${token}/`) };
+    return { guest: id, pictures: pageAddress('app', `${PICTURES}${token}/`), laid: profile.browser.isLaid };
   }
 
   private guestServices(): GuestServices {
@@ -120,47 +159,64 @@ export class Portals {
         const formats = { 'text/plain': text, ...(html && { 'text/html': html }) };
         needs.clipboard.write(formats).catch((error: unknown) => needs.log('[portais] a cópia foi recusada:', error));
       },
-      permission: async (guest, origin, kind) => {
-        const { browser, storage } = guest.place;
+      permission: async (guest, page, origin, kind) => {
+        const { profile, storage } = guest.place;
         if (!isPermission(kind) || !/^https?:/.test(origin)) return;
         if (permissions.get(storage, origin, kind) !== null) return; // the browser was told when it started
-        const allowed = await this.question<boolean>('portal:permission', { guest: guest.id, origin, kind });
+        const allowed = await this.question<boolean>(page, 'portal:permission', { guest: guest.id, origin, kind });
         permissions.setPassing(storage, { origin, kind, allowed });
-        await browser.permit(origin, kind, allowed);
+        await profile.permit({ origin, kind, allowed });
+      },
+      mayGive: async (guest, page) => {
+        const { origin } = new URL(page.url);
+        await this.services.permission(guest, page, origin, 'downloads');
+        return permissions.get(guest.place.storage, origin, 'downloads') === true;
       },
       mayNotify: ({ place }, origin) => permissions.get(place.storage, origin, 'notifications') === true,
-      dialog: (guest, { type, message, value, answer }) => {
+      dialog: (guest, page, { type, message, value, answer }) => {
         const about = { guest: guest.id, type, message: message.slice(0, 4000), value };
-        void this.question<string | null>('portal:dialog', about).then(answer);
+        void this.question<string | null>(page, 'portal:dialog', about).then(answer);
+      },
+      withdraw: (page, what) => {
+        for (const [id, question] of this.questions) {
+          if (question.page !== page || (what === 'dialog' && question.channel !== 'portal:dialog')) continue;
+          this.questions.delete(id);
+          needs.send('portal:moot', { id });
+        }
       },
       closed: (guest) => {
         this.guests.delete(guest.id);
         for (const [token, one] of this.pictures) if (one === guest) this.pictures.delete(token);
-        this.storages.release(guest.place.storage, guest.place.browser);
+        this.storages.release(guest.place.storage, guest.place.profile);
         if (guest.place.target.kind === 'host') void needs.link.request('portal.release', { node: guest.place.node });
       },
     };
   }
 
   /** Something that only the person can answer, in the card. */
-  private question<T>(channel: string, about: object): Promise<T> {
+  private question<T>(page: GuestPage, channel: string, about: object): Promise<T> {
     const id = ++this.last;
     return new Promise((resolve) => {
-      this.questions.set(id, resolve as (answer: never) => void);
+      this.questions.set(id, { page, channel, answer: resolve as (answer: never) => void });
       this.needs.send(channel, { id, ...about });
     });
   }
 
   private answer(id: unknown, answer: unknown): void {
-    this.questions.get(id as number)?.(answer as never);
+    const question = this.questions.get(id as number);
     this.questions.delete(id as number);
+    question?.answer(answer as never);
   }
 
   private openChannels(ipc: Pick<IpcGuard, 'handle' | 'listen'>): void {
     const { clipboard, opener } = this.needs;
     ipc.handle('portal:open', (start: PortalStart) => this.open(start));
     ipc.listen('portal:close', (id: unknown) => this.guests.get(id as number)?.close());
-    ipc.handle('portal:go', (id: unknown, to: PortalGo) => this.guest(id).page().go(to));
+    ipc.handle('portal:go', (id: unknown, to: PortalGo) => {
+      const guest = this.guest(id);
+      guest.files.invite(); // the address may be a file's
+      return guest.page().go(to);
+    });
     ipc.listen('portal:view', (id: unknown, view: PortalView) => this.guests.get(id as number)?.show(view));
     ipc.listen('portal:tab', (id: unknown, tab: number, close: unknown) => {
       const guest = this.guests.get(id as number);
@@ -218,23 +274,21 @@ export class Portals {
       this.answer(id, typeof text === 'string' ? text : null);
     });
     ipc.listen('portal:notify', (notice: unknown) => this.notify(fieldsOf(notice)));
+    ipc.handle('portal:waTestHost', () => this.needs.messengerHost);
     this.openForAgents(ipc);
   }
 
   private openForAgents(ipc: Pick<IpcGuard, 'handle'>): void {
+    const page = (id: unknown, tab: unknown) => {
+      const found = this.guest(id).page(tab);
+      found.wake();
+      return found;
+    };
     ipc.handle('portal:agentScript', (id: unknown, tab: unknown, code: unknown, world: unknown) =>
-      answered(
-        this.guest(id)
-          .page(tab)
-          .reader.run(String(code), world === 'own'),
-      ),
+      answered(page(id, tab).reader.run(String(code), world === 'own')),
     );
     ipc.handle('portal:shot', (id: unknown, tab: unknown, shot: unknown) =>
-      answered(
-        this.guest(id)
-          .page(tab)
-          .reader.shot({ full: fieldsOf(shot).full === true }),
-      ),
+      answered(page(id, tab).reader.shot({ full: fieldsOf(shot).full === true })),
     );
     ipc.handle('portal:tabs', (id: unknown) => this.guest(id).tabs());
     ipc.handle('portal:cookies', (id: unknown, url: unknown) =>

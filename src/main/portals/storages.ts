@@ -1,8 +1,13 @@
-// The browsers of the portals. Portals that share cookies and site data share a browser. It starts with the first of them
-// and ends with the last.
-import { mkdirSync, rmSync } from 'node:fs';
+// Cookies and site data of the portals: a folder for each card, and for each named profile. Whoever shares one shares a
+// profile of a browser. Where the browser's windows show, one browser holds all profiles; elsewhere each has its own.
+//
+//   portals/NAME/Default    what the browser keeps for that profile, whichever browser it is
+//   portals/NAME/downloads  what has not arrived yet
+//   portals/browser         the common browser's own things, with links to the profiles; new at each start
+import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { GuestBrowser } from '../../shell/index.ts';
+import { setTimeout as pause } from 'node:timers/promises';
+import { GuestBrowser, GuestProfile, preparePerson, type GuestScreen } from '../../shell/index.ts';
 import type { PortalPermissions } from './permissions.ts';
 
 export interface StoragesOptions {
@@ -10,12 +15,19 @@ export interface StoragesOptions {
   script(): string;
   language(): string;
   permissions: PortalPermissions;
+  /** Null: pages show by pictures only. */
+  screen(): Promise<GuestScreen | null>;
+  linger: number;
 }
 
 interface Open {
-  browser: GuestBrowser;
+  profile: GuestProfile;
   users: number;
 }
+
+const COMMON = 'browser';
+/** The browser puts a profile away some time after its last window. */
+const PUT_AWAY_MS = 2000;
 
 /** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
 export function storageName(id: unknown, profile: boolean): string {
@@ -24,8 +36,12 @@ export function storageName(id: unknown, profile: boolean): string {
 }
 
 export class Storages {
+  /** Pixels of the screen for each pixel of a page, for browsers that start from now on. */
+  ratio = 1;
   private readonly options: StoragesOptions;
   private readonly open = new Map<string, Open>();
+  /** By the name of their folder. */
+  private readonly browsers = new Map<string, GuestBrowser>();
   /** What has to end before the same folder is used again. */
   private readonly busy = new Map<string, Promise<void>>();
 
@@ -37,36 +53,47 @@ export class Storages {
     return [...this.open.keys()];
   }
 
-  /** For as long as the caller does not release it. */
-  async use(name: string): Promise<GuestBrowser> {
-    while (this.busy.has(name)) await this.busy.get(name);
-    const open = this.open.get(name) ?? { browser: this.start(name), users: 0 };
-    this.open.set(name, open);
-    open.users++;
-    return open.browser;
+  /** The cards and profiles that have something on the disk and are not in use, by their folders. */
+  get idle(): Map<string, string> {
+    const { folder } = this.options;
+    const names = existsSync(folder) ? readdirSync(folder) : [];
+    const found = names.flatMap((name) => {
+      const id = /^(?:portal|profile)-(.+)$/.exec(name)?.[1];
+      return id && !this.open.has(name) ? [[name, id] as const] : [];
+    });
+    return new Map(found);
   }
 
-  release(name: string, browser: GuestBrowser): void {
+  /** For as long as the caller does not release it. */
+  async use(name: string): Promise<GuestProfile> {
+    const screen = await this.options.screen();
+    const home = screen ? COMMON : name;
+    while (this.busy.has(name) || this.busy.has(home)) await (this.busy.get(name) ?? this.busy.get(home));
+    const open = this.open.get(name) ?? { profile: this.start(name, home, screen), users: 0 };
+    this.open.set(name, open);
+    open.users++;
+    return open.profile;
+  }
+
+  release(name: string, profile: GuestProfile): void {
     const open = this.open.get(name);
-    if (open?.browser !== browser || --open.users > 0) return;
+    if (open?.profile !== profile || --open.users > 0) return;
     this.open.delete(name);
     this.options.permissions.ended(name);
-    this.keepBusy(name, browser.end()).catch(() => {});
+    const { browser } = profile;
+    if ([...this.open.values()].some((other) => other.profile.browser === browser)) return;
+    for (const [home, one] of this.browsers) if (one === browser) this.endBrowser(home, one);
   }
 
   downloads(name: string): string {
     return join(this.options.folder, name, 'downloads');
   }
 
-  /** Erases cookies and site data. Portals that still show them are closed first. */
+  /** Erases cookies and site data. Portals that still show them have been closed. */
   async forget(name: string): Promise<void> {
-    const open = this.open.get(name);
-    this.open.delete(name);
-    if (open) this.keepBusy(name, open.browser.end()).catch(() => {});
     while (this.busy.has(name)) await this.busy.get(name);
-    const remove = async () => rmSync(join(this.options.folder, name), { recursive: true, force: true, maxRetries: 5 });
     this.options.permissions.forget(name);
-    await this.keepBusy(name, remove());
+    await this.keepBusy(name, this.remove(name));
   }
 
   async copyCookies(from: string, to: string): Promise<void> {
@@ -80,29 +107,57 @@ export class Storages {
   }
 
   async end(): Promise<void> {
-    const ending = [...this.open.values()].map(({ browser }) => browser.end());
     this.open.clear();
-    await Promise.all([...ending, ...this.busy.values()]);
+    for (const [home, browser] of this.browsers) this.endBrowser(home, browser);
+    await Promise.all(this.busy.values());
   }
 
-  private start(name: string): GuestBrowser {
-    const { folder, script, language, permissions } = this.options;
+  private async remove(name: string): Promise<void> {
+    if (this.browsers.has(COMMON)) await pause(PUT_AWAY_MS);
+    await this.busy.get(COMMON);
+    const { folder } = this.options;
+    rmSync(join(folder, COMMON, name), { force: true });
+    rmSync(join(folder, name), { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  private start(name: string, home: string, screen: GuestScreen | null): GuestProfile {
+    const { folder, permissions } = this.options;
     const downloads = this.downloads(name);
     rmSync(downloads, { recursive: true, force: true }); // what never became whole
     mkdirSync(downloads, { recursive: true, mode: 0o700 });
+    const browser = this.browsers.get(home) ?? this.startBrowser(home, screen);
+    if (home === COMMON) {
+      const link = join(folder, COMMON, name);
+      preparePerson(join(folder, name, 'Default'));
+      rmSync(link, { force: true });
+      symlinkSync(join('..', name, 'Default'), link);
+    }
+    const own = { name: home === COMMON ? name : null, downloads, permissions: permissions.all(name) };
+    return new GuestProfile(browser, own);
+  }
+
+  private startBrowser(home: string, screen: GuestScreen | null): GuestBrowser {
+    const { folder, script, language, linger } = this.options;
+    if (home === COMMON) rmSync(join(folder, COMMON), { recursive: true, force: true, maxRetries: 5 });
     const browser = new GuestBrowser({
-      folder: join(folder, name),
-      downloads,
+      folder: join(folder, home),
       script: script(),
       language: language(),
+      ratio: this.ratio,
+      linger,
+      screen,
       ended: () => {
-        if (this.open.get(name)?.browser === browser) this.open.delete(name);
+        if (this.browsers.get(home) === browser) this.browsers.delete(home);
+        for (const [name, { profile }] of this.open) if (profile.browser === browser) this.open.delete(name);
       },
     });
-    for (const { origin, kind, allowed } of permissions.all(name)) {
-      browser.permit(origin, kind, allowed).catch(() => {}); // it has ended meanwhile
-    }
+    this.browsers.set(home, browser);
     return browser;
+  }
+
+  private endBrowser(home: string, browser: GuestBrowser): void {
+    this.browsers.delete(home);
+    this.keepBusy(home, browser.end()).catch(() => {});
   }
 
   private keepBusy(name: string, work: Promise<void>): Promise<void> {

@@ -29,7 +29,7 @@ export function updatesOf(needs: UpdateNeeds): UpdatesOptions | string {
   if (disabled) return disabled;
   if (!packaged) return 'app de desenvolvimento';
   if (env.KEST_NO_UPDATES === '1') return 'KEST_NO_UPDATES=1';
-  if (platform !== 'linux') return `sem atualização em ${platform}`;
+  if (platform !== 'linux') return platform === 'win32' ? 'sem atualização em win32' : 'sem atualização em darwin';
   const feed = feedURL(env, read('app-update.yml'));
   if (!feed) return 'sem o endereço das atualizações (app-update.yml)';
   if (keys.length === 0) return 'sem a chave das atualizações';

@@ -29,10 +29,12 @@ export function askedOptions(value: unknown): LiveOptions {
   };
 }
 
-export function askedPolish(value: unknown): PolishRequest {
+/** Null for a text that is too long: the answer would take the place of all of it. */
+export function askedPolish(value: unknown): PolishRequest | null {
   const { text, destination, vocabulary, intensity, instructions } = fieldsOf(value);
+  if (typeof text === 'string' && text.length > MOST.text) return null;
   return {
-    text: cut(text, MOST.text, ''),
+    text: typeof text === 'string' ? text : '',
     destination: oneOf(DESTINATIONS, destination, 'agentChat'),
     vocabulary: texts(vocabulary).slice(0, MOST.terms),
     intensity: oneOf(INTENSITIES, intensity, 'normal'),

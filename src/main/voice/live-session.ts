@@ -5,6 +5,7 @@ import type { CloseReason, LiveEvent, LiveOptions, LiveSession } from '../../sha
 import { keyHeader } from './endpoints.ts';
 import type { LiveSocket, OpenSocket } from './live-socket.ts';
 import { AUDIO_STREAM_END, audioMessage, closeReason, parseLive, setupMessage } from './protocol.ts';
+import { TIMED_OUT } from './service-call.ts';
 
 const CONNECT_TIMEOUT = 15_000;
 const FINISH_TIMEOUT = 3000;
@@ -16,8 +17,6 @@ const READY = { pause: 100, looks: 60 } as const;
 const AFTER_FINAL = 400;
 /** When a send fails, the close that follows it tells why. */
 const AFTER_FAILED_SEND = 400;
-
-export const TIMED_OUT = 'A solicitação expirou.';
 
 export interface LiveSessionOptions extends LiveOptions {
   apiKey: string;

@@ -4,6 +4,7 @@ import { request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { FrameReader, Opcode, writeFrame, type Frame } from './frames.ts';
+import { wayTo } from './way.ts';
 
 export interface LiveSocket {
   onopen: (() => void) | null;
@@ -45,7 +46,9 @@ class Client implements LiveSocket {
       .update(key + KEY_SUFFIX)
       .digest('base64');
     const request = address.startsWith('wss:') ? secureRequest : plainRequest;
-    this.request = request(address.replace(/^ws/, 'http'), {
+    const place = address.replace(/^ws/, 'http');
+    this.request = request(place, {
+      ...wayTo(place),
       headers: {
         ...headers,
         connection: 'Upgrade',
@@ -56,7 +59,7 @@ class Client implements LiveSocket {
     });
     this.request.on('error', (error) => this.broke(error.message));
     this.request.on('response', ({ statusCode }) => {
-      this.broke(`o serviço respondeu ${statusCode}`);
+      this.broke(`HTTP ${statusCode}`);
       this.request.destroy();
     });
     this.request.on('upgrade', (answer, stream, head) => {

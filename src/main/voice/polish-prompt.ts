@@ -1,5 +1,6 @@
 // What a model is told about the text that it polishes, and its answer made ready for where it will stand.
 import type { Destination, PolishRequest } from '../../shared/voice/polish.ts';
+import { oneLine, plainText } from '../../shared/voice/phrase.ts';
 import type { Intensity, ThinkingLevel } from '../../shared/voice/settings.ts';
 import { trim } from '../../shared/voice/text.ts';
 import { cleanVocabulary } from '../../shared/voice/vocabulary.ts';
@@ -58,8 +59,6 @@ export function polishBody(request: PolishRequest, thinkingLevel: ThinkingLevel)
   });
 }
 
-const LINE_BREAK = /\r\n|[\n\r\v\f\u0085\u2028\u2029]/;
-
 function withoutFence(text: string): string {
   if (!text.startsWith('```')) return text;
   const firstLine = text.indexOf('\n');
@@ -75,10 +74,6 @@ function withoutQuotes(text: string, open: string, close: string): string {
 
 /** Takes off what models put around an answer. In a terminal a line break would send the text, so there it is one line. */
 export function tidy(answer: string, destination: Destination): string {
-  const text = withoutQuotes(withoutQuotes(withoutFence(trim(answer)), '"', '"'), '“', '”');
-  if (destination !== 'agentTerminal' && destination !== 'shell') return text;
-  return text
-    .split(LINE_BREAK)
-    .flatMap((line) => trim(line) || [])
-    .join(' ');
+  const text = withoutQuotes(withoutQuotes(withoutFence(trim(plainText(answer))), '"', '"'), '“', '”');
+  return destination === 'agentTerminal' || destination === 'shell' ? oneLine(text) : text;
 }

@@ -44,6 +44,15 @@ test.each<[what: string, answers: (string | Refusal)[], kind: string, calls: num
   expect(service.polishes).toHaveLength(calls);
 });
 
+test.each(['MAX_TOKENS', 'SAFETY', 'RECITATION'])('an answer that broke off (%s) is none', async (reason) => {
+  service.polish = ({ model }) => {
+    service.finishReason = model === 'a' ? reason : 'STOP';
+    return model === 'a' ? 'Roda os' : 'Roda os testes.';
+  };
+  expect(await polish()).toMatchObject({ text: 'Roda os testes.', model: 'b' });
+  await expect(polish(['a'])).rejects.toMatchObject({ failure: { kind: 'empty' } });
+});
+
 test('a refused key ends it, and so does the key test', async () => {
   await expect(polish(['a', 'b'], 'outra')).rejects.toMatchObject({ failure: { kind: 'invalidKey' } });
   expect(await checkKey('outra', base())).toMatchObject({ kind: 'invalidKey' });
@@ -52,7 +61,7 @@ test('a refused key ends it, and so does the key test', async () => {
 
 test('a call ends at its limit', async () => {
   service.polish = () => new Promise(() => {});
-  const request = { method: 'POST', headers: keyHeader(GOOD_KEY), body: polishBody(REQUEST, 'low') };
+  const request = { method: 'POST' as const, headers: keyHeader(GOOD_KEY), body: polishBody(REQUEST, 'low') };
   await expect(call(`${base()}a:generateContent`, request, 100)).rejects.toMatchObject({
     failure: { kind: 'network', message: 'A solicitação expirou.' },
   });
@@ -92,6 +101,7 @@ test.each([
   ['"Salvar" e "Sair"', 'note', '"Salvar" e "Sair"'],
   ['um \n\n dois\r\ntrês', 'agentTerminal', 'um dois três'],
   ['um\n- dois', 'note', 'um\n- dois'],
+  ['ls\x0f\x1b[A', 'shell', 'ls  [A'],
 ] as const)('the answer %j for %s becomes %j', (answer, destination, text) => {
   expect(tidy(answer, destination)).toBe(text);
 });

@@ -67,10 +67,12 @@ export class GeminiPolisher {
   }
 }
 
-/** Without the model's thoughts. */
+/** Without the model's thoughts. Nothing when the model broke off: half an answer must not stand for the whole text. */
 function answerText(answer: string): string {
   const { candidates } = fieldsOf(jsonOf(answer));
-  const { parts } = fieldsOf(fieldsOf(Array.isArray(candidates) ? candidates[0] : null).content);
+  const { content, finishReason = 'STOP' } = fieldsOf(Array.isArray(candidates) ? candidates[0] : null);
+  if (finishReason !== 'STOP') return '';
+  const { parts } = fieldsOf(content);
   const texts = (Array.isArray(parts) ? parts : []).map((part: unknown) => {
     const { text, thought } = fieldsOf(part);
     return typeof text === 'string' && thought !== true ? text : '';

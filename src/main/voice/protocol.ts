@@ -1,7 +1,9 @@
 // What is said on the WebSocket of a live transcription.
 import { fieldsOf, isRecord } from '../../shared/validate.ts';
 import type { CloseReason, LiveEvent, LiveOptions } from '../../shared/voice/live.ts';
+import { plainText } from '../../shared/voice/phrase.ts';
 import { cleanVocabulary } from '../../shared/voice/vocabulary.ts';
+import { jsonOf } from './service-call.ts';
 
 const MIME_TYPE = 'audio/pcm;rate=16000';
 const NORMAL_CLOSE = 1000;
@@ -29,24 +31,16 @@ export function audioMessage(pcm: Uint8Array): string {
 
 export const AUDIO_STREAM_END = JSON.stringify({ realtimeInput: { audioStreamEnd: true } });
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
-
 /** What one message of the service tells: often nothing, sometimes several things. */
 export function parseLive(text: string): LiveEvent[] {
-  const message = fieldsOf(parsed(text));
+  const message = fieldsOf(jsonOf(text));
   const events: LiveEvent[] = [];
   if ('setupComplete' in message) events.push({ kind: 'setupComplete' });
   const content = fieldsOf(message.serverContent);
   const interim = fieldsOf(content.interimInputTranscription).text;
-  if (typeof interim === 'string') events.push({ kind: 'interim', text: interim });
+  if (typeof interim === 'string') events.push({ kind: 'interim', text: plainText(interim) });
   const final = fieldsOf(content.inputTranscription).text;
-  if (typeof final === 'string') events.push({ kind: 'final', text: final });
+  if (typeof final === 'string') events.push({ kind: 'final', text: plainText(final) });
   if (content.generationComplete === true) events.push({ kind: 'generationComplete' });
   const activity = fieldsOf(message.voiceActivity).type;
   if (activity === 'ACTIVITY_START') events.push({ kind: 'activityStart' });

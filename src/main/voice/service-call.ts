@@ -1,8 +1,13 @@
 // A single question to the speech service, and what its refusals mean.
+import { request as plainRequest } from 'node:http';
+import { request as secureRequest } from 'node:https';
+import { buffer } from 'node:stream/consumers';
 import { fieldsOf } from '../../shared/validate.ts';
 import type { ServiceFailure } from '../../shared/voice/live.ts';
 import type { GeminiError } from '../../shared/voice/polish.ts';
-import { TIMED_OUT } from './live-session.ts';
+import { wayTo } from './way.ts';
+
+export const TIMED_OUT = 'A solicitação expirou.';
 
 /** Of an answer that is not in the service's own form. */
 const SHOWN_BYTES = 300;
@@ -40,19 +45,29 @@ export function apiError(status: number, body: Buffer): ServiceFailure {
   return { kind: 'rejected', message };
 }
 
+export interface Question {
+  method?: 'POST';
+  headers: Readonly<Record<string, string>>;
+  body?: string;
+}
+
 /** The limit holds for the whole exchange, with the reading of the answer. Anything but a success is a `CallFailed`. */
-export async function call(address: string, request: RequestInit, limit: number): Promise<string> {
-  let status: number;
-  let body: Buffer;
-  try {
-    const answer = await fetch(address, { ...request, signal: AbortSignal.timeout(limit) });
-    status = answer.status;
-    body = Buffer.from(await answer.arrayBuffer());
-  } catch (error) {
-    const { name, message, cause } = error as Error;
-    const why = cause instanceof Error && cause.message ? cause.message : message; // the client hides it one level down
-    throw new CallFailed({ kind: 'network', message: name === 'TimeoutError' ? TIMED_OUT : why });
-  }
+export async function call(address: string, question: Question, limit: number): Promise<string> {
+  const signal = AbortSignal.timeout(limit);
+  const { status, body } = await exchange(address, question, signal).catch((error: Error) => {
+    throw new CallFailed({ kind: 'network', message: signal.aborted ? TIMED_OUT : error.message });
+  });
   if (status < 200 || status > 299) throw new CallFailed(apiError(status, body));
   return body.toString();
+}
+
+function exchange(address: string, { body, ...options }: Question, signal: AbortSignal) {
+  return new Promise<{ status: number; body: Buffer }>((resolve, reject) => {
+    const request = address.startsWith('https:') ? secureRequest : plainRequest;
+    const asked = request(address, { ...options, ...wayTo(address), signal }, (answer) => {
+      buffer(answer).then((whole) => resolve({ status: answer.statusCode ?? 0, body: whole }), reject);
+    });
+    asked.on('error', reject);
+    asked.end(body);
+  });
 }

@@ -74,6 +74,11 @@ export class VoiceMain {
     guard.handle('voice:micSettings', () => this.microphoneSettings());
   }
 
+  /** Somebody keeps the key, so the voice can be offered. */
+  get isThere(): boolean {
+    return this.host.hasVoice();
+  }
+
   closeAll(): void {
     for (const { session } of [...this.sessions.values()]) session.close();
   }
@@ -148,13 +153,15 @@ export class VoiceMain {
   }
 
   private async polish(request?: unknown, models?: unknown, thinking?: unknown): Promise<PolishAnswer> {
+    const asked = askedPolish(request);
+    if (!asked) return { error: { kind: 'rejected', message: 'texto longo demais' } };
     const apiKey = await this.key();
     if (!apiKey) return { error: { kind: 'invalidKey', message: 'sem chave' } };
     this.counts.polishes++;
     const choice = { models: askedModels(models), thinking: askedThinking(thinking) };
     try {
       const polisher = new GeminiPolisher({ apiKey, ...choice, base: this.endpoints.models });
-      return { ok: await polisher.polish(askedPolish(request)) };
+      return { ok: await polisher.polish(asked) };
     } catch (error) {
       return { error: failureOf(error) };
     }

@@ -16,6 +16,11 @@ export const TEXT_EDITOR_ICON = drawing(
   { stroke: 1.6 },
 );
 
+export const wandTitle = (isMaestro: boolean): string =>
+  isMaestro
+    ? t('Deixar de ser Maestro: o agente para de montar times; os recrutas continuam')
+    : t('Tornar Maestro: o agente decide quando dividir o trabalho em outros agentes (e é avisado agora)');
+
 interface Face {
   name: string;
   icon: string;

@@ -1,5 +1,6 @@
 // What the bar offers for one selected card.
 
+import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { withKeys } from '../base/shortcuts.ts';
 import { button, separator } from '../ui/bar-button.ts';
@@ -8,7 +9,7 @@ import { icon, maestroIcon, moreIcon, setupIcon, treeIcon } from '../ui/icons.ts
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import { markup } from '../ui/markup.ts';
 import { revealTitle } from '../ui/reveal.ts';
-import { chatFaceToggle, fileFaceToggle } from './faces.ts';
+import { chatFaceToggle, fileFaceToggle, wandTitle } from './faces.ts';
 import type { ActionBarHost, ActionBarState } from './host.ts';
 import { addFolderButton, focusButton } from './place-buttons.ts';
 
@@ -147,9 +148,7 @@ function terminalButtons(id: string, state: ActionBarState, host: ActionBarHost)
       button({
         action: 'maestro',
         icon: maestroIcon('wand', 17, { stroke: 1.6 }),
-        title: on
-          ? t('Deixar de ser Maestro: o agente para de montar times; os recrutas continuam')
-          : t('Tornar Maestro: o agente decide quando dividir o trabalho em outros agentes (e é avisado agora)'),
+        title: wandTitle(on),
         tip: on ? 'stopMaestro' : 'makeMaestro',
         pressed: on,
         run: () => host.maestro?.(id),
@@ -175,9 +174,13 @@ function convertButton(id: string, host: ActionBarHost): HTMLElement {
   el.innerHTML = markup(setupIcon('wandStars', 15, { stroke: 1.5 }));
   el.append(t('Converter'));
   el.title = withKeys(
-    t(
-      'Este agente foi aberto fora do Kestrun: converter reabre a mesma conversa com alertas, chat (⌘J), retomada e Maestro',
-    ),
+    has('maestro')
+      ? t(
+          'Este agente foi aberto fora do Kestrun: converter reabre a mesma conversa com alertas, chat (⌘J), retomada e Maestro',
+        )
+      : t(
+          'Este agente foi aberto fora do Kestrun: converter reabre a mesma conversa com alertas, chat (⌘J) e retomada',
+        ),
   );
   listen(el, 'click', () => host.convert?.(id));
   return el;

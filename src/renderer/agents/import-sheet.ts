@@ -1,5 +1,8 @@
 import type { AccountCandidate } from '../../shared/agent-accounts.ts';
 import { report } from '../../shared/report.ts';
+import { parseSaid } from '../../shared/said.ts';
+import { fieldsOf, list } from '../../shared/validate.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import { machineTarget } from '../machines/choices.ts';
 import { h, listen } from '../ui/element.ts';
@@ -125,9 +128,10 @@ class ImportAccounts {
     });
     if (search !== this.search) return; // another machine is on view
     this.refresh();
-    const { problems } = ('ok' in reply ? reply.ok : {}) as { problems?: string[] };
+    const { problems } = fieldsOf('ok' in reply && reply.ok);
+    const left = list(problems, 'result.problems', parseSaid);
     if ('err' in reply) this.show(reply.err.msg);
-    else if (problems?.length) this.show(problems.join('\n'));
+    else if (left.length > 0) this.show(left.map(saidText).join('\n'));
     else this.sheet.close();
   }
 }

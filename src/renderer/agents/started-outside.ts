@@ -112,9 +112,9 @@ export class ExternalController {
       return [{ text, icon: 'wandStars', color: 'accent', detail: '' }];
     }
     if (!this.agent(id) || kind !== 'terminal') return [];
-    const detail = t(
-      'Aberto fora do Kestrun: sem alertas, chat (⌘J), retomada nem Maestro. Selecione o cartão e use Converter.',
-    );
+    const detail = has('maestro')
+      ? t('Aberto fora do Kestrun: sem alertas, chat (⌘J), retomada nem Maestro. Selecione o cartão e use Converter.')
+      : t('Aberto fora do Kestrun: sem alertas, chat (⌘J) nem retomada. Selecione o cartão e use Converter.');
     return [{ text: t('externo'), icon: 'plug', color: 'waiting', detail: withKeys(detail) }];
   }
 }

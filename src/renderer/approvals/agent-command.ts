@@ -72,6 +72,10 @@ function howLabel(how: How): string {
       return t('terminal novo');
     case 'connect':
       return t('ligação de cartões');
+    case 'whatsapp':
+      return t('mensagem do WhatsApp');
+    case 'whatsappControl':
+      return t('controle do WhatsApp');
   }
 }
 

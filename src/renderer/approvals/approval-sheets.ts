@@ -1,7 +1,7 @@
 // Requests of agents, one at a time. A request waits while another sheet is open, and for a pause in the person's typing, so
 // that no keystroke meant for something else answers it.
 
-import type { Approval } from '../../shared/approvals.ts';
+import { answerOfClosing, type Approval } from '../../shared/approvals.ts';
 import { typingNow, watchTyping } from '../base/typing-watch.ts';
 import { claim, listen } from '../ui/element.ts';
 import { currentSheet, type Sheet } from '../ui/sheet.ts';
@@ -87,7 +87,7 @@ export class ApprovalSheets {
     const { sheet } = this.shown;
     this.shown = null;
     if (sheet.gaveWay) this.again(SHEET_CHECK_MS);
-    else this.reply(approval, 'refuse');
+    else this.reply(approval, answerOfClosing(approval));
   }
 
   private again(ms: number): void {

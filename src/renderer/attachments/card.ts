@@ -3,7 +3,9 @@
 
 import { byteCount } from '../../shared/byte-count.ts';
 import { report } from '../../shared/report.ts';
+import { fieldsOf } from '../../shared/validate.ts';
 import type { FileInfo, Node } from '../../shared/workspace.ts';
+import { api } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { CardView } from '../cards/card.ts';
@@ -30,6 +32,8 @@ export class FileCard extends CardView {
   private viewKey = '';
   /** The address of a picture or video that the browser could not show. */
   private broken = '';
+  /** Where the file was that shows from its own place, when it is no longer there. */
+  private lost: string | null = null;
 
   constructor(node: Node, workspaceId: string) {
     super(node, true);
@@ -37,6 +41,7 @@ export class FileCard extends CardView {
     this.content.append(this.view, this.foot);
     listen(this.view, 'dblclick', () => !SHIELDED.has(this.face) && void this.openFile());
     this.show();
+    if (this.file.asset === null) void this.look();
   }
 
   get file(): FileInfo {
@@ -65,17 +70,24 @@ export class FileCard extends CardView {
 
   private get face(): Face {
     const { kind } = this.file;
+    if (this.isLost) return 'icon';
     if (this.wantsEditor) return 'editor';
     if (kind === 'pdf') return fileParts.now ? 'pdf' : 'icon';
     return (kind === 'image' || kind === 'video') && this.broken !== this.url ? kind : 'icon';
   }
 
+  private get isLost(): boolean {
+    return this.file.asset === null && this.lost !== null;
+  }
+
   /** With the system's own program for it. */
-  openFile(): Promise<boolean> {
-    return openAttachment(this.workspaceId, this.id).catch((error: unknown) => {
+  async openFile(): Promise<boolean> {
+    const opened = await openAttachment(this.workspaceId, this.id).catch((error: unknown) => {
       report(error);
       return false;
     });
+    if (this.file.asset === null) void this.look();
+    return opened;
   }
 
   override updated(): void {
@@ -110,7 +122,7 @@ export class FileCard extends CardView {
     }
     const { face } = this;
     // the engine's own copy holds the same; an editor follows its file by itself
-    const viewKey = JSON.stringify(face === 'editor' ? [face] : [face, kind, name, size]);
+    const viewKey = JSON.stringify(face === 'editor' ? [face] : [face, kind, name, size, this.isLost]);
     if (viewKey === this.viewKey) {
       this.editor?.follow(this.file);
       return;
@@ -168,13 +180,32 @@ export class FileCard extends CardView {
   private giveUp(): void {
     this.broken = this.url;
     this.show();
+    if (this.file.asset === null) void this.look();
+  }
+
+  /** Whether the file is still where it was. */
+  private async look(): Promise<void> {
+    const reply = await api.request('attachments.locate', { workspace: this.workspaceId, node: this.id });
+    if (!('ok' in reply)) return;
+    const { exists, path } = fieldsOf(reply.ok);
+    const lost = exists === false && typeof path === 'string' ? path : null;
+    if (lost === this.lost) return;
+    this.lost = lost;
+    this.broken = '';
+    this.show();
   }
 
   private icon(): HTMLElement {
     const el = drawn('file-icon moves-card', boardIcon(fileSymbol(this.file.kind), 44, { stroke: 1.1 }));
-    if (this.broken === this.url) {
-      el.append(h('span', 'file-broken', t('Não dá para mostrar aqui. Dois cliques abrem no programa do sistema.')));
-    }
+    const problem = this.isLost
+      ? lostText(this.file, this.lost!)
+      : this.broken === this.url && t('Não dá para mostrar aqui. Dois cliques abrem no programa do sistema.');
+    if (problem) el.append(h('span', 'file-broken', problem));
     return el;
   }
 }
+
+const lostText = ({ kind }: FileInfo, path: string): string =>
+  kind === 'folder'
+    ? t('A pasta não está mais em %@. Dois cliques procuram de novo.', path)
+    : t('O arquivo não está mais em %@. Dois cliques procuram de novo.', path);

@@ -67,5 +67,6 @@ test('how long a card works, and what it does', () => {
   for (const [milliseconds, shown] of times) assert.equal(elapsed(milliseconds), shown);
   assert.equal(workingText(null), 'Trabalhando no terminal');
   assert.equal(workingText({ kind: 'agents', count: 1 }), '1 agente em segundo plano');
-  assert.equal(workingText({ kind: 'activity' }), 'Trabalhando');
+  assert.equal(workingText({ kind: 'activity', activity: { kind: 'run', subject: 'make' } }), 'Rodando make');
+  assert.equal(workingText({ kind: 'turn' }), 'Trabalhando');
 });

@@ -40,14 +40,14 @@ for (const first of ['port', 'answer']) {
   });
 }
 
-test('a refusal comes back as it is, and a port that nobody waits for is let go', async () => {
+test('a refusal comes back in words for the person, and a port that nobody waits for is let go', async () => {
   const asked: AttachRequest[] = [];
   main(async (request) => {
     asked.push(request);
     return { err: { code: 'lost', msg: 'sem conexão com o motor' } };
   });
   expect(await attachRun({ purpose: 'install', tool: 'git' }, 80, 24)).toEqual({
-    error: { code: 'lost', msg: 'sem conexão com o motor' },
+    error: { code: 'lost', msg: 'O motor do Kestrun parou. Ele volta sozinho: tente de novo em instantes.' },
   });
   expect(asked).toMatchObject([{ key: expect.stringMatching(/^setup:./), workspace: '', node: '' }]);
   const told = new Promise((settle) => {

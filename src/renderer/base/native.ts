@@ -2,6 +2,7 @@
 
 import type { AttachRequest, KestNative, TerminalCommand } from '../../shared/bridge.ts';
 import { readableError } from './engine-text.ts';
+import { t } from './i18n.ts';
 
 type AttachError = { code: string; msg: string };
 
@@ -61,7 +62,8 @@ export interface TerminalPlace {
 }
 
 export function attachTerminal(place: TerminalPlace): Promise<AttachOutcome> {
-  return attach({ key: `${place.node}:${randomPart()}`, ...place });
+  const divider = t('A sessão anterior terminou; acima estão as últimas linhas dela.');
+  return attach({ key: `${place.node}:${randomPart()}`, ...place, divider });
 }
 
 export function attachRun(run: NonNullable<AttachRequest['run']>, cols: number, rows: number): Promise<AttachOutcome> {

@@ -1,3 +1,4 @@
+import { groupMembers } from '../../shared/beside.ts';
 import { isFoldedAway } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
@@ -19,7 +20,6 @@ import { cableSpecs, previewCable } from './board-cables.ts';
 import { CableLayer, type CableSpec } from './cables.ts';
 import { cardKindOf, type CardKind } from './card-kinds.ts';
 import { ChosenCards } from './chosen-cards.ts';
-import { groupMembers } from './gestures/links.ts';
 import { Islands } from './islands.ts';
 import { NearView } from './near-view.ts';
 import { StandardEntries } from './reading/standard-entries.ts';

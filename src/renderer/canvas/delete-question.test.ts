@@ -16,6 +16,7 @@ const cases: [cards: object[], title: string, message: RegExp][] = [
   [[own, fromOutside], 'Excluir 2 notas?', /^As notas criadas no Kestrun vão .* ficam onde estão\.$/],
   [[own, portal], 'Excluir 2 itens?', /Lixeira\. Os cookies e dados de sites do portal são apagados\.$/],
   [[signedIn], 'Excluir "Loja"?', /^$/],
+  [[text, signedIn, portal], 'Excluir 3 itens?', /^Os cookies e dados de sites do portal são apagados\.$/],
   [[text, portal, portal], 'Excluir 3 itens?', /^Os cookies e dados de sites dos portais são apagados\.$/],
 ];
 

@@ -1,3 +1,4 @@
+import { groupMembers, islandRect } from '../../shared/beside.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { signalMarks, type GroupSignals } from '../cards/group-signals.ts';
@@ -5,7 +6,6 @@ import { snapRect } from '../cards/outline.ts';
 import { drawn, h, placeAt } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import type { Board } from './board.ts';
-import { groupMembers, islandRect } from './gestures/links.ts';
 
 interface Island {
   box: HTMLElement;

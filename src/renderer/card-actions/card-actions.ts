@@ -4,6 +4,8 @@
 import { namesByAI } from '../../shared/coding-agents.ts';
 import { isCard } from '../../shared/folders.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
+import type { Target } from '../../shared/target.ts';
+import { fieldsOf, strings } from '../../shared/validate.ts';
 import { FileCard } from '../attachments/card.ts';
 import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
@@ -26,9 +28,6 @@ export interface CardActionsHost {
   looked(card: TerminalCard): void;
 }
 
-/** The engine's answer for a card in which the person has not written yet. */
-const NO_MESSAGES = 'Ainda não há mensagens suas neste cartão para dar um nome.';
-
 const place = ({ workspaceId: workspace, id: node }: TerminalCard) => ({ workspace, node });
 
 export class CardActions {
@@ -47,7 +46,8 @@ export class CardActions {
     const { terminal } = card.node;
     card.setNaming(has('chatNaming') && terminal !== undefined && namesByAI(terminal), false);
     this.host.looked(card);
-    if ('err' in reply && reply.err.msg === NO_MESSAGES) this.host.toast(t(NO_MESSAGES));
+    if ('err' in reply && reply.err.code === 'empty')
+      this.host.toast(reply.err.msg); // the person has not written yet
     else if (this.succeeded(reply)) this.host.toast(t('Renomeado para «%@»', textOf(reply.ok, 'title')));
   }
 
@@ -62,18 +62,20 @@ export class CardActions {
   }
 
   async copyFolderPath(card: TerminalCard): Promise<void> {
-    const folder = await terminalFolder(this.host.api, card);
-    if (!folder) return this.host.toast(t('Não consegui ler a pasta deste terminal.'));
     const { target } = card;
+    const shown = await terminalFolder(this.host.api, card);
+    if (!shown) return this.host.toast(t('Não consegui ler a pasta deste terminal.'));
+    const folder = await this.wholePath(target, shown);
     const local = target.kind === 'local';
     const machine = cardHooks.placeName(target);
     this.copy(folder, local ? t('Caminho copiado: %@', folder) : t('Caminho copiado (em %@): %@', machine, folder));
   }
 
-  /** The id of the agent's conversation in the card. */
-  async sessionOf(node: string): Promise<string | null> {
-    const reply = await this.host.api.request('attention.session', { node });
-    return ('ok' in reply && textOf(reply.ok, 'session')) || null;
+  /** Where a chat was opened stands as the person wrote it. */
+  private async wholePath(target: Target, folder: string): Promise<string> {
+    if (!folder.startsWith('~') || !has('files')) return folder;
+    const reply = await this.host.api.request('files.resolve', { target, paths: [folder] });
+    return 'ok' in reply ? (strings(fieldsOf(reply.ok).paths, 'result.paths')[0] ?? folder) : folder;
   }
 
   async copySessionID(node: string): Promise<void> {

@@ -118,7 +118,7 @@ export class CodeEditors {
     if (ok) return true;
     const missing = error === 'missing';
     this.toast(
-      missing ? t('O %@ não está instalado neste computador.', name) : t('Não consegui abrir o %@: %@', name, error),
+      missing ? t('O %@ não está instalado neste computador.', name) : t('Não consegui abrir o %@: %@', name, t(error)),
       'error',
     );
     return false;

@@ -5,6 +5,7 @@ import type { CopiedFiles } from '../../shared/bridge.ts';
 import { str, obj } from '../../shared/validate.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/api.ts';
+import { changeFailure } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
@@ -58,7 +59,7 @@ export class CardCopies {
     } catch {
       // an answer without an id is no copy
     }
-    this.host.toast(t('O motor recusou a mudança: %@', 'err' in reply ? reply.err.msg : ''), 'error');
+    this.host.toast('err' in reply ? changeFailure(reply.err) : t('Não deu para copiar os cartões.'), 'error');
     return null;
   }
 

@@ -39,8 +39,8 @@ test('a move tells where the cards went, and Ctrl+Z takes them back', async () =
 const refusals: [code: string, told: string][] = [
   ['refused', 'Não dá mais para desfazer: os cartões mudaram desde então.'],
   ['failed', 'o motor disse'],
-  ['timeout', 'o motor disse'],
-  ['lost', 'o motor disse'],
+  ['timeout', 'O motor do Kestrun não respondeu a tempo. Veja se já está feito antes de tentar de novo.'],
+  ['lost', 'O motor do Kestrun parou. Ele volta sozinho: tente de novo em instantes.'],
 ];
 
 for (const [code, text] of refusals) {

@@ -6,6 +6,7 @@ import { withFolderMates } from '../../shared/folders.ts';
 import { report } from '../../shared/report.ts';
 import { obj, ProtocolError, str } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/api.ts';
+import { changeFailure } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { UnsavedWork } from '../base/unsaved-work.ts';
@@ -76,7 +77,7 @@ export class CardMoves {
   private async send(board: Board, nodes: readonly string[], to: string): Promise<void> {
     const { api, toast } = this.host;
     const reply = await api.request('workspace.move', { from: board.id, to, nodes });
-    if ('err' in reply) return toast(t('O motor recusou a mudança: %@', reply.err.msg), 'error');
+    if ('err' in reply) return toast(changeFailure(reply.err), 'error');
     try {
       this.tell(board, parseMoveResult(reply.ok), to, nodes);
     } catch (error) {

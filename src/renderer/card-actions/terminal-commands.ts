@@ -2,6 +2,7 @@
 // clean screen, and the font of all of them.
 
 import { accountAgent, PRINCIPAL } from '../../shared/agent-accounts.ts';
+import { groupMembers, islandRect, spotBeside } from '../../shared/beside.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { FONT_RANGE } from '../../shared/settings.ts';
@@ -11,10 +12,8 @@ import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import { groupMembers, islandRect } from '../canvas/gestures/links.ts';
 import { centred, visibleRect } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
-import { spotBeside } from '../geometry/free-spot.ts';
 import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import { TILE_GAP } from '../geometry/tile-snap.ts';
@@ -87,6 +86,7 @@ export class TerminalCommands {
       ...(account && { account }),
     });
     if (created === undefined) return;
+    if (agent && card.showsChat) void board.store.intent({ kind: 'setChatMode', node: created, chat: true });
     if (node.group !== null && has('groups') && !canvas.tabsMode) {
       const name = board.store.view.groups[node.group] ?? '';
       void board.store.intent({ kind: 'groupNodes', nodes: [node.id, created], name });

@@ -1,41 +1,29 @@
 // Every chat page of the window. What a page says goes to the view whose frame said it; what the engine calls, to the
 // view of that card.
 import { pageOrigin } from '../../shared/addresses.ts';
-import {
-  isChatFn,
-  parseChatCall,
-  type ChatConnection,
-  type ChatFn,
-  type ChatItem,
-  type ChatPayload,
-} from '../../shared/chat.ts';
-import type { ErrorRecord } from '../../shared/protocol.ts';
-import { readableError } from '../base/engine-text.ts';
-import { t } from '../base/i18n.ts';
+import { isChatFn, parseChatCall, type ChatConnection, type ChatItem, type ChatPayload } from '../../shared/chat.ts';
+import { saidText } from '../base/engine-text.ts';
 import { listen } from '../ui/element.ts';
 import type { ChatView } from './view.ts';
 
 export const CHAT_ORIGIN = pageOrigin('chat');
 
-const words = (failure: ErrorRecord): string => readableError(failure).msg;
+/** In the window's language. */
+const readable = ({ message, ...connection }: ChatConnection): ChatConnection<string> => ({
+  ...connection,
+  ...(message && { message: saidText(message) }),
+});
 
-/** The page has words for all that the engine tells, except for what went wrong: that may come from any part of the engine. */
-function worded(fn: ChatFn, arg: unknown): unknown {
-  if (fn === 'connection') {
-    const connection = arg as ChatConnection;
-    return connection.failure ? { ...connection, message: words(connection.failure) } : connection;
-  }
-  if (fn !== 'update' && fn !== 'reset') return arg;
-  const payload = arg as ChatPayload;
-  const { items, aside } = payload;
-  const item = (one: ChatItem): ChatItem =>
-    one.kind === 'notice' && one.failure ? { ...one, text: t('Não deu: %@', words(one.failure)) } : one;
-  return {
-    ...payload,
-    ...(items && { items: items.map(item) }),
-    ...(aside?.failure && { aside: { ...aside, error: words(aside.failure) } }),
-  };
-}
+const wordedItem = (item: ChatItem): ChatItem =>
+  item.kind === 'notice' && item.said ? { ...item, text: saidText(item.said) } : item;
+
+/** What the engine itself says in a conversation, in the window's language. */
+const worded = ({ aside, items, prepend, ...payload }: ChatPayload): ChatPayload => ({
+  ...payload,
+  ...(prepend && { prepend: { ...prepend, items: prepend.items.map(wordedItem) } }),
+  ...(items && { items: items.map(wordedItem) }),
+  ...(aside !== undefined && { aside: aside?.said ? { ...aside, error: saidText(aside.said) } : aside }),
+});
 
 /** What the window around the cards does for a chat page. */
 export interface ChatHooks {
@@ -76,7 +64,9 @@ export class ChatHub {
     const view = this.views.get(node);
     if (!view) return;
     if (!isChatFn(fn)) console.warn('[chat] o motor chamou uma função que a página não tem:', fn);
-    else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, worded(fn, arg));
+    else if (fn === 'connection') view.call(fn, readable(arg as ChatConnection));
+    else if (fn === 'reset' || fn === 'update') view.call(fn, worded(arg as ChatPayload));
+    else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, arg);
   }
 
   /** Into a page: one that was about to take the keyboard when its card turned to the terminal must give it back. */

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { EngineReply } from '../../shared/protocol.ts';
+import { say as words } from '../../shared/said.ts';
 import { setFeatures } from '../base/features.ts';
+import { setLanguage } from '../base/i18n.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
 import { ChatView } from './view.ts';
 
@@ -161,5 +163,20 @@ test('a choice that the engine refuses is told, and a draft that it was not ther
   await vi.waitFor(async () => {
     await view.attach(true);
     expect(asked.at(-1)).toEqual(['chat.post', { node: 'card', message: draft }]);
+  });
+});
+
+test('what the engine says in a conversation reaches the page in the window’s language', () => {
+  const texts = { en: { 'Não deu: %@': 'That did not work: %@', 'o agente recusou': 'the agent refused' }, es: {} };
+  setLanguage('en', texts);
+  const said = words('Não deu: %@', words('o agente recusou'));
+  const notice = { kind: 'notice', id: 'n', text: '', said };
+  const person = { kind: 'user', id: 'u', text: 'Não deu: %@' };
+  chatHub.call({ node: 'card', fn: 'update', arg: { items: [notice, person], aside: { state: 'failed', said } } });
+  setLanguage(null);
+  const [call] = view.queue.pending;
+  expect(call!.arg).toMatchObject({
+    items: [{ text: 'That did not work: the agent refused' }, { text: 'Não deu: %@' }],
+    aside: { error: 'That did not work: the agent refused' },
   });
 });

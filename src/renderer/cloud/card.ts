@@ -9,6 +9,7 @@ import {
   urgency,
   usesAccessKey,
 } from '../../shared/cloud-rules.ts';
+import { graphemes } from '../../shared/fuzzy.ts';
 import { report } from '../../shared/report.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
@@ -139,7 +140,7 @@ export class CloudCard extends CardView {
   private showPerson(account: CloudAccount): void {
     const { email, name } = account;
     const person = email?.startsWith('arn:') ? email.slice(email.lastIndexOf('/') + 1) : (email ?? name);
-    this.avatar.textContent = person.slice(0, 1).toUpperCase();
+    this.avatar.textContent = (graphemes(person)[0] ?? '').toUpperCase();
     this.avatar.style.backgroundColor = avatarColor(person);
     this.person.textContent = email ?? t('Sem login ainda');
     this.provider.textContent = providerLine(account);

@@ -3,7 +3,7 @@ import type { GitAction } from '../../shared/git-actions.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import { engineText } from '../base/engine-text.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import type { GitNotice } from '../git/git-error.ts';
 import type { GitSheetContext } from '../git/git-sheet.ts';
@@ -47,7 +47,7 @@ export class GitRunner {
     let isLost = false;
     try {
       const reply = await host.request('git.run', { target, top, action });
-      isLost = 'err' in reply && reply.err.code === 'lost';
+      isLost = 'err' in reply && ['lost', 'timeout'].includes(reply.err.code);
       run = read(reply);
       const { ok, output } = run;
       stats.gitRuns.push({ action: action.kind, ok, output });
@@ -56,21 +56,21 @@ export class GitRunner {
       this.setBusy(null);
     }
     const { ok, output, conflicts } = run;
+    const said = run.said?.map(saidText).join(' ') ?? '';
     const after = model.git?.status ?? null;
     const merges = action.kind === 'merge' || (action.kind === 'pull' && Boolean(model.git?.merging));
-    if (ok) host.toast(successText(action, before, after, output));
+    if (ok) host.toast([successText(action, before, after, output), said].join(' ').trim());
     else if (merges && conflicts) {
       const count = after ? conflictsOf(after).length : 0;
       const text = 'Merge com conflito em %lld %@: resolva os vermelhos (ou peça a um agente) e conclua.';
       host.toast(t(text, count, filesWord(count)));
     } else {
       const title = `${failureTitle(action)} · ${host.machineName(target)}`;
-      const told = engineText(output); // some of it the engine says itself
       const explanation = isLost
         ? t('O git pode ter continuado sozinho: confira antes de tentar de novo.')
         : explain(output, action);
-      const notice = { title, output: told, explanation, target, folder: top };
-      return { ok, output: told, notice };
+      const notice = { title, output: output || said, explanation, target, folder: top };
+      return { ok, output: output || said, notice };
     }
     return { ok: true, output };
   }

@@ -5,7 +5,7 @@ import { isFolderLike, isHiddenEntry, parseFilesList, type Listing } from '../..
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { Target } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
-import { engineText } from '../base/engine-text.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import type { FolderBrowserHost } from './host.ts';
 
@@ -99,7 +99,7 @@ export class Folders {
     try {
       const { folders, errors } = parseFilesList(reply.ok);
       const reason = errors?.[folder];
-      return folders[folder] ?? (reason ? engineText(reason) : unknown);
+      return folders[folder] ?? (reason ? saidText(reason) : unknown);
     } catch (error) {
       if (error instanceof ProtocolError) return unknown;
       throw error;

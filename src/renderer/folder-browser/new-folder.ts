@@ -1,5 +1,6 @@
 import { nameProblem } from '../../shared/file-names.ts';
 import { FilePath } from '../../shared/file-paths.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import type { FolderPanel } from './folder-panel.ts';
 import type { Folders } from './folders.ts';
@@ -41,8 +42,8 @@ export class NewFolder {
     const { folders, panel } = this;
     const name = row.input.value.trim();
     const folder = folders.shown!.path;
-    const problem = nameProblem(name, folders.isWindows, t);
-    if (problem) return row.explain(problem);
+    const problem = nameProblem(name, folders.isWindows);
+    if (problem) return row.explain(saidText(problem));
     this.creating = true;
     row.creating(true);
     const reply = await folders.create(folder, name);

@@ -1,11 +1,10 @@
 // What a card is to the eye: how it wants to be read on screen, and which part it plays on a workbench.
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { savedDevice } from '../../shared/portal-device.ts';
-import type { Frame, Node, Size } from '../../shared/workspace.ts';
+import type { Frame, Node } from '../../shared/workspace.ts';
 import { ACTION_BAND, FOOT_BAND } from './bars.ts';
 import type { ScreenKind } from './screen-tiles.ts';
 import type { ReadingRole } from './tile-arrange.ts';
-import { TILE_GAP } from './tile-snap.ts';
 
 export type Reading = 'phone' | 'wide' | 'panel' | 'attachment' | 'document' | 'chat' | 'main' | 'fixed';
 export type WorkbenchRole = 'annotation' | 'tool' | 'surface' | 'agent' | 'shelf';
@@ -72,10 +71,4 @@ export function readingArea(free: Frame): Frame {
     w: free.w - 2 * READING_MARGIN,
     h: free.h - top - (FOOT_BAND + READING_MARGIN),
   };
-}
-
-/** A quarter of the view: the size of a card that keeps another one company. */
-export function companionSize(area: Size): Size {
-  const half = (length: number): number => Math.floor((length - TILE_GAP) / 2 / 10) * 10;
-  return { w: Math.max(640, half(area.w)), h: Math.max(400, half(area.h)) };
 }

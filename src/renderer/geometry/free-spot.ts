@@ -1,4 +1,4 @@
-import { cheapestSpot } from '../../shared/free-fit.ts';
+import { cheapestSpot, freeOf } from '../../shared/free-fit.ts';
 import type { Camera, Frame, Point } from '../../shared/workspace.ts';
 import { toWorld, type ViewArea } from './camera.ts';
 import { inset, intersects, maxX, maxY, midX, midY, type Size } from './rects.ts';
@@ -9,8 +9,6 @@ const GRID = 20;
 const RINGS = 6;
 /** In cards of the new one's size. */
 const NEAR = 3;
-
-const freeOf = (walls: readonly Frame[]) => (rect: Frame) => !walls.some((wall) => intersects(rect, wall));
 
 function inTheMiddle(cam: Camera, area: ViewArea, { w, h }: Size): Frame {
   const centre = toWorld(cam, area.left + area.w / 2, area.top + area.h / 2);
@@ -52,34 +50,4 @@ export function nextSpot(cam: Camera, area: ViewArea, size: Size, taken: readonl
   const ys = near.flatMap((card) => [card.y, maxY(card) + gap, card.y - step.h]);
   const spot = cheapestSpot(xs, ys, size, free, (rect) => away(rect, base) + away(rect, block));
   return spot ?? freeSpot(cam, area, size, taken, gap);
-}
-
-/** The smallest rectangle of whole units that holds this one. */
-export function integral(rect: Frame): Frame {
-  const x = Math.floor(rect.x);
-  const y = Math.floor(rect.y);
-  return { x, y, w: Math.ceil(maxX(rect)) - x, h: Math.ceil(maxY(rect)) - y };
-}
-
-/** A free frame for a companion: right of the card when there is room, else as near to that place as can be. */
-export function spotBeside(
-  card: Frame,
-  size: Size,
-  obstacles: readonly Frame[],
-  zones: readonly Frame[] = [],
-  gap = 40,
-): Frame {
-  const half = gap / 2;
-  const walls = [...[...obstacles, card].map((rect) => inset(rect, -half, -half)), ...zones];
-  const free = freeOf(walls);
-  const ideal = { x: maxX(card) + gap, y: card.y, w: size.w, h: size.h };
-  if (free(ideal)) return integral(ideal);
-  const xs = [ideal.x, card.x, maxX(card) - size.w, card.x - gap - size.w];
-  const ys = [ideal.y, maxY(card) + gap, maxY(card) - size.h, card.y - gap - size.h];
-  for (const wall of walls) {
-    xs.push(maxX(wall) + half, wall.x - half - size.w);
-    ys.push(maxY(wall) + half, wall.y - half - size.h);
-  }
-  const away = (rect: Frame) => Math.hypot(rect.x - ideal.x, rect.y - ideal.y);
-  return integral(cheapestSpot(xs, ys, size, free, away) ?? ideal);
 }

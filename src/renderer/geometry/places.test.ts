@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
+import { spotBeside } from '../../shared/beside.ts';
 import type { Frame } from '../../shared/workspace.ts';
-import { freeSpot, nextSpot, spotBeside } from './free-spot.ts';
+import { freeSpot, nextSpot } from './free-spot.ts';
 import { intersects, unionAll } from './rects.ts';
 import { nearestVisible } from './reading-order.ts';
 import { resizeFrame, roundFrame, snapEdges, snapResized } from './resize.ts';

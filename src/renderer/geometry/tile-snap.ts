@@ -1,3 +1,4 @@
+import { TILE_GAP } from '../../shared/beside.ts';
 import type { Frame, Point, Size } from '../../shared/workspace.ts';
 import { containsPoint, GREATEST, inset, maxX, maxY, midX, midY, offset, sameFrame, unionAll } from './rects.ts';
 import { MIN_SIZE } from './resize.ts';
@@ -8,8 +9,7 @@ import { MIN_SIZE } from './resize.ts';
 // Everything is worked out for a tile at the right of its neighbour: for the other three sides the frames are turned or
 // mirrored first, and the tile is turned back.
 
-/** The space that every layout leaves between two cards. */
-export const TILE_GAP = 20;
+export { TILE_GAP };
 
 const SIDES = ['left', 'right', 'top', 'bottom'] as const;
 type Side = (typeof SIDES)[number];

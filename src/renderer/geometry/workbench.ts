@@ -3,8 +3,9 @@
 //
 //   shelf │ principal  partner │ tool   ‖  agent │ tool   ‖ …
 //         │ surface            │ tool   ‖        │
+import { companionSize } from '../../shared/beside.ts';
 import type { Camera, Frame, Size } from '../../shared/workspace.ts';
-import { companionSize, type WorkbenchRole } from './card-reading.ts';
+import type { WorkbenchRole } from './card-reading.ts';
 import { place } from './free-spot.ts';
 import { distanceTo, inset, intersects, maxX, maxY, midX, midY, offset, rounded, union, unionAll } from './rects.ts';
 import { aloneSize, plan as tiles, type ScreenKind } from './screen-tiles.ts';

@@ -76,7 +76,7 @@ const REASONS: readonly (readonly [signs: readonly string[], text: () => string]
   [['already exists'], () => t('Já existe uma branch com esse nome.')],
   [['no stash entries'], () => t('Não há nada guardado no stash.')],
   [['nothing to commit', 'no changes added to commit'], () => t('Não há mudanças nos arquivos marcados.')],
-  [['timed out', 'demorou', 'tempo esgotado'], () => t('O git demorou demais e foi parado.')],
+  [['timed out'], () => t('O git demorou demais e foi parado.')],
 ];
 
 /** What git's output means, in plain words. */
@@ -144,9 +144,7 @@ export function successText(action: GitAction, before: GitStatus, after: GitStat
       return t('Stash apagado.');
     case 'discard': {
       const count = new Set([...action.tracked, ...action.new]).size;
-      const left = output.split('\n').map((line) => line.trim());
-      const notes = left.filter((line) => line.includes(' ficou: ') || line.includes(' ficaram: '));
-      return [t('Mudanças descartadas em %lld %@.', count, filesWord(count)), ...notes].join(' ');
+      return t('Mudanças descartadas em %lld %@.', count, filesWord(count));
     }
   }
 }

@@ -13,7 +13,6 @@ const commit: GitAction = { kind: 'commit', paths: ['a'], message: 'Um\n\ndois',
 const failures: [output: string, action: GitAction, text: string][] = [
   ['ssh: connection timed out', push, 'Não deu para chegar ao servidor do git. Confira a rede e o endereço do remoto.'],
   ['FATAL: COULD NOT READ USERNAME', push, 'O git pediu usuário e senha (HTTPS)'],
-  ['O git demorou demais e foi parado.', push, 'O git demorou demais e foi parado.'],
   ['', push, 'Nada foi feito no remoto.'],
   ['', commit, 'O git recusou; nada mudou.'],
   ['', { kind: 'newBranch', name: 'a', switchTo: true, publish: true }, 'Nada foi feito no remoto.'],
@@ -32,11 +31,7 @@ const successes: [action: GitAction, output: string, text: string][] = [
     '',
     'Branch x criada e em uso, publicada no remoto.',
   ],
-  [
-    { kind: 'discard', tracked: ['a'], new: ['a'] },
-    'a ficou: é um submódulo.\noutra',
-    'Mudanças descartadas em 1 arquivo. a ficou: é um submódulo.',
-  ],
+  [{ kind: 'discard', tracked: ['a'], new: ['a'] }, '', 'Mudanças descartadas em 1 arquivo.'],
 ];
 for (const [action, output, text] of successes) {
   test(`a ${action.kind} tells what it did`, () => expect(successText(action, status, status, output)).toBe(text));

@@ -2,6 +2,7 @@
 
 import type { GitWriter } from '../../shared/git.ts';
 import { report } from '../../shared/report.ts';
+import { tasksAgentName } from '../../shared/tasks-agent.ts';
 import { isRecord } from '../../shared/validate.ts';
 import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
@@ -15,8 +16,6 @@ import { chosenWriter, chooseWriter, loadWriters, writerName } from './writers.t
 
 /** Who wrote the last suggestion. */
 let lastAgent: string | null = null;
-
-const AGENTS: Readonly<Record<string, string>> = { claude: 'Claude Code · Haiku', codex: 'Codex' };
 
 /** Asks for one text; fails with what the person should read. */
 export async function suggest(
@@ -120,8 +119,7 @@ export class Suggestion {
     choice.disabled = running;
     if (context.tasks) {
       const agent = this.agent ?? context.tasks.using();
-      this.by.textContent =
-        agent === null ? t('sem agente das tarefas') : t('por %@', AGENTS[agent] ?? 'Antigravity · Gemini Flash');
+      this.by.textContent = agent === null ? t('sem agente das tarefas') : t('por %@', tasksAgentName(agent));
     } else {
       choice.replaceChildren(writerName(chosenWriter()), drawn('', treeIcon('updown', 10, { stroke: 2.1 })));
     }

@@ -90,6 +90,11 @@ export class GroupControl {
       reorder: (group, before) => this.move(group, before),
       menu,
     });
+    const measureAgain = () => {
+      this.zoomRoom = 0;
+      this.update();
+    };
+    new MutationObserver(measureAgain).observe(byId('zoombar'), { childList: true }); // parts that load later add buttons
   }
 
   /** The groups in bar order; the cards without one stand last, as "Sem grupo". */
@@ -195,7 +200,7 @@ export class GroupControl {
   }
 }
 
-/** The most room that the zoom bar can take. Measured once: reading the layout on every frame would be slow. */
+/** The most room that the zoom bar can take. Measured once for its buttons: on every frame it would be slow. */
 function measureZoomBar(): number {
   const bar = byId('zoombar');
   const level = byId('zoom-level');

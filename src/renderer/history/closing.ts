@@ -1,6 +1,7 @@
 // Closing terminals loses nothing: they rest in the history of their workspace. Only when one still works is the person
 // asked what becomes of it.
 
+import { recruitsOf } from '../../shared/maestro.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
@@ -97,7 +98,9 @@ export class Closing {
     const sent = this.host.intent(board, { kind: 'archiveNodes', nodes: ids, keepRunning, ...said });
     if (!sent || board.id !== this.host.current() || nodes.length === 0) return;
     const undo = () => this.host.undo(board.id, ids);
-    this.host.notice.show(closedText(nodes), undo, () => this.host.showHistory());
+    const closed = new Set(ids);
+    const leaves = (node: Node) => recruitsOf(board.store.view, node.id).some(({ id }) => !closed.has(id));
+    this.host.notice.show(closedText(nodes, nodes.some(leaves)), undo, () => this.host.showHistory());
   }
 }
 
@@ -108,11 +111,13 @@ function nodesOf(board: Board, ids: readonly string[]): Node[] {
 
 const isShell = (node: Node): boolean => node.terminal?.agent === 'shell';
 
-function closedText(nodes: readonly Node[]): string {
+/** `leaving`: a Maestro is gone, and agents that it recruited are not. */
+function closedText(nodes: readonly Node[], leaving: boolean): string {
   const [first] = nodes;
   const shells = nodes.every(isShell);
   if (nodes.length === 1) {
     const title = first!.title || t('Sem título');
+    if (leaving) return t('“%@” foi para o histórico. Os recrutas continuam aqui.', title);
     return shells ? t('“%@” foi fechado.', title) : t('“%@” foi para o histórico.', title);
   }
   if (shells) return t('%lld shells foram fechados.', nodes.length);

@@ -1,5 +1,6 @@
 import { historyMatches, rounds, type HistoryList, type MaestroRound } from '../../shared/history.ts';
 import { conversationAge } from '../base/age.ts';
+import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
@@ -61,11 +62,12 @@ export class HistoryPanel {
     const cards = host.list()?.cards ?? [];
     const found = rounds(cards);
     const loose = cards.length - inRounds(found).size;
-    replaceRows(chips, [
+    const parts = [
       this.chip('all', t('Tudo · %lld', cards.length)),
       this.chip('rounds', t('Rodadas · %lld', found.length)),
       this.chip('cards', t('Cartões · %lld', loose)),
-    ]);
+    ];
+    replaceRows(chips, has('maestro') || found.length > 0 ? parts : []);
     this.renderList();
   }
 

@@ -7,7 +7,7 @@ test.each([
   ['the last line that says something', ['first words', 'npm   test passed', '$ ', ''], 'npm test passed'],
   [
     'no hints of agents',
-    ['Pronto para começar', '  ? for shortcuts', '⏵⏵ accept edits (shift+tab)'],
+    ['Pronto para começar', '⏸ manual mode on · ? for shortcuts', '⏵⏵ accept edits (shift+tab)'],
     'Pronto para começar',
   ],
   ['no lines of the engine', ['Deploy feito', '[Kestrun] A sessão anterior terminou'], 'Deploy feito'],

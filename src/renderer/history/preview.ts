@@ -6,7 +6,7 @@ const LEAST_LETTERS = 6;
 /** What frames, prompts and status lines are drawn with. */
 const CHROME = new Set('│╭╮╰╯─━┃┏┓┗┛═║╔╗╚╝▌▐⏵⏸·•>❯$#% ');
 
-const HINTS = /shift\+tab|esc to interrupt|^\? for shortcuts/;
+const HINTS = /shift\+tab|esc to interrupt|\? for shortcuts/;
 /** Begins the lines that the engine itself writes into a terminal. */
 const OURS = '[Kestrun]';
 

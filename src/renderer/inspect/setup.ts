@@ -20,6 +20,7 @@ export function setupReaders({ extras }: WindowParts) {
       announcements.changed(state);
       announcements.showLatest();
     },
+    openSetup: () => extras.use(({ setup }) => setup.open()),
     endSetupScene: () => extras.now?.setup.hideScene(),
   };
 }

@@ -1,4 +1,7 @@
+import { NoteCard } from '../notes/card.ts';
+import { TerminalCard } from '../terminals/card.ts';
 import type { Stop } from '../voice/keys.ts';
+import { cursorRect } from '../voice/terminal-surface.ts';
 import type { WindowParts } from '../window/parts.ts';
 
 export function voiceReaders({ canvas, extras }: WindowParts) {
@@ -20,6 +23,12 @@ export function voiceReaders({ canvas, extras }: WindowParts) {
     micRect: (id: string) => {
       const mic = canvas.current?.cards.get(id)?.el.querySelector('.card-mic');
       return mic ? (mic.getBoundingClientRect().toJSON() as unknown) : null;
+    },
+    /** Where the text cursor is, at which the figure in the corner aims. */
+    voiceCaret: (id: string) => {
+      const card = canvas.current?.cards.get(id);
+      if (card instanceof TerminalCard) return cursorRect(card);
+      return card instanceof NoteCard ? (card.editor?.dictation.caretRect() ?? null) : null;
     },
     voiceStart: (id: string) => hub()?.voice.start(id, 'card'),
     voiceMic: (id: string) => hub()?.voice.micTapped(id),

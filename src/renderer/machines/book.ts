@@ -11,7 +11,7 @@ import {
 import { Signal } from '../../shared/signal.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/engine-api.ts';
-import { engineText } from '../base/engine-text.ts';
+import { saidText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 
@@ -109,8 +109,10 @@ export class ServerBook implements ServerList {
     await this.load();
   }
 
+  /** A key that waits for the person does so until another attempt has ended. */
   statusEvent(status: ServerStatus): void {
-    this.status.set(status.alias, status);
+    const hostKey = status.state === 'connecting' ? this.status.get(status.alias)?.hostKey : undefined;
+    this.status.set(status.alias, { ...(hostKey && { hostKey }), ...status });
     this.changed.emit();
   }
 
@@ -128,9 +130,9 @@ export class ServerBook implements ServerList {
 
   statusText({ alias }: Server): string {
     const { state, message } = this.status.get(alias) ?? {};
-    if (state === 'connected') return message ? t('Conectado · %@', message) : t('Conectado');
+    if (state === 'connected') return message ? t('Conectado · %@', saidText(message)) : t('Conectado');
     if (state === 'connecting') return t('Conectando…');
-    if (state === 'failed') return message ? engineText(message) : t('Não conectou');
+    if (state === 'failed') return message ? saidText(message) : t('Não conectou');
     return t('Não conectado');
   }
 

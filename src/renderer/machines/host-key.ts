@@ -1,3 +1,4 @@
+// The question whether a server shows the right key: at the first connection, and when it shows another one than before.
 import type { HostKey } from '../../shared/machine-records.ts';
 import type { EngineApi } from '../base/api.ts';
 import { t } from '../base/i18n.ts';
@@ -5,32 +6,65 @@ import { h } from '../ui/element.ts';
 import { confirm, currentSheet, message } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
 
-function hostKeyMessage({ name, host, keyType, fingerprint, personal }: HostKey): HTMLElement {
-  const el = h('div', 'host-key');
-  const say = (text: string) => el.append(message(text));
-  say(
-    t(
-      'É a primeira conexão a %@ (%@). Confira se a impressão digital abaixo é a do servidor antes de mandar qualquer senha: quem administra o servidor a vê com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.',
-      name,
-      host,
+/** Why nothing connects before the person has looked at the key. */
+export const keyWaits = ({ name, known }: HostKey): string =>
+  known === undefined
+    ? t('A chave de %@ ainda não foi confirmada.', name)
+    : t('A chave de %@ mudou, e nada foi enviado.', name);
+
+function newKeyMessage({ name, host, keyType, fingerprint, personal }: HostKey): HTMLElement[] {
+  const said = [
+    message(
+      t(
+        'É a primeira conexão a %@ (%@). Confira se a impressão digital abaixo é a do servidor antes de mandar qualquer senha: quem administra o servidor a vê com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.',
+        name,
+        host,
+      ),
     ),
-  );
-  el.append(h('div', 'code-box', `${keyType} ${fingerprint}`));
-  if (personal === 'same') say(t('É a mesma chave que você já aceitou no seu ssh (~/.ssh/known_hosts).'));
+    h('div', 'code-box', `${keyType} ${fingerprint}`),
+  ];
+  if (personal === 'same')
+    said.push(message(t('É a mesma chave que você já aceitou no seu ssh (~/.ssh/known_hosts).')));
   if (personal === 'other') {
-    say(t('Atenção: o seu ssh (~/.ssh/known_hosts) conhece outra chave para este endereço.'));
-    el.lastElementChild!.classList.add('warning');
+    said.push(warning(t('Atenção: o seu ssh (~/.ssh/known_hosts) conhece outra chave para este endereço.')));
   }
+  return said;
+}
+
+function changedKeyMessage({ name, host, keyType, fingerprint, known = '' }: HostKey): HTMLElement[] {
+  return [
+    warning(
+      t(
+        '%@ (%@) mostra outra chave. É assim depois de reinstalar o servidor; se ninguém o reinstalou, outra máquina pode estar no lugar dele.',
+        name,
+        host,
+      ),
+    ),
+    h('div', 'host-key-side', t('Até agora')),
+    h('div', 'code-box', known),
+    h('div', 'host-key-side', `${t('Agora')} · ${keyType}`),
+    h('div', 'code-box', fingerprint),
+    message(t('Quem administra o servidor vê a chave com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.')),
+  ];
+}
+
+function warning(text: string): HTMLElement {
+  const el = message(text);
+  el.classList.add('warning');
   return el;
 }
 
 /** Asks whether a server's key is the right one. True when the person said so and the engine has stored it. */
 export async function trustHostKey(api: EngineApi, key: HostKey, toast: Toast): Promise<boolean> {
+  const changed = key.known !== undefined;
+  const said = h('div', 'host-key');
+  said.append(...(changed ? changedKeyMessage(key) : newKeyMessage(key)));
   const trusted = await confirm({
     name: 'host-key',
-    title: t('Confiar em %@?', key.name),
-    message: hostKeyMessage(key),
+    title: changed ? t('Confiar na chave nova de %@?', key.name) : t('Confiar em %@?', key.name),
+    message: said,
     confirm: t('Confiar e conectar'),
+    danger: changed,
     stacked: currentSheet()?.name === 'server-editor',
   });
   if (!trusted) return false;

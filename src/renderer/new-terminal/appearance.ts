@@ -5,6 +5,7 @@ import { tintIcon, WORKSPACE_COLOR_NAMES, workspaceColor } from '../ui/colors.ts
 import { drawn, h } from '../ui/element.ts';
 import { onClick, section } from '../ui/forms.ts';
 import { icon, TERMINAL_ICONS, terminalIcon } from '../ui/icons.ts';
+import { colorName, symbolName } from '../ui/look-names.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import type { SheetState } from './state.ts';
@@ -65,7 +66,7 @@ export class AppearanceChoice {
       el.type = 'button';
       el.role = 'radio';
       el.dataset.value = name;
-      tip(el, { title: name });
+      tip(el, { title: kind === 'icon' ? symbolName(name) : colorName(name) });
       onClick(el, () => this.choose(kind, name));
       return el;
     };

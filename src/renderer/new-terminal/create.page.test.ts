@@ -15,7 +15,9 @@ function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x50
     areas: { area: { left: 0, top: 0, w: 1600, h: 1000 }, canvasArea: { x: 0, y: 0, w: 1600, h: 1000 } },
   };
   const intents = { drawn, send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent) };
-  const host = { canvas, intents, general: () => ({ terminalSize }) } as unknown as TerminalsHost;
+  const defaultAccount = (agent: string) => (agent === 'codex' ? 'work' : undefined);
+  const general = () => ({ terminalSize });
+  const host = { canvas, intents, general, defaultAccount } as unknown as TerminalsHost;
   new Terminals(host).create({ ...shell, ...request });
   return { sent, drawn };
 }
@@ -63,4 +65,11 @@ test('an intent carries only what the engine knows', () => {
   expect(first).not.toHaveProperty('autoName');
   expect(second).not.toHaveProperty('conversation');
   expect(create({}).sent[0]).toHaveProperty('agent', null);
+});
+
+test('an agent opens in its default account unless another one is chosen', () => {
+  setFeatures(['agents', 'agentAccounts']);
+  const accounts = [{ agent: 'codex' }, { agent: 'codex', account: 'principal' }, { agent: 'claude' }, {}];
+  const sent = accounts.map((request) => create(request).sent[0]!.account);
+  expect(sent).toEqual(['work', 'principal', undefined, undefined]);
 });

@@ -1,7 +1,7 @@
 // The one road from a wish for terminals to new cards: one to four of them, laid out as a block, each made by an intent
 // of its own.
 
-import { codingAgent } from '../../shared/coding-agents.ts';
+import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { GeneralSettings } from '../../shared/settings.ts';
@@ -101,6 +101,8 @@ export interface TerminalsHost {
   general(): GeneralSettings;
   /** Whether a server is still in the server book. */
   knows?(alias: string): boolean;
+  /** The account in which new cards of the agent open on the machine. */
+  defaultAccount?(agent: CodingAgent, target: Target): string | undefined;
   /** Opens an agent where it is installed, and offers to install it where it is not. */
   openAgent?(wish: AgentWish): void;
   /** The sheet that asks what to open; without one a plain shell opens at once. */
@@ -141,7 +143,8 @@ export class Terminals {
     if (!board) return;
     const { target, directory = null } = request;
     const agent = codingAgent(request.agent);
-    const open = () => this.add(board, request);
+    const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
+    const open = () => this.add(board, { ...request, ...(account && { account }) });
     if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
     else open();
   }

@@ -59,6 +59,7 @@ export class TerminalForm {
   private readonly accountField: HTMLElement;
   private readonly directory: HTMLInputElement;
   private readonly folder: HTMLElement;
+  private readonly missingFolder = h('div', 'kest-note warn');
   private readonly session: HTMLInputElement;
   private readonly clear = iconButton(
     hicon('close', 12, 2),
@@ -95,6 +96,7 @@ export class TerminalForm {
     this.account.onChange = (account) => host.change({ kind: 'account', account });
     this.count.onChange = (count) => host.change({ kind: 'count', count: Number(count) });
     this.recognised.role = 'status';
+    this.missingFolder.role = 'alert';
 
     const addTitle = { title: t('Nova conta do agente') };
     const add = iconButton(icon('plus', 14), addTitle, () => host.newAccount(), 'account-add');
@@ -133,7 +135,8 @@ export class TerminalForm {
     const account = offer.accounts ? [this.accountField] : [];
     if (!offer.options) {
       const note = t('Vazia: a pasta pessoal da máquina.');
-      return [...tiles, row(name, ...where, ...account), field(t('Pasta'), this.folder, note).el, ...this.toggles];
+      const folder = field(t('Pasta'), this.folder, note).el;
+      return [...tiles, row(name, ...where, ...account), folder, this.missingFolder, ...this.toggles];
     }
     const count = field(t('Quantidade'), this.count.el).el;
     count.classList.add('fits');
@@ -143,6 +146,7 @@ export class TerminalForm {
       this.recognised,
       ...(where.length + account.length > 0 ? [row(...where, ...account)] : []),
       row(field(t('Pasta'), this.folder).el, this.sessionField, count),
+      this.missingFolder,
       this.conversations.el,
       ...this.toggles,
     ];
@@ -160,6 +164,10 @@ export class TerminalForm {
     const accounts = accountsOffered(state).map(({ id, name }) => ({ value: id, label: name }));
     this.account.setChoices([{ value: PRINCIPAL, label: t('Principal') }, ...accounts], state.account);
     this.accountField.hidden = !offersAccounts(state);
+
+    this.missingFolder.textContent = state.missingFolder
+      ? t('Não achei a pasta %@. Corrija o caminho, ou confirme de novo para abrir na pasta pessoal.', state.directory)
+      : '';
 
     const recognised = recognisedText(state);
     this.recognised.textContent = recognised;
@@ -185,6 +193,11 @@ export class TerminalForm {
     this.autoName.input.disabled = off;
     this.maestro.set(state.maestro);
     this.maestro.el.hidden = !offersMaestro(state);
+  }
+
+  focusFolder(): void {
+    this.directory.focus();
+    this.directory.select();
   }
 
   private clearSession(): void {

@@ -85,6 +85,16 @@ const cases: [what: string, steps: Step[], expected: { enter?: object; [field: s
     },
   ],
   [
+    'an agent without a chat opens as a terminal',
+    [pick('antigravity')],
+    {
+      enter: {
+        kind: 'create',
+        request: { target: LOCAL, agent: 'antigravity', title: 'Antigravity', directory: '~/loja', count: 1 },
+      },
+    },
+  ],
+  [
     'an emptied command is a plain shell',
     [type('command', ' ')],
     { enter: creates({ agent: null, title: 'Claude Code' }) },
@@ -198,6 +208,11 @@ const cases: [what: string, steps: Step[], expected: { enter?: object; [field: s
     '“the last one” never takes the newest of another agent’s list',
     [...claudeList, type('command', 'codex resume --last')],
     { enter: creates({ agent: 'codex', continueLast: true, chat: true }) },
+  ],
+  [
+    '“the last one” leads to the card in which it is open',
+    [wait('list'), listed([{ id: 'bbb', title: '', updated: '', owner }]), type('command', 'claude -c')],
+    { enter: { kind: 'goTo', owner } },
   ],
   [
     '“the last one” in a chat is the newest of its own list',

@@ -36,6 +36,8 @@ export type SheetEvent =
   | { kind: 'conversation'; id: string | null }
   /** The folder that holds the conversation that was found elsewhere. */
   | { kind: 'useFolder' }
+  /** The folder was looked for in vain. */
+  | { kind: 'missingFolder' }
   | { kind: 'reload' }
   | { kind: 'elapsed'; timer: Timer }
   | { kind: 'listed'; request: number; rows: readonly SavedConversation[] }
@@ -67,6 +69,7 @@ export function open({ offer, accounts, target, agent, remembered, chat }: Sheet
     account: PRINCIPAL,
     accountKey: '',
     directory: '',
+    missingFolder: false,
     session: '',
     count: 1,
     chat,
@@ -104,7 +107,9 @@ function react(state: SheetState, event: SheetEvent): SheetState {
     case 'session':
       return start({ ...state, session: event.text }, 'session');
     case 'directory':
-      return listSoon(leaveSaved({ ...state, directory: event.text }));
+      return listSoon(leaveSaved({ ...state, directory: event.text, missingFolder: false }));
+    case 'missingFolder':
+      return { ...state, missingFolder: true };
     case 'machine':
       return moveTo(state, event.target, event.remembered);
     case 'account':
@@ -124,7 +129,7 @@ function react(state: SheetState, event: SheetEvent): SheetState {
       return choose(state, event.id);
     case 'useFolder':
       return state.located.kind === 'elsewhere'
-        ? list({ ...state, directory: state.located.folder, located: NOWHERE })
+        ? list({ ...state, directory: state.located.folder, missingFolder: false, located: NOWHERE })
         : state;
     case 'reload':
       return list(state);
@@ -162,7 +167,7 @@ function pick(state: SheetState, agent: Choice): SheetState {
 
 function moveTo(state: SheetState, target: Target, remembered: string | null): SheetState {
   const directory = remembered ?? (state.offer.options ? '~' : '');
-  return listSoon(withAccount(leaveSaved({ ...state, target, directory })));
+  return listSoon(withAccount(leaveSaved({ ...state, target, directory, missingFolder: false })));
 }
 
 /** Another agent or machine starts on its own default account, never on the one used before. */

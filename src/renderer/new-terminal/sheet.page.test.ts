@@ -33,6 +33,8 @@ beforeEach(async () => {
   const engine = {
     async request(method: string, params: unknown): Promise<EngineReply> {
       asked.push([method, params as Record<string, unknown>]);
+      if (method === 'files.list')
+        return { ok: { folders: {}, errors: { '~/nao': 'A pasta ~/nao não existe mais.' } } };
       if (method === 'server.list') return { ok: { servers: [server], groups: [] } };
       if (method === 'conversations.list') return { ok: { conversations: rows } };
       if (method === 'conversations.locate') return { ok: { reached: true, folder: '/loja', inFolder: true } };
@@ -74,6 +76,20 @@ test('Enter at once opens the agent; the next sheet starts in the same folder', 
   await ready();
   await keys('{Enter}');
   expect(created[1]).toMatchObject({ title: 'Claude Code', directory: '~/loja' });
+});
+
+test('a folder that does not exist is told before anything opens, and a second Enter opens in the home', async () => {
+  setFeatures(['agents', 'terminalOptions', 'files']);
+  openSheet();
+  const folder = document.querySelector<HTMLInputElement>('[name=directory]')!;
+  await userEvent.fill(folder, '~/nao');
+  await keys('{Enter}');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.kest-note.warn')?.textContent).toMatch('Não achei a pasta ~/nao'),
+  );
+  expect([created, document.activeElement]).toEqual([[], folder]);
+  await keys('{Enter}');
+  await vi.waitFor(() => expect(created).toEqual([expect.objectContaining({ directory: '~/nao' })]));
 });
 
 test('a plain shell is one key away', async () => {

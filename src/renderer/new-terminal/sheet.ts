@@ -4,6 +4,7 @@
 import { offeredAgents } from '../../shared/coding-agents.ts';
 import { parseConversations, parseLocation } from '../../shared/conversations.ts';
 import { Disposers } from '../../shared/disposers.ts';
+import { parseFilesList } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL, machineKey, type Target } from '../../shared/target.ts';
 import type { AgentAccounts } from '../agents/accounts.ts';
@@ -60,6 +61,8 @@ export interface NewTerminalOptions {
   create(request: NewTerminalRequest): void;
 }
 
+const FOLDER_PATIENCE = 1500;
+
 const CHAT_KEY = 'newSession.chat';
 const folderKey = (target: Target) => `dir.${machineKey(target)}`;
 
@@ -77,6 +80,7 @@ export class NewTerminalPanel {
   private readonly timers = new Map<Timer, number>();
   private readonly owned = new Disposers();
   private state: SheetState;
+  private finishing = false;
 
   constructor(host: NewTerminalHost, { target = LOCAL, agent, create }: NewTerminalOptions) {
     this.host = host;
@@ -235,24 +239,43 @@ export class NewTerminalPanel {
   private key(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !event.shiftKey || event.isComposing) return;
     claim(event);
-    this.finish(shellRequest(this.state));
+    void this.finish(shellRequest(this.state)).catch(report);
   }
 
   private submit(): void {
     const { state, submission } = submit(this.state);
     this.become(state);
-    if (submission.kind === 'create') this.finish(submission.request);
+    if (submission.kind === 'create') void this.finish(submission.request).catch(report);
     if (submission.kind !== 'goTo') return;
     this.sheet.close();
     this.host.goToCard(submission.owner.workspace, submission.owner.node);
   }
 
-  private finish(request: NewTerminalRequest): void {
+  private async finish(request: NewTerminalRequest): Promise<void> {
+    if (this.finishing) return;
+    this.finishing = true;
     const { state } = this;
+    const missing = await this.lacksFolder(request).finally(() => (this.finishing = false));
+    if (!this.sheet.isOpen) return;
+    if (missing) {
+      this.change({ kind: 'missingFolder' });
+      return this.form.focusFolder();
+    }
     remember(folderKey(state.target), state.directory.trim());
     if (offersChat(state)) remember(CHAT_KEY, String(state.chat));
     this.sheet.close();
     this.create(request);
+  }
+
+  /** Only what a machine answers at once counts: nobody waits for a folder's name. */
+  private async lacksFolder({ target, directory }: NewTerminalRequest): Promise<boolean> {
+    const { api, servers } = this.host;
+    if (!directory || directory === '~' || this.state.missingFolder || !has('files')) return false;
+    const server = target.kind === 'host' ? servers.byAlias(target.alias) : null;
+    if (server && servers.stateOf(server) !== 'connected') return false;
+    const late = new Promise<null>((resolve) => setTimeout(resolve, FOLDER_PATIENCE, null));
+    const reply = await Promise.race([api.request('files.list', { target, paths: [directory] }), late]);
+    return reply !== null && 'ok' in reply && parseFilesList(reply.ok).errors?.[directory] !== undefined;
   }
 }
 

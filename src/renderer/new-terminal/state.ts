@@ -52,6 +52,8 @@ export interface SheetState {
   /** For which agent and machine `account` was chosen. */
   readonly accountKey: string;
   readonly directory: string;
+  /** The machine has no such folder; asked again all the same, the terminal opens in the home. */
+  readonly missingFolder: boolean;
   readonly session: string;
   readonly count: number;
   readonly chat: boolean;
@@ -130,8 +132,10 @@ export const searching = ({ due, loading }: SheetState): boolean => due.list !==
 /** The card in which the chosen conversation is open now. */
 export function openOwner(state: SheetState): ConversationOwner | null {
   const { conversation } = state;
-  if (!resumable(state) || conversation.kind !== 'saved') return null;
-  return rows(state).find(({ id }) => id === conversation.id)?.owner ?? null;
+  if (!resumable(state) || conversation.kind === 'new') return null;
+  const listed = rows(state);
+  const chosen = conversation.kind === 'last' ? listed[0] : listed.find(({ id }) => id === conversation.id);
+  return chosen?.owner ?? null;
 }
 
 export function createLabel(state: SheetState): string {

@@ -19,6 +19,7 @@ test.each([
   ['Olá', ', mundo', 'Olá, mundo'],
   ['- ', 'pão', '- pão'],
   ['Fim.', 'Outra', 'Fim. Outra'],
+  ['Olá', ' mundo ', 'Olá mundo'],
 ])('after %j comes %j', (before, phrase, text) => {
   const editor = open(before);
   const written = editor.dictation.insertAtCursor(phrase)!;

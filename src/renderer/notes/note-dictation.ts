@@ -4,6 +4,7 @@ import { isolateHistory } from '@codemirror/commands';
 import { EditorSelection, StateEffect, StateField, type Extension, type Range } from '@codemirror/state';
 import { Decoration, EditorView, WidgetType, type DecorationSet, type Rect } from '@codemirror/view';
 import type { Frame } from '../../shared/frame.ts';
+import { goingOn } from '../../shared/voice/phrase.ts';
 
 const MARKED_MS = 4000;
 /** Below the cursor, for the lines that are still being heard. */
@@ -89,18 +90,16 @@ export class NoteDictation {
 
   /** An empty text removes what shows. */
   showInterim(text: string): void {
-    const apart = text !== '' && /[\p{L}\p{N}]$/u.test(this.before) ? ' ' : '';
     const { head } = this.view.state.selection.main;
     const inView = EditorView.scrollIntoView(head, { yMargin: HEARD_ROOM });
-    this.view.dispatch({ effects: text ? [showHeard.of(apart + text), inView] : showHeard.of('') });
+    this.view.dispatch({ effects: text ? [showHeard.of(goingOn(this.before, text)), inView] : showHeard.of('') });
   }
 
   /** Answers what was written and where; null when there was nothing to write. */
   insertAtCursor(text: string): { text: string; at: number } | null {
-    if (text === '') return null;
-    const apart = /[\p{L}\p{N}\p{P}]$/u.test(this.before) && !/^[\s,.;:!?)]/.test(text) ? ' ' : '';
+    const insert = goingOn(this.before, text);
+    if (insert === '') return null;
     const { from, to } = this.view.state.selection.main;
-    const insert = apart + text;
     this.write(from, to, insert, from + insert.length);
     return { text: insert, at: from };
   }

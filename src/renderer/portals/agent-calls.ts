@@ -1,12 +1,14 @@
 // What agents do with a page. The engine has checked that the agent may: a cable joins its terminal to the card.
+import { NOT_CLEARED } from '../../shared/messenger.ts';
+import type { PortalDialog } from '../../shared/portal-bridge.ts';
 import { num, obj, str } from '../../shared/validate.ts';
 import { webAddress } from '../../shared/web-address.ts';
 import type { PortalCard } from './card.ts';
+import { askMessenger, elsewhere, isMessenger } from './messenger.ts';
+import type { OpenDialog } from './notices.ts';
 
 type Args = Readonly<Record<string, unknown>>;
 
-/** The person's messages are not for agents. */
-const MESSENGER = /^https?:\/\/web\.whatsapp\.com(?![\w.-])/i;
 const LOAD_MS = 30_000;
 const STEP_MS = 50;
 
@@ -93,7 +95,14 @@ const historyStep =
     return loaded(card, before);
   };
 
-const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Promise<unknown>>> = {
+const messenger =
+  (op: Parameters<typeof askMessenger>[1]) =>
+  (card: PortalCard, args: Args): Promise<unknown> => {
+    if (!isMessenger(card.address)) throw new Error('this portal does not show WhatsApp');
+    return askMessenger(card.view, op, args);
+  };
+
+const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args, cleared: boolean) => Promise<unknown>>> = {
   async open(card, { url }) {
     const address = webAddress(str(url, 'url'));
     if (!address) throw new Error('not an address of the web');
@@ -105,7 +114,7 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Prom
   forward: historyStep('forward'),
   reload: historyStep('reload'),
   text: (card) => card.view.script('document.body?.innerText ?? ""'),
-  eval: (card, { code }) => card.view.script(str(code, 'code')),
+  eval: (card, { code }, cleared) => card.view.script(cleared ? str(code, 'code') : elsewhere(str(code, 'code'))),
   click,
   type: (card, { text }) => card.view.input({ kind: 'text', text: str(text, 'text') }),
   key: (card, { key }) => press(card, str(key, 'key')),
@@ -118,21 +127,65 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args) => Prom
   cookies: (card) => card.view.cookies(card.address),
   network: (card, { limit }) => card.view.requests(num(limit, 'limit')),
   console: (card, { limit }) => Promise.resolve(card.console.slice(-num(limit, 'limit'))),
+  chats: messenger('chats'),
+  messages: messenger('messages'),
+  send: messenger('send'),
 };
 
-export async function runForAgent(card: PortalCard, op: string, args: Args): Promise<unknown> {
+const ANSWERS: Readonly<Record<PortalDialog['type'], string>> = {
+  alert: 'yes',
+  confirm: 'yes|no',
+  prompt: 'TEXT|no',
+  beforeunload: 'yes|no',
+  login: 'NAME:PASSWORD|no',
+};
+
+/** The page stands still meanwhile, so whatever is asked of it would wait for the person. */
+function waits({ dialog: { type, message } }: OpenDialog): Error {
+  const asks = {
+    beforeunload: 'whether to leave it, for what was written in it may be lost',
+    login: `for a name and a password for ${message}`,
+  }[type as string];
+  return new Error(
+    `the page ${type === 'alert' ? 'says' : 'asks'} ${asks ?? `“${message}”`}, and waits: kest portal answer ${ANSWERS[type]}`,
+  );
+}
+
+function answer(card: PortalCard, text: string): void {
+  const { open } = card.notices;
+  if (!open) throw new Error('the page asks nothing');
+  const { type, value } = open.dialog;
+  const isNo = text.toLowerCase() === 'no';
+  const isText = type === 'prompt' || type === 'login';
+  if (!isText && !isNo && text.toLowerCase() !== 'yes') throw waits(open);
+  open.answer(isNo && type !== 'alert' ? null : isText ? text : value);
+}
+
+/** `cleared`: the engine lets this agent do it on the messenger's page too. */
+export async function runForAgent(card: PortalCard, op: string, args: Args, cleared: boolean): Promise<unknown> {
   const run = Object.hasOwn(OPERATIONS, op) ? OPERATIONS[op] : undefined;
-  if (!run) throw new Error(`a portal cannot do "${op}"`);
-  // The engine knows the card's address a moment later than the card.
-  if (op !== 'open' && MESSENGER.test(card.address)) throw new Error('agents may not use WhatsApp');
-  card.setAgents(1);
-  try {
+  if (!run && op !== 'answer') throw new Error(`a portal cannot do "${op}"`);
+  const goal = op === 'open' ? webAddress(str(args.url, 'url')) : null;
+  if (!cleared && (isMessenger(card.address) || isMessenger(goal))) throw new Error(NOT_CLEARED);
+  if (!run) return answer(card, str(args.text, 'text'));
+  const { open, opened } = card.notices;
+  if (open) throw waits(open);
+  const work = async (): Promise<unknown> => {
     if (op !== 'open') {
       if (!card.address) throw new Error('o portal ainda não tem página');
       await card.ready();
     }
-    return await run(card, args);
+    return run(card, args, cleared);
+  };
+  let stop = () => {};
+  const asked = new Promise<never>((_, reject) => (stop = opened.on((dialog) => reject(waits(dialog)))));
+  card.setAgents(1);
+  try {
+    const answer = await Promise.race([work(), asked]);
+    if (answer && !cleared && isMessenger(card.address)) throw new Error('the page has become WhatsApp meanwhile');
+    return answer;
   } finally {
+    stop();
     card.setAgents(-1);
   }
 }

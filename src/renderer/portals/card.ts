@@ -2,11 +2,11 @@ import type { PortalSigned, PortalState } from '../../shared/portal-bridge.ts';
 import { PHONE_SIZE, savedDevice } from '../../shared/portal-device.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
-import { isWebAddress } from '../../shared/web-address.ts';
+import { isWebAddress, short } from '../../shared/web-address.ts';
 import type { Node, Size } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import { CardView } from '../cards/card.ts';
-import { h, listen } from '../ui/element.ts';
+import { claim, h, listen } from '../ui/element.ts';
 import { FindBar, isFindKey } from '../ui/find-bar.ts';
 import { button } from '../ui/forms.ts';
 import { PortalDownloads } from './downloads.ts';
@@ -18,6 +18,7 @@ import { PortalNotices } from './notices.ts';
 import { PageMemory } from './page-memory.ts';
 import { pageList, pageMenu, pagePicker } from './page-menus.ts';
 import { PortalBar } from './portal-bar.ts';
+import { SendingRows } from './sending-jobs.ts';
 import { StartPage } from './shortcuts.ts';
 import { StreamedView } from './streamed-view.ts';
 
@@ -31,6 +32,7 @@ const OWN =
 export class PortalCard extends CardView {
   readonly bar: PortalBar;
   readonly downloads = new PortalDownloads();
+  readonly sending = new SendingRows((id) => void this.host.request('whatsapp.cancel', { id }).catch(report));
   readonly notices = new PortalNotices(() => this.view.focus());
   readonly console: string[] = [];
   readonly stats = { loads: 0, starts: 0, failures: 0 };
@@ -87,6 +89,7 @@ export class PortalCard extends CardView {
       profile: (profile) => void this.changeProfile(profile).catch(report),
     });
     this.view = this.newView();
+    this.downloads.el.append(this.sending.el);
     this.stage.append(this.start.el, this.message, this.notices.el, this.downloads.el, this.find.el);
     this.content.append(this.bar.el, this.bar.tabs, this.stage, this.foot.el);
     listen(this.content, 'keydown', (event) => {
@@ -96,6 +99,7 @@ export class PortalCard extends CardView {
       this.showFind();
     });
     // The press that selects the card is meant for the page too, which hears of it as soon as it has the mouse.
+    listen(this.stage, 'wheel', (event) => this.scrollDevice(event), { capture: true, passive: false });
     const resized = new ResizeObserver(() => this.look());
     resized.observe(this.stage);
     const unlisten = listen(
@@ -162,9 +166,8 @@ export class PortalCard extends CardView {
     const { clientWidth: w, clientHeight: height } = this.stage;
     if (w === 0 || height === 0) return;
     const device = savedDevice(this.spec.device);
-    const wanted: Size =
-      device.kind === 'phone' ? PHONE_SIZE : device.kind === 'custom' ? device.size : { w, h: height };
-    const size = { w: Math.min(wanted.w, w), h: Math.min(wanted.h, height) };
+    const size: Size = device.kind === 'phone' ? PHONE_SIZE : device.kind === 'custom' ? device.size : { w, h: height };
+    this.stage.classList.toggle('pt-device', device.kind !== 'desktop');
     const { style } = this.view.el;
     if (style.width !== `${size.w}px`) style.width = `${size.w}px`;
     if (style.height !== `${size.h}px`) style.height = `${size.h}px`;
@@ -200,7 +203,11 @@ export class PortalCard extends CardView {
   }
 
   setDevice(device: string | null): void {
-    this.host.set(this.id, { url: this.url, device });
+    this.set({ url: this.url, device });
+  }
+
+  set(fields: PortalFields): void {
+    this.host.set(this.id, fields);
   }
 
   override ownsPointer(target: Element): boolean {
@@ -215,10 +222,6 @@ export class PortalCard extends CardView {
     else this.bar.address.focus();
   }
 
-  override showFind(): void {
-    if (this.url) this.find.show();
-  }
-
   override copyChosen(): boolean {
     return this.edit('copy');
   }
@@ -227,11 +230,8 @@ export class PortalCard extends CardView {
     return this.edit('paste');
   }
 
-  /** Only when the page itself has the keyboard, not a field around it. */
-  private edit(command: 'copy' | 'paste'): boolean {
-    if (!this.view.el.contains(document.activeElement)) return false;
-    void this.view.edit(command).catch(report);
-    return true;
+  override showFind(): void {
+    if (this.url) this.find.show();
   }
 
   override didResize(): void {
@@ -264,6 +264,22 @@ export class PortalCard extends CardView {
     super.dispose();
   }
 
+  /** A device that is larger than the card is scrolled to its edge first, and then its page. */
+  private scrollDevice(event: WheelEvent): void {
+    const { clientHeight, scrollHeight, scrollTop } = this.stage;
+    const room = event.deltaY > 0 ? scrollHeight - clientHeight - scrollTop : scrollTop;
+    if (room < 1 || event.deltaY === 0 || !this.stage.classList.contains('pt-device')) return;
+    claim(event);
+    this.stage.scrollTop += event.deltaY;
+  }
+
+  /** The page's own command, if it has the keyboard. */
+  private edit(command: 'copy' | 'paste'): boolean {
+    if (!this.view.el.contains(document.activeElement)) return false;
+    this.view.edit(command).catch(report);
+    return true;
+  }
+
   private placeOf(): string {
     const { profile, target } = this.spec;
     return JSON.stringify([profile, target]);
@@ -279,6 +295,7 @@ export class PortalCard extends CardView {
     });
     view.asked.on((asked) => this.notices.permission(asked));
     view.dialog.on((dialog) => this.notices.dialog(dialog));
+    view.moot.on((id) => this.notices.withdraw(id));
     view.download.on((download) => this.downloads.show(download));
     view.gone.on(() => {
       this.page = null;
@@ -365,7 +382,8 @@ export class PortalCard extends CardView {
   /** What the card's record lacks. It has the page's title until the person names the card. */
   private news(): (PortalFields & { url: string }) | null {
     const { url, page, spec } = this;
-    const title = page?.page.failure === null ? page.page.title : '';
+    const { failure = '', loading = true, title: own = '' } = page?.page ?? {};
+    const title = failure !== null ? '' : own || (loading || !url ? '' : short(url)); // a page without one has its address
     const named = this.node.browser?.named === true;
     if (!url || (url === spec.url && (named || !title || title === this.node.title))) return null;
     return { url, device: spec.device, ...(title && { title }) };
@@ -382,6 +400,9 @@ export class PortalCard extends CardView {
     if (failure && this.messageText !== failure) {
       const again = button(t('Tentar de novo'), 'secondary small', () => void this.go('reload').catch(report), 'again');
       message.replaceChildren(h('p', '', failure), again);
+      const isStranger = /ERR_CERT_(?!REVOKED)/.test(page?.page.failure ?? '');
+      const open = () => void this.go({ url: this.address, anyway: true }).catch(report);
+      if (isStranger) message.append(button(t('Abrir mesmo assim'), 'ghost small', open, 'anyway'));
     }
     this.el.classList.toggle('pt-loading', this.busy);
     this.body.style.setProperty('--pt-top', `${bar.tabs.hidden ? 37 : 66}px`);

@@ -30,7 +30,7 @@ export class PortalDownloads {
     if (download.state === 'done') setTimeout(() => this.drop(download.id), SHOWN_MS);
     if (before) before.replaceWith(row);
     else this.el.append(row);
-    while (this.el.childElementCount > MOST) this.drop([...this.rows.keys()][0]!);
+    while (this.rows.size > MOST) this.drop([...this.rows.keys()][0]!);
   }
 
   private drop(id: string): void {

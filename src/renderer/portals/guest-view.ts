@@ -43,6 +43,8 @@ export interface GuestView {
   readonly printed: Signal<string>;
   readonly asked: Signal<PortalAsked>;
   readonly dialog: Signal<PortalDialog>;
+  /** The page no longer waits for an answer to the question of this number. */
+  readonly moot: Signal<number>;
   readonly download: Signal<PortalDownload>;
   /** The page ended by itself. */
   readonly gone: Signal<void>;

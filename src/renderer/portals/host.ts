@@ -12,6 +12,9 @@ export interface PortalFields {
   target?: Target;
   title?: string;
   profile?: string | null;
+  /** Agents may use the messenger on this page. */
+  whatsapp?: boolean;
+  agentSend?: 'free' | 'ask' | 'blocked';
 }
 
 /** What the portals of one workspace ask of the window. */

@@ -1,5 +1,6 @@
 // The window's one service for web pages in cards: it makes them, tells them what is seen of them, and takes the requests
 // of agents to them.
+import { parseSendingJob, parseSendingJobs, type SendingJob } from '../../shared/messenger.ts';
 import { savedDevice } from '../../shared/portal-device.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
@@ -18,6 +19,8 @@ import type { Toast } from '../ui/toasts.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 import { runForAgent } from './agent-calls.ts';
 import { PortalCard } from './card.ts';
+import { isMessenger, learnTestHost } from './messenger.ts';
+import { messengerEntries } from './messenger-menu.ts';
 import { manageProfiles, PortalProfiles } from './profiles.ts';
 import { addShortcut } from './shortcuts.ts';
 
@@ -52,12 +55,15 @@ export class PortalHub {
   private readonly host: PortalHubHost;
   /** The ids of all portals that this window has shown. */
   readonly seen = new Set<string>();
+  /** By their ids. */
+  private readonly sending = new Map<string, SendingJob>();
   private lookSoon: number | null = null;
   private hosting = 0;
 
   constructor(host: PortalHubHost) {
     this.host = host;
     this.profiles = new PortalProfiles(host.api, host.toast);
+    learnTestHost().catch(report);
     this.profiles.changed.on(() => this.cards().forEach((card) => card.updated()));
     native().onPortalNotificationClick(({ node, id }) => this.find(node)?.noticeClicked(Number(id)));
   }
@@ -121,6 +127,7 @@ export class PortalHub {
         disabled: !address,
         run: () => void card.go('reload').catch(report),
       },
+      ...(has('whatsapp') && isMessenger(address) ? messengerEntries(card.node, (fields) => card.set(fields)) : []),
       isPhone
         ? { label: t('Ver como desktop'), icon: cardIcon(CardIcon.desktop), run: () => card.setDevice(null) }
         : { label: t('Ver como celular'), icon: cardIcon(CardIcon.mobile), run: () => card.setDevice('mobile') },
@@ -154,6 +161,30 @@ export class PortalHub {
     this.hosting = window.setTimeout(() => void this.rehost(Math.min(2 * wait, LONGEST_WAIT)).catch(report), wait);
   }
 
+  /** Messages that agents are sending to many chats. */
+  async loadWhatsAppJobs(): Promise<void> {
+    if (!has('whatsapp')) return;
+    const reply = await this.host.api.request('whatsapp.jobs', {});
+    if ('err' in reply) return;
+    for (const { id, node } of this.sending.values()) this.find(node)?.sending.drop(id); // another engine knows none of them
+    this.sending.clear();
+    for (const job of parseSendingJobs(reply.ok)) this.whatsAppJob(job);
+  }
+
+  whatsAppJob(payload: unknown): void {
+    const job = parseSendingJob(payload, 'job');
+    if (job.state === 'running') this.sending.set(job.id, job);
+    else this.sending.delete(job.id);
+    this.find(job.node)?.sending.show(job);
+  }
+
+  /** The card has come into the window. */
+  greet(card: PortalCard): PortalCard {
+    this.seen.add(card.id);
+    for (const job of this.sending.values()) if (job.node === card.id) card.sending.show(job);
+    return card;
+  }
+
   engineLost(): void {
     clearTimeout(this.hosting);
     this.isHosted = false;
@@ -179,6 +210,6 @@ export class PortalHub {
     const board = await this.host.board(workspace!);
     const card = board?.cards.get(node!);
     if (!(card instanceof PortalCard)) throw new Error('the portal is not on the canvas any more');
-    return runForAgent(card, op!, fieldsOf(call.args));
+    return runForAgent(card, op!, fieldsOf(call.args), call.cleared === true);
   }
 }

@@ -1,5 +1,6 @@
 // What a page asks of the person, and what became of it, over the page itself.
 import type { PortalAsked, PortalDialog, PortalPermission } from '../../shared/portal-bridge.ts';
+import { Signal } from '../../shared/signal.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
@@ -12,12 +13,44 @@ const WANTS: Readonly<Record<PortalPermission, () => string>> = {
   microphone: () => t('quer usar o microfone'),
   camera: () => t('quer usar a câmera'),
   clipboard: () => t('quer ler a área de transferência'),
+  downloads: () => t('quer baixar mais arquivos'),
 };
+
+function fieldsFor({ type, message, value }: PortalDialog): HTMLInputElement[] {
+  const field = (name: string, label: string, text = '') => {
+    const input = textInput({ name, value: text, secret: name === 'password' });
+    input.ariaLabel = label;
+    return input;
+  };
+  if (type === 'prompt') return [field('answer', message || t('Resposta'), value)];
+  if (type !== 'login') return [];
+  const fields = [field('user', t('Usuário')), field('password', t('Senha'))];
+  for (const input of fields) input.placeholder = input.ariaLabel!;
+  return fields;
+}
+
+function wordsFor({ type, message }: PortalDialog): { text: string; yes: string; no: string } {
+  const cancel = t('Cancelar');
+  if (type === 'login') return { text: t('%@ pede usuário e senha.', message), yes: t('Entrar'), no: cancel };
+  if (type !== 'beforeunload') return { text: message, yes: 'OK', no: cancel };
+  return { text: t('O que você escreveu na página pode se perder.'), yes: t('Sair da página'), no: t('Ficar') };
+}
+
+/** What stops a page until it is answered. */
+export interface OpenDialog {
+  readonly dialog: PortalDialog;
+  answer(text: string | null): void;
+}
 
 export class PortalNotices {
   readonly el = h('div', 'pt-notices');
   /** What it reads now, for inspection. */
   question: PortalAsked | null = null;
+  /** The latest that stands open. */
+  open: OpenDialog | null = null;
+  readonly opened = new Signal<OpenDialog>();
+  /** By the numbers of their questions. */
+  private readonly shown = new Map<number, HTMLElement>();
   private readonly leave: () => void;
 
   /** `leave`: the keyboard goes back to the page. */
@@ -43,7 +76,7 @@ export class PortalNotices {
       native().portalPermissionAnswer(id, allowed);
     };
     const site = new URL(origin).host;
-    this.add(
+    const el = this.add(
       `${site} ${WANTS[kind]()}`,
       [always.el],
       [
@@ -51,29 +84,44 @@ export class PortalNotices {
         { label: t('Permitir'), kind: 'primary', run: () => answer(true) },
       ],
     );
+    this.shown.set(id, el);
   }
 
-  dialog({ id, type, message, value }: PortalDialog): void {
-    const answer = (text: string | null) => native().portalDialogAnswer(id, text);
-    const leaving = type === 'beforeunload';
-    const field = type === 'prompt' ? textInput({ value, name: 'answer' }) : null;
-    if (field) field.ariaLabel = message || t('Resposta');
-    const yes = {
-      label: leaving ? t('Sair da página') : 'OK',
-      kind: 'primary',
-      run: () => answer(field?.value ?? ''),
+  dialog(dialog: PortalDialog): void {
+    const { id, type, value } = dialog;
+    const answer = (text: string | null) => {
+      this.withdraw(id);
+      native().portalDialogAnswer(id, text);
     };
-    const no = { label: leaving ? t('Ficar') : t('Cancelar'), kind: 'secondary', run: () => answer(null) };
-    const text = leaving ? t('O que você escreveu na página pode se perder.') : message;
-    const el = this.add(text, field ? [field] : [], type === 'alert' ? [yes] : [no, yes]);
+    const fields = fieldsFor(dialog);
+    const { text, yes, no } = wordsFor(dialog);
+    const give = {
+      label: yes,
+      kind: 'primary',
+      run: () => answer(fields.length > 0 ? fields.map((field) => field.value).join(':') : value),
+    };
+    const refuse = { label: no, kind: 'secondary', run: () => answer(null) };
+    const el = this.add(text, fields, type === 'alert' ? [give] : [refuse, give]);
+    this.shown.set(id, el);
+    this.open = { dialog, answer };
+    this.opened.emit(this.open);
     // The page stands still until it is answered. A question of permission, though, must not take what is being typed.
     const typing = document.activeElement?.classList.contains('pt-keys');
-    if (typing) (field ?? el.querySelector<HTMLElement>('button:last-of-type'))?.focus();
+    if (typing) (fields[0] ?? el.querySelector<HTMLElement>('button:last-of-type'))?.focus();
+  }
+
+  /** The page no longer waits for the answer, or has it. */
+  withdraw(id: number): void {
+    this.shown.get(id)?.remove();
+    this.shown.delete(id);
+    if (this.question?.id === id) this.question = null;
+    if (this.open?.dialog.id === id) this.open = null;
   }
 
   /** The page has gone, and its questions with it. */
   clear(): void {
-    this.question = null;
+    this.question = this.open = null;
+    this.shown.clear();
     this.el.replaceChildren();
   }
 

@@ -1,6 +1,14 @@
-// A page that a browser without a window shows: its pictures come here, and what the person does goes there.
-import { Disposers } from '../../shared/disposers.ts';
-import type { PortalAnswer, PortalGo, PortalInput, PortalSigned, PortalView } from '../../shared/portal-bridge.ts';
+// A page that another browser shows: its pictures come here, or its own window lies over this element, and what the person
+// does goes there.
+import { Disposers, type Disposer } from '../../shared/disposers.ts';
+import type {
+  PortalAnswer,
+  PortalGo,
+  PortalInput,
+  PortalPlace,
+  PortalSigned,
+  PortalView,
+} from '../../shared/portal-bridge.ts';
 import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Point } from '../../shared/workspace.ts';
@@ -8,6 +16,7 @@ import { native } from '../base/native.ts';
 import { h } from '../ui/element.ts';
 import type { GuestLook, GuestPlace, GuestView } from './guest-view.ts';
 import { PageKeyboard } from './page-keyboard.ts';
+import { pagePlaces } from './page-places.ts';
 import { PageMouse } from './page-mouse.ts';
 import { PictureStream } from './picture-stream.ts';
 
@@ -22,6 +31,7 @@ export class StreamedView implements GuestView {
   readonly printed: GuestView['printed'] = new Signal();
   readonly asked: GuestView['asked'] = new Signal();
   readonly dialog: GuestView['dialog'] = new Signal();
+  readonly moot: GuestView['moot'] = new Signal();
   readonly download: GuestView['download'] = new Signal();
   readonly gone: GuestView['gone'] = new Signal();
   private readonly place: GuestPlace;
@@ -33,6 +43,12 @@ export class StreamedView implements GuestView {
   private shown: GuestLook = { size: { w: 800, h: 600 }, phone: false, shown: false };
   private told = '';
   private disposed = false;
+  /** Null: the page has no window that could lie here. */
+  private at: PortalPlace | null = null;
+  /** Pixels of the screen for each of the page, where the card last rested. */
+  private scale = 1;
+  private isLaid = false;
+  private unwatch: Disposer | null = null;
 
   constructor(place: GuestPlace) {
     this.place = place;
@@ -57,6 +73,7 @@ export class StreamedView implements GuestView {
   look(look: GuestLook): void {
     this.shown = look;
     if (!this.id) return;
+    if (this.isLaid) this.follow(look.shown);
     const view = this.view();
     const told = JSON.stringify(view);
     if (told !== this.told) native().portalView(this.id, view);
@@ -129,6 +146,7 @@ export class StreamedView implements GuestView {
   dispose(): void {
     this.disposed = true;
     this.owned.dispose();
+    this.unwatch?.();
     this.pictures.stop();
     if (this.id) native().portalClose(this.id);
     this.id = 0;
@@ -146,20 +164,44 @@ export class StreamedView implements GuestView {
   private async start(): Promise<void> {
     const { node, profile, target } = this.place;
     const view = this.view();
-    const { guest, pictures } = await native().portalOpen({ node, profile, target, view });
+    const { guest, laid, pictures } = await native().portalOpen({
+      node,
+      profile,
+      target,
+      view,
+      ratio: devicePixelRatio,
+    });
     if (this.disposed) return native().portalClose(guest);
     this.id = guest;
+    this.isLaid = laid;
     this.pictures.address = pictures;
     this.told = '';
     this.look(this.shown);
+  }
+
+  /** Only what is seen is watched. */
+  private follow(shown: boolean): void {
+    if (shown === (this.unwatch !== null)) return;
+    this.unwatch?.();
+    this.unwatch = null;
+    if (!shown) return;
+    this.unwatch = pagePlaces.watch(this.el, (place) => {
+      this.at = place;
+      this.look(this.shown);
+    });
   }
 
   private view(): PortalView {
     const { size, phone, shown } = this.shown;
     const box = this.el.getBoundingClientRect();
     const wanted = (box.width / (this.el.offsetWidth || 1)) * devicePixelRatio;
-    const scale = SCALES.find((step) => step >= wanted - 0.02) ?? SCALES.at(-1)!;
-    return { size, scale, phone, dark: document.documentElement.dataset.theme === 'dark', shown };
+    const dark = document.documentElement.dataset.theme === 'dark';
+    if (!this.isLaid) {
+      const scale = SCALES.find((step) => step >= wanted - 0.02) ?? SCALES.at(-1)!;
+      return { size, scale, phone, dark, shown, place: null };
+    }
+    if (this.at?.rests) this.scale = wanted;
+    return { size, scale: this.scale, phone, dark, shown, place: this.at };
   }
 
   /** The main process tells all portals; each takes what is about its own page. */
@@ -173,6 +215,7 @@ export class StreamedView implements GuestView {
     owned.add(bridge.onPortalSign(own(this.sign)));
     owned.add(bridge.onPortalPermission(own(this.asked)));
     owned.add(bridge.onPortalDialog(own(this.dialog)));
+    owned.add(bridge.onPortalMoot(({ id }) => this.moot.emit(id)));
     owned.add(bridge.onPortalDownload(own(this.download)));
     owned.add(bridge.onPortalConsole(({ guest, text }) => guest === this.id && this.printed.emit(text)));
     owned.add(

@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
 import { PROGRAMS } from './programs.ts';
-import { type PaletteRow, type Presence, rowText } from './sections.ts';
+import { type PaletteBadge, type PaletteRow, rowText } from './sections.ts';
 
 /** The title, the quieter detail, and in both what was searched for. Neighbours that look alike share one element. */
 function label(row: PaletteRow): HTMLElement {
@@ -20,11 +20,20 @@ function label(row: PaletteRow): HTMLElement {
   return el;
 }
 
-function presence(state: Presence): HTMLElement {
-  const text = { online: t('online'), connecting: t('conectando'), offline: t('sem conexão') }[state];
-  const look = { online: 'running', connecting: 'waiting', offline: '' }[state];
+/** Who waits for the person stands out; the rest is a dot and a word. */
+function badge(kind: PaletteBadge): HTMLElement {
+  const text = {
+    online: t('online'),
+    connecting: t('conectando'),
+    offline: t('sem conexão'),
+    working: t('trabalhando'),
+    asking: t('esperando você'),
+    done: t('terminou'),
+  }[kind];
+  if (kind === 'asking' || kind === 'done') return h('span', `palette-alert ${kind}`, text);
+  const look = { online: 'running', connecting: 'waiting', offline: '', working: '' }[kind];
   const el = h('span', `presence ${look}`);
-  el.append(h('i', 'dot'), text);
+  el.append(h('i', kind === 'working' ? 'spinner' : 'dot'), text);
   return el;
 }
 
@@ -33,8 +42,14 @@ export function paletteRow(row: PaletteRow): HTMLElement {
   el.id = el.dataset.test = `palette-row:${row.id}`;
   el.role = 'option';
   el.append(drawn('ico', icon(row.icon, 17.5, { stroke: 1.6 })), label(row));
-  if (row.presence) el.append(presence(row.presence));
-  if (row.place) el.append(h('span', 'place cut', row.place));
-  if (row.to.kind === 'server') el.append(...PROGRAMS.map(({ keys }) => h('kbd', '', keys)));
+  if (row.badge) el.append(badge(row.badge));
+  const end = h('span', 'palette-end');
+  if (row.trailing) end.append(h('span', 'trailing cut', row.trailing));
+  if (row.to.kind !== 'running') {
+    const keys = h('span', 'keys');
+    keys.append(...PROGRAMS.map((program) => h('kbd', '', program.keys)));
+    end.append(keys);
+  }
+  el.append(end);
   return el;
 }

@@ -100,6 +100,43 @@ test('Tab chooses the folder in which terminals of that machine open', async () 
   engine.ready(['servers', 'agents', 'chatNaming']);
 });
 
+test('it begins with the machines, where terminals were closed lately, and who waits or works', async () => {
+  const day = (number: number) => new Date(Date.now() - number * 86_400_000).toISOString();
+  const closed = (id: string, agent: string | null, directory: string, archivedAt: string) => ({
+    ...{ node: terminal(id, spec(host('web'), agent, directory)), archivedAt, keptRunning: false, maestro: false },
+  });
+  const cards = [
+    closed('1', null, '~/www', day(3)),
+    closed('2', 'codex', '~/www', day(1)), // the same place, later
+    closed('3', 'claude', '~/antigo', day(9)),
+  ];
+  engine.answers['history.list'] = ({ workspace }) => ({
+    ok: { workspace, cards: workspace === 'b' ? cards : [], running: [] },
+  });
+  engine.ready(['servers', 'agents', 'chatNaming', 'history', 'attention']);
+  const asks = { kind: 'asking', node: 'deploy', workspace: 'b', since: day(0) };
+  engine.event('attention.changed', { items: [asks] });
+  engine.event('work.changed', { cards: ['login'], groups: [], workspaces: [] });
+  toggle();
+  await vi.waitFor(() =>
+    expect(rows().slice(1)).toEqual([
+      ['Recentes', 'Codex · Web', 'Claude Code · Web'],
+      ['Rodando agora', 'Publicação · Web', 'Login · Este computador'],
+    ]),
+  );
+  const [, recent, running] = state().sections;
+  expect(recent!.rows.map(({ trailing }) => trailing)).toEqual(['ontem', 'semana passada']);
+  expect(running!.rows.map(({ badge, trailing }) => [badge, trailing])).toEqual([
+    ['asking', 'Rascunhos'],
+    ['working', 'Pagamentos'],
+  ]);
+  await userEvent.keyboard('antigo{Enter}');
+  expect(engine.intents).toMatchObject([{ target: host('web'), directory: '~/antigo', agent: null }]);
+  engine.event('attention.changed', { items: [] });
+  engine.event('work.changed', { cards: [], groups: [], workspaces: [] });
+  engine.ready(['servers', 'agents', 'chatNaming']);
+});
+
 test('a search finds the terminals of all workspaces, and Enter goes to one', async () => {
   await search('www');
   await vi.waitFor(() => expect(rows()).toEqual([['Rodando agora', 'Publicação · Web']]));

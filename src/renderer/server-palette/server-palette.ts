@@ -140,9 +140,10 @@ export class ServerPalette {
   }
 
   /** The next terminal on the row's machine opens in the folder. */
-  private async chooseFolder({ id, title, to }: PaletteRow): Promise<void> {
-    if (to.kind !== 'server') return;
+  private async chooseFolder({ to }: PaletteRow): Promise<void> {
+    if (to.kind === 'running') return;
     const key = machineKey(to.target);
+    if (to.kind === 'recent') this.chosenFolders.set(key, to.folder);
     const choosing = (this.choosing = new AbortController());
     const into = h('div', 'palette-folders');
     this.panel.replaceChildren(into);
@@ -154,9 +155,9 @@ export class ServerPalette {
     this.field.focus();
     if (folder === null) return this.refresh();
     this.chosenFolders.set(key, folder);
-    this.field.value = title;
+    this.field.value = this.host.folders.machineName(to.target);
     this.search();
-    this.list.choose(id);
+    this.list.choose(`server:${key}`);
   }
 
   private search(): void {
@@ -220,8 +221,10 @@ export class ServerPalette {
   private act(row: PaletteRow | null, program: Program): void {
     if (!row) return;
     this.leave();
-    if (row.to.kind === 'running') this.host.goTo(row.to.workspace, row.to.node);
-    else this.host.launch(row.to.target, program, this.chosenFolders.get(machineKey(row.to.target)));
+    const { to } = row;
+    if (to.kind === 'running') return this.host.goTo(to.workspace, to.node);
+    const folder = to.kind === 'recent' ? to.folder : this.chosenFolders.get(machineKey(to.target));
+    this.host.launch(to.target, program, folder);
   }
 }
 

@@ -4,6 +4,7 @@ import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button, Segmented, Toggle } from '../ui/forms.ts';
 import type { SettingsParts } from './parts.ts';
+import { type JudgeHost, judgeSection } from './tasks-section.ts';
 
 export interface AlertsPageHost {
   settings(): AlertSettings;
@@ -11,6 +12,8 @@ export interface AlertsPageHost {
   playSound(): void;
   /** Whether the engine watches workspaces that are not open. */
   readonly watchesAll: boolean;
+  /** Nothing while the engine has no agent for small tasks. */
+  readonly judge?: JudgeHost | undefined;
 }
 
 type Switch = { [K in keyof AlertSettings]: AlertSettings[K] extends boolean ? K : never }[keyof AlertSettings];
@@ -47,6 +50,7 @@ export function alertsPage(host: AlertsPageHost, { section, row }: SettingsParts
       ),
       row(t('Som'), '', soundChoice(host)),
     ),
+    ...(host.judge ? [judgeSection(host.judge, { section, row })] : []),
   ];
   for (const part of rest) part.inert = !alerts.enabled;
   const about = has('maestro')

@@ -1,7 +1,10 @@
 // What the engine must know of the person's settings: who does the small tasks, when cards alert, how often agents may
 // send messages. The window tells all of it after each connection, and then whatever changes.
 
-import type { AlertSettings, Settings, TasksChoice, WhatsAppLimits } from '../../shared/settings.ts';
+import type { AlertSettings, Settings, WhatsAppLimits } from '../../shared/settings.ts';
+import { Signal } from '../../shared/signal.ts';
+import { parseTasksAgent, type TasksAgentState, type TasksChoice } from '../../shared/tasks-agent.ts';
+import { fieldsOf } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import { remembered } from '../base/remember.ts';
@@ -23,6 +26,11 @@ function judgeFor({ alerts: { judge }, tasksAgent }: Settings): string | null {
 }
 
 export class EngineSettings {
+  /** Who does the small tasks, as the engine last told. */
+  tasks: TasksAgentState | undefined;
+  /** Who decides alerts in doubt, also while the person has chosen nobody. */
+  judge: 'agent' | 'rules' = 'agent';
+  readonly answered = new Signal<void>();
   private readonly api: EngineApi;
   private readonly preferences: Preferences;
   private readonly ready: () => boolean;
@@ -40,6 +48,11 @@ export class EngineSettings {
     await this.pushLimits();
   }
 
+  /** The engine looks for the agents again. */
+  async lookAgain(): Promise<void> {
+    if (this.ready()) await this.pushTasksAgent({ refresh: true });
+  }
+
   /** Every change made here comes twice: the second time nothing differs. */
   private changed({ before, now }: SettingsStep): void {
     if (!this.ready()) return;
@@ -50,11 +63,14 @@ export class EngineSettings {
     if (differ(before.whatsapp, now.whatsapp, LIMITS)) void this.pushLimits();
   }
 
-  private async pushTasksAgent(): Promise<void> {
+  private async pushTasksAgent(more: { refresh?: true } = {}): Promise<void> {
     if (!has('tasksAgent')) return;
     const choice = this.preferences.current.tasksAgent;
     if (choice === null) return this.preferences.update({ tasksAgent: firstChoice() }); // comes back as a change
-    await this.tell('tasks.agent', { choice });
+    const state = await this.tell('tasks.agent', { choice, ...more });
+    if (!state || this.preferences.current.tasksAgent !== choice) return; // another choice was faster
+    this.tasks = parseTasksAgent(state);
+    this.answered.emit();
   }
 
   private async pushAlerts(): Promise<void> {
@@ -63,7 +79,10 @@ export class EngineSettings {
     const { enabled, asking, done, background } = current.alerts;
     const judge = judgeFor(current);
     const more = { ...(judge && { judge }), ...(has('backgroundWatch') && { background }) };
-    await this.tell('attention.settings', { enabled, asking, done, ...more });
+    const answer = await this.tell('attention.settings', { enabled, asking, done, ...more });
+    if (!answer) return;
+    this.judge = fieldsOf(answer).judge === 'agent' ? 'agent' : 'rules';
+    this.answered.emit();
   }
 
   private async pushLimits(): Promise<void> {
@@ -72,9 +91,11 @@ export class EngineSettings {
     await this.tell('whatsapp.settings', { interval, perHour, perDay });
   }
 
-  private async tell(method: string, params: object): Promise<void> {
+  private async tell(method: string, params: object): Promise<unknown> {
     const reply = await this.api.request(method, params);
-    if ('err' in reply) console.warn(`${method}:`, reply.err.msg);
+    if ('ok' in reply) return reply.ok;
+    console.warn(`${method}:`, reply.err.msg);
+    return undefined;
   }
 }
 

@@ -26,7 +26,7 @@ export function lidRows(host: EnergyPageHost, { row }: SettingsParts, test: Lock
   closed.el.classList.toggle('disabled', closed.input.disabled);
   const rows: HTMLElement[] = [closed.el];
   if (lid?.error && lid.supported && lidClosed) {
-    rows.push(statusLine('lid-status', 'error', t('A tampa não ficou segura: %@', lid.error)));
+    rows.push(statusLine('lid-status', 'error', t('A tampa não ficou segura: %@', t(lid.error))));
   } else if (lid?.supported === false && !test.result) {
     rows.push(statusLine('lid-status', 'idle', missingText()));
   } else if (lid?.holding) {

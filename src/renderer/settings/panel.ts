@@ -16,15 +16,20 @@ import { generalPage, type GeneralPageHost } from './general-page.ts';
 import type { LockTest } from './lid-rows.ts';
 import { type SettingsParts, settingsParts } from './parts.ts';
 import { portalsPage, type PortalsPageHost } from './portals-page.ts';
+import { type TasksHost, tasksSection } from './tasks-section.ts';
 import type { VoicePage } from './voice/page.ts';
 
 export interface SettingsHost extends GeneralPageHost {
+  /** The person sees them from now on. */
+  opened(): void;
   info(): { product: string; version: string };
   /** Nothing while the engine knows no accounts. */
   accounts(): AgentsPageHost | undefined;
+  /** Nothing while the engine has no agent for small tasks. */
+  tasks(): TasksHost | undefined;
   /** Nothing while the engine watches no agents. */
   alerts(): AlertsPageHost | undefined;
-  /** Nothing while the engine knows no profiles of portals. */
+  /** Nothing while the engine knows no portals. */
   portals(): PortalsPageHost | undefined;
   /** Draws the page about energy. Nothing until that part of the window has loaded. */
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
@@ -132,10 +137,13 @@ export class SettingsPanel {
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
     const [accounts, voice, alerts] = [host.accounts(), host.voice(), host.alerts()];
+    const tasks = host.tasks();
     const [energy, portals, updates] = [host.energy(), host.portals(), host.updates()];
     return {
       general: () => generalPage(host, settingsParts),
-      ...(accounts && { agents: () => agentsPage(accounts, settingsParts) }),
+      ...(accounts && {
+        agents: () => [...(tasks ? [tasksSection(tasks, settingsParts)] : []), ...agentsPage(accounts, settingsParts)],
+      }),
       ...(voice && { voice: () => voice.draw(settingsParts) }),
       ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
       ...(portals && { portals: () => portalsPage(portals, settingsParts) }),

@@ -9,6 +9,7 @@ import { watchTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { installFieldMenu } from '../ui/field-menu.ts';
 import { closeMenu } from '../ui/menu.ts';
+import { dressWindow } from '../ui/second-window.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { installTips } from '../ui/tip.ts';
 import { trafficLights } from '../ui/traffic-lights.ts';
@@ -51,6 +52,7 @@ export class SettingsWindow {
     this.fill(view, panel);
     this.follow(view);
     setUiWindow(view);
+    this.host.opened();
   }
 
   refresh(): void {
@@ -62,21 +64,9 @@ export class SettingsWindow {
     if (this.shown && theme) this.shown.view.document.documentElement.dataset.theme = theme;
   }
 
-  /** The other document gets this one's language, colours and styles. */
-  private dress({ documentElement: root, head, body }: Document): void {
-    const { lang, dataset } = document.documentElement;
-    root.lang = lang;
-    if (dataset.theme) root.dataset.theme = dataset.theme;
-    const title = h('title', '', t('Ajustes'));
-    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].map(({ href }) => {
-      const link = h('link');
-      link.rel = 'stylesheet';
-      link.href = href;
-      return link;
-    });
-    head.append(title, ...styles);
-    body.className = drawsWindowButtons() ? 'settings-window window-controls' : 'settings-window';
-    body.dataset.platform = document.body.dataset.platform ?? '';
+  private dress(other: Document): void {
+    dressWindow(other, t('Ajustes'));
+    other.body.className = drawsWindowButtons() ? 'settings-window window-controls' : 'settings-window';
   }
 
   private fill({ document: other }: OpenWindow['view'], panel: SettingsPanel): void {

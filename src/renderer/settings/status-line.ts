@@ -1,10 +1,11 @@
 import { h } from '../ui/element.ts';
 
-export type StatusKind = 'on' | 'error' | 'idle' | 'busy';
+export type StatusKind = 'on' | 'error' | 'waiting' | 'idle' | 'busy';
 
 const DOTS: Readonly<Record<StatusKind, string>> = {
   on: 'dot running',
   error: 'dot failed',
+  waiting: 'dot waiting',
   idle: 'dot',
   busy: 'spinner',
 };

@@ -27,7 +27,7 @@ export function updatesPage(host: UpdatesPageHost, { section, row }: SettingsPar
   const { state } = watch;
   const isActive = state !== null && state.state !== 'off';
   const own = row(product, ownNote(host), value(version));
-  if (state?.state === 'off') tip(own, { title: state.reason });
+  if (state?.state === 'off') tip(own, { title: t(state.reason) });
   const rows = [own];
   if (isActive) {
     const look = button(t('Procurar atualizações agora'), 'secondary', () => watch.check(), 'update-check');

@@ -35,6 +35,8 @@ export interface AgentWish {
 
 /** A server may have to be connected first; after this time the person is told what is being waited for. */
 const PATIENCE_MS = 700;
+/** After this one the terminal opens, and tells itself how the server answers. */
+const LONGEST_MS = 3000;
 
 const keyOf = (target: Target, agent: CodingAgent): string => `${machineKey(target)}|${agent}`;
 
@@ -71,9 +73,10 @@ export class AgentInstaller {
     const { api, placeName, toast } = this.host;
     const tell = () => toast(t('Procurando o %@ em %@…', toolName(agent), placeName(target)));
     const timer = setTimeout(tell, PATIENCE_MS);
-    const reply = await api.request('agents.check', { target, agent });
+    const late = new Promise<null>((resolve) => setTimeout(resolve, LONGEST_MS, null));
+    const reply = await Promise.race([api.request('agents.check', { target, agent }), late]);
     clearTimeout(timer);
-    if ('err' in reply) return true; // its terminal shows what is wrong
+    if (!reply || 'err' in reply) return true; // its terminal shows what is wrong
     const isThere = fieldsOf(reply.ok).installed === true;
     if (isThere) this.known.add(key);
     return isThere;

@@ -1,11 +1,10 @@
 // The step in which the person may give the key with which speech becomes text.
+import { KEY_PAGE } from '../../shared/voice/settings.ts';
 import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { kestrunMark } from '../ui/icons.ts';
 import type { Drawn, ScreenHost } from './host.ts';
 import { footer, header } from './parts.ts';
-
-const KEY_PAGE = 'aistudio.google.com/apikey';
 
 export function voiceStep(host: ScreenHost): Drawn {
   const el = h('div', 'setup-main');
@@ -14,7 +13,10 @@ export function voiceStep(host: ScreenHost): Drawn {
   );
   const key = h('div', 'setup-voice-key');
   const field = host.voiceField();
-  const where = t('Crie uma de graça em %@. Ela fica no cofre do sistema deste computador.', KEY_PAGE);
+  const where = t(
+    'Crie uma de graça em %@. Ela fica no cofre do sistema deste computador.',
+    KEY_PAGE.replace('https://', ''),
+  );
   key.append(h('strong', '', t('API key do Gemini')), ...(field ? [field] : []), h('div', 'setup-note', where));
   const box = h('div', 'setup-voice');
   box.append(drawn('setup-voice-mark', kestrunMark(44)), key);

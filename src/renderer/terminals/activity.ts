@@ -1,6 +1,8 @@
 import type { Terminal } from '@xterm/xterm';
 
 const CHECK_MS = 100;
+/** A program draws its screen anew when it is attached or gets another size, also a shell that rests at its prompt. */
+const REDRAW_MS = 1000;
 
 /**
  * When the terminal last showed something. Bytes alone tell nothing: a window title or a redraw of the same screen
@@ -10,6 +12,7 @@ export class TerminalActivity {
   private readonly term: Terminal;
   private bytesAt = -Infinity;
   private lastOutputAt = -Infinity;
+  private redrawnUntil = -Infinity;
   private print = '';
   private pending: ReturnType<typeof setTimeout> | undefined;
 
@@ -19,6 +22,11 @@ export class TerminalActivity {
 
   received(): void {
     this.bytesAt = performance.now();
+  }
+
+  /** What comes next is our doing. */
+  redraws(): void {
+    this.redrawnUntil = performance.now() + REDRAW_MS;
   }
 
   processed(): void {
@@ -36,7 +44,7 @@ export class TerminalActivity {
     const print = [`${active.type} ${active.baseY}`, ...lines].join('\n');
     if (print === this.print) return;
     this.print = print;
-    this.lastOutputAt = this.bytesAt;
+    if (this.bytesAt > this.redrawnUntil) this.lastOutputAt = this.bytesAt;
   }
 
   /** `inflight` bytes have arrived and are not on the screen yet. */

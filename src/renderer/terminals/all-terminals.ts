@@ -1,14 +1,25 @@
 // Every terminal card of the window, whatever its workspace, and what reaches all of them at once.
 
+import { fontsLoaded } from '../cards/text-width.ts';
 import type { TerminalCard } from './card.ts';
 import { forgetBaseCell } from './lens.ts';
 import { termSettings } from './look.ts';
+import { drawAnew } from './private.ts';
 
 export const allTerminals = new Set<TerminalCard>();
+
+// The browser reads a font when its first sign shows, which is drawn in another one until then.
+fontsLoaded.on(() => {
+  for (const { term } of allTerminals) drawAnew(term);
+});
 
 /** Every terminal that waits to reconnect tries at once. */
 export function terminalsNetworkChanged(): void {
   for (const { channel } of allTerminals) channel.networkChanged();
+}
+
+export function terminalsServerChanged(alias: string): void {
+  for (const { channel } of allTerminals) channel.serverChanged(alias);
 }
 
 /** Every terminal that failed looks for the host key that waits for the person. */

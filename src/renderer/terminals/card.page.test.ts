@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
+import { terminalsServerChanged } from './all-terminals.ts';
+import type { TerminalCard } from './card.ts';
 import { terminalHooks } from './channel.ts';
 
 const host = (alias: string) => ({ target: { kind: 'host', alias } as const });
@@ -140,8 +142,17 @@ test('a refusal waits for the person, with the question about an unknown key', a
   await vi.waitFor(() => expect(asking.state).toBe('live'));
 });
 
+test('all terminals that a server refused connect once its key or its settings have changed', async () => {
+  bench.refusals = ['refused', 'refused'];
+  const cards = [makeCard(host('new')), makeCard(host('new'))];
+  for (const card of cards) card.setEngine(true);
+  await vi.waitFor(() => expect(cards.map(({ state }) => state)).toEqual(['error', 'error']));
+  terminalsServerChanged('new');
+  await vi.waitFor(() => expect(cards.map(({ state }) => state)).toEqual(['live', 'live']));
+});
+
 test('a seventh terminal of a server waits, and takes a place when the person wants it', async () => {
-  const six = [];
+  const six: TerminalCard[] = [];
   for (let count = 0; count < 6; count++) six.push(await liveCard(host('busy')));
   const seventh = makeCard(host('busy'));
   seventh.setEngine(true);
@@ -151,6 +162,8 @@ test('a seventh terminal of a server waits, and takes a place when the person wa
   await vi.waitFor(() => expect(seventh.state).toBe('live'));
   expect(six[0]!.phase.kind).toBe('waiting');
   expect(bench.ends[0]!.orders()).toEqual(['detach']);
+  six[1]!.dispose();
+  await vi.waitFor(() => expect(six[0]!.state).toBe('live'));
 });
 
 test('a port that comes for a card that is gone is given back', async () => {
@@ -175,13 +188,22 @@ test('flow control asks for one pause and one resume, and loses nothing', async 
   expect(bench.end.orders()).toEqual(['pause', 'resume']);
 });
 
-test('only a changed screen ends the quiet', async () => {
+test('only a changed screen ends the quiet, and not what a program draws anew for us', async () => {
   const card = await liveCard();
+  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  await show(card, 'prompt');
+  expect(card.quietMs()).toBe(Infinity);
+  await pause(1100);
   await show(card, 'work');
   const first = card.quietMs();
-  await new Promise((resolve) => setTimeout(resolve, 150));
-  await show(card, '\x1b]0;title\x07');
+  expect(first).toBeLessThan(100);
+  await pause(150);
+  card.update({ ...card.node, frame: { ...card.node.frame, w: 700 } });
+  await show(card, '\r\nprompt');
   expect(card.quietMs()).toBeGreaterThan(first + 100);
+  await pause(1100);
+  await show(card, '\x1b]0;title\x07');
+  expect(card.quietMs()).toBeGreaterThan(first + 1200);
   await show(card, ' goes on');
   expect(card.quietMs()).toBeLessThan(100);
 });

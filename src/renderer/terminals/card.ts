@@ -121,7 +121,10 @@ export class TerminalCard extends CardView {
       onScreen: () => cardHooks.isShown?.(this) ?? true,
       size: () => ({ cols: this.term.cols, rows: this.term.rows }),
       phaseChanged: () => this.showOverlay(),
-      attached: () => this.setStatus(''),
+      attached: () => {
+        this.activity.redraws();
+        this.setStatus('');
+      },
       output: (bytes) => {
         this.received += bytes.length;
         this.activity.received();
@@ -161,6 +164,7 @@ export class TerminalCard extends CardView {
       hasKeyboard: () => this.el.contains(document.activeElement) && !this.find?.el.contains(document.activeElement),
       isRelayed: (event) => this.mouse.isRelayed(event),
       relay: (event) => this.mouse.relay(event),
+      openLink: (text, event) => this.openLink(text, event),
     });
   }
 
@@ -170,7 +174,10 @@ export class TerminalCard extends CardView {
     const keys = { card: this, history: this.history, windows: onWindows(), copyAndClear: () => this.copyAndClear() };
     term.attachCustomKeyEventHandler((event) => terminalKey(event, keys));
     term.attachCustomWheelEventHandler((event) => this.history.wheel(event));
-    term.onResize(() => this.channel.resized());
+    term.onResize(() => {
+      this.activity.redraws();
+      this.channel.resized();
+    });
   }
 
   private listenToHost(): void {

@@ -16,7 +16,7 @@ import { t } from '../base/i18n.ts';
 import { attachTerminal, type AttachOutcome } from '../base/native.ts';
 import { listen } from '../ui/element.ts';
 import type { TerminalPhase } from './phase.ts';
-import { channels, takeSlot } from './slots.ts';
+import { channels, slotFree, takeSlot } from './slots.ts';
 
 /** A session that prints nothing counts as open after this time. */
 const OPENING_MS = 6000;
@@ -185,6 +185,11 @@ export class TerminalChannel {
     return attached && target.kind === 'host' && target.alias === alias;
   }
 
+  waitsFor(alias: string): boolean {
+    const target = this.host.target();
+    return this.phase.kind === 'waiting' && target.kind === 'host' && target.alias === alias;
+  }
+
   /** Gives the channel up for another terminal: visibly, or until the card's workspace shows again. */
   release(waiting: boolean): void {
     this.cancelReconnect();
@@ -249,8 +254,14 @@ export class TerminalChannel {
     this.closePort();
     this.state = 'exited';
     const lost = reason === 'lost' || (!reason && code === 255 && this.host.target().kind === 'host');
-    if (lost) this.scheduleReconnect(1);
-    else this.setPhase({ kind: reason === 'detached' ? 'detached' : 'ended' });
+    if (lost) return this.scheduleReconnect(1);
+    this.setPhase({ kind: reason === 'detached' ? 'detached' : 'ended' });
+    this.offerSlot();
+  }
+
+  private offerSlot(): void {
+    const target = this.host.target();
+    if (target.kind === 'host') slotFree(target.alias);
   }
 
   private scheduleReconnect(attempt: number): void {
@@ -288,6 +299,12 @@ export class TerminalChannel {
     if (kind !== 'reconnecting' && (kind !== 'failed' || this.refused)) return;
     this.cancelReconnect();
     this.attach({ retry: true });
+  }
+
+  /** What the server refused may work now: the person has trusted its key, or changed its settings. */
+  serverChanged(alias: string): void {
+    const target = this.host.target();
+    if (this.engine && this.phase.kind === 'failed' && target.kind === 'host' && target.alias === alias) this.attach();
   }
 
   /** A host key came or went: the question about it follows. */
@@ -351,5 +368,6 @@ export class TerminalChannel {
     clearTimeout(this.openingTimer);
     this.detach();
     this.closePort();
+    this.offerSlot();
   }
 }

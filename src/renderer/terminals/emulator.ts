@@ -13,6 +13,7 @@ export interface EmulatorOptions {
   readonly rows: number;
   readonly fontSize: number;
   readonly scrollback: number;
+  readonly disableStdin?: boolean;
   /** The hyperlinks that programs write may lead to files too. */
   readonly fileLinks: boolean;
   /** A click on a link, whatever keys were held. */

@@ -1,7 +1,7 @@
-// The find bar of a terminal: it searches the screen and the scroll-back, and the emulator selects what it finds. Its
-// texts are English in every language.
+// The find bar of a terminal: it searches the screen and the scroll-back, and the emulator selects what it finds.
 
 import type { Terminal } from '@xterm/xterm';
+import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
 import { drawing } from '../ui/icons/drawing.ts';
 import { lucide } from '../ui/icons/lucide.ts';
@@ -14,11 +14,7 @@ let findText = '';
 const FILLED_CROSS =
   '<circle cx="12" cy="12" r="9" fill="currentColor" stroke="none"/><path stroke="var(--surface)" d="m9 9 6 6M15 9l-6 6"/>';
 
-const OPTIONS = [
-  ['caseSensitive', 'Aa', 'Case Sensitive'],
-  ['regex', '.*', 'Regex'],
-  ['wholeWord', 'Word', 'Whole Word'],
-] as const;
+type Option = 'caseSensitive' | 'regex' | 'wholeWord';
 
 export class TerminalFind {
   readonly el = h('div', 'term-find');
@@ -26,7 +22,7 @@ export class TerminalFind {
   private readonly giveBack: () => void;
   private readonly search: TerminalSearch;
   private readonly clear: HTMLButtonElement;
-  private readonly boxes = new Map<(typeof OPTIONS)[number][0], HTMLInputElement>();
+  private readonly boxes = new Map<Option, HTMLInputElement>();
   private searched = '';
 
   /** `giveBack` returns the keyboard to the terminal. */
@@ -36,17 +32,19 @@ export class TerminalFind {
     this.el.hidden = true;
     const box = this.el.appendChild(h('label', 'tf-field'));
     box.innerHTML = markup(drawing(lucide.search, 14));
-    this.field.placeholder = 'Find';
+    this.field.placeholder = t('Buscar');
     this.field.spellcheck = false;
     this.field.name = 'find';
-    this.clear = this.button(FILLED_CROSS, 'Clear', () => this.setText(''));
+    this.clear = this.button(FILLED_CROSS, t('Limpar'), () => this.setText(''));
     this.clear.classList.add('tf-clear');
     box.append(this.field, this.clear);
     this.el.append(
-      this.button(lucide['chevron-up'], 'Previous', () => this.find(false)),
-      this.button(lucide['chevron-down'], 'Next', () => this.find(true)),
-      ...OPTIONS.map(([option, label, title]) => this.option(option, label, title)),
-      this.button(lucide.x, 'Close', () => this.hide()),
+      this.button(lucide['chevron-up'], t('Anterior'), () => this.find(false)),
+      this.button(lucide['chevron-down'], t('Próximo'), () => this.find(true)),
+      this.option('caseSensitive', 'Aa', t('Diferenciar maiúsculas de minúsculas')),
+      this.option('regex', '.*', t('Expressão regular')),
+      this.option('wholeWord', t('Palavra'), t('Só palavras inteiras')),
+      this.button(lucide.x, t('Fechar'), () => this.hide()),
     );
     this.clear.hidden = true;
     listen(this.field, 'input', () => this.changed());
@@ -70,7 +68,7 @@ export class TerminalFind {
     return button;
   }
 
-  private option(option: (typeof OPTIONS)[number][0], label: string, title: string): HTMLElement {
+  private option(option: Option, label: string, title: string): HTMLElement {
     const el = h('label', 'tf-option');
     const box = h('input');
     box.type = 'checkbox';
@@ -98,6 +96,7 @@ export class TerminalFind {
   hide(): void {
     if (this.el.hidden) return;
     this.el.hidden = true;
+    this.searched = ''; // opened again, the bar begins on the screen
     this.giveBack();
   }
 

@@ -6,7 +6,7 @@
 //
 // While the answer is on its way the wheel events are held; without history the program gets them after all.
 
-import { Terminal } from '@xterm/xterm';
+import type { Terminal } from '@xterm/xterm';
 import type { Size } from '../../shared/frame.ts';
 import { historyFeed } from '../../shared/term-history.ts';
 import { api } from '../base/api.ts';
@@ -14,7 +14,8 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { h, listen } from '../ui/element.ts';
-import { currentTheme, termSettings } from './look.ts';
+import { makeEmulator } from './emulator.ts';
+import { termSettings } from './look.ts';
 import { distance, dragThreshold } from './mouse.ts';
 import { useWideEmoji } from './private.ts';
 
@@ -32,6 +33,7 @@ export interface HistoryHost {
   cell(): Size;
   isRelayed(event: Event): boolean;
   relay(event: MouseEvent): void;
+  openLink(text: string, event: MouseEvent): void;
   /** The card has the keyboard, in whichever of its parts. */
   hasKeyboard(): boolean;
 }
@@ -154,16 +156,14 @@ export class TerminalHistory {
     el.append(badge);
     this.host.el.append(el);
     live.clearSelection();
-    const term = new Terminal({
+    const term = makeEmulator({
       cols: live.cols,
       rows: live.rows,
-      fontFamily: live.options.fontFamily!,
       fontSize: live.options.fontSize!,
-      lineHeight: 1,
-      theme: currentTheme(),
       scrollback: 20_000,
-      cursorBlink: false,
       disableStdin: true,
+      fileLinks: true,
+      openLink: this.host.openLink,
     });
     useWideEmoji(term);
     term.open(holder);

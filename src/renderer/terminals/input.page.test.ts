@@ -92,6 +92,20 @@ test('Ctrl+click opens what is under the pointer, a plain click does not', async
   await vi.waitFor(() => expect(bench.opened).toEqual(['https://example.com/a', '/home/ana/src/main.go']));
 });
 
+test('an address that wraps is one link, which shows as one while Ctrl is held', async () => {
+  const card = await liveCard();
+  const address = `https://example.com/${'a'.repeat(card.term.cols)}/end`;
+  await show(card, `go to ${address} now`);
+  await userEvent.hover(screen(card), { position: cellAt(card, 3, 1) });
+  const isPointer = () => card.el.querySelector('.xterm-cursor-pointer') !== null;
+  await userEvent.keyboard('{Control>}');
+  await vi.waitFor(() => expect(isPointer()).toBe(true));
+  await userEvent.click(screen(card), { position: cellAt(card, 3, 1) });
+  await userEvent.keyboard('{/Control}');
+  await vi.waitFor(() => expect(isPointer()).toBe(false));
+  expect(bench.opened).toEqual([address]);
+});
+
 const wheelUp = (card: TerminalCard) =>
   screen(card).dispatchEvent(new WheelEvent('wheel', { deltaY: -60, bubbles: true, cancelable: true }));
 
@@ -154,7 +168,7 @@ test('the find bar extends a growing text, moves on with Enter and gives the key
   expect(column()).toBe(7);
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
   expect(column()).toBe(3);
-  card.el.querySelector<HTMLElement>('[title="Whole Word"] input')!.click();
+  card.el.querySelector<HTMLElement>('[title="Só palavras inteiras"] input')!.click();
   await userEvent.keyboard('{Escape}');
   expect(card.find!.shown).toBe(false);
   expect(card.hasFocus).toBe(true);

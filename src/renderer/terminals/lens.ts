@@ -26,6 +26,10 @@ export interface TerminalPane {
   readonly footerHeight: number;
 }
 
+/** Between the text and the card's edges, in the card's own units. */
+const SIDE = 8;
+const TOP = 4;
+
 /** The cell at the font size of the settings and zoom 1: one measure for all terminals, so that equal cards agree. */
 let baseCell: Size | undefined;
 
@@ -35,9 +39,11 @@ export function forgetBaseCell(): void {
 
 const pixelRatio = () => window.devicePixelRatio || 1;
 
+const wholePixels = (length: number) => Math.round(length * pixelRatio()) / pixelRatio();
+
 /** From a place in the window to the nearest whole device pixel. */
 function beside(at: number): number {
-  const distance = Math.round(at * pixelRatio()) / pixelRatio() - at;
+  const distance = wholePixels(at) - at;
   return Math.abs(distance) > 0.001 ? distance : 0;
 }
 
@@ -58,6 +64,7 @@ export class TerminalLens {
   /** What `transform` says now, in canvas units. */
   private placed = { x: 0, y: 0, scale: 1 };
   private transform = '';
+  private textPlace = '';
 
   constructor(term: Terminal, host: HTMLElement, pane: TerminalPane, changing: () => void) {
     this.term = term;
@@ -82,10 +89,10 @@ export class TerminalLens {
     if (cell) baseCell = { w: cell.w / this.zoom, h: cell.h / this.zoom };
   }
 
-  /** The room for the terminal in the card's own units. */
+  /** The room for the text in the card's own units. */
   private get room(): Size {
     const { shownSize, headerHeight, footerHeight } = this.pane;
-    return { w: shownSize.w - 2, h: shownSize.h - headerHeight - footerHeight - 2 };
+    return { w: shownSize.w - 2 - 2 * SIDE, h: shownSize.h - headerHeight - footerHeight - 2 - TOP };
   }
 
   fit(): void {
@@ -188,17 +195,21 @@ export class TerminalLens {
   /** Gives the host its size and scale, and moves it by the part of a device pixel that its corner lies beside the grid. */
   private placeHost(): void {
     const { host, placed, zoom } = this;
-    const { w, h } = this.room;
-    const height = zoom === 1 ? h + 1 : Math.max((h + 1) * zoom, this.term.rows * this.cell.h);
-    host.style.width = zoom === 1 ? '' : `${(w + 1) * zoom}px`;
+    const [side, top] = [wholePixels(SIDE * zoom), wholePixels(TOP * zoom)];
+    const w = this.room.w + 2 * SIDE + 1;
+    const h = this.room.h + TOP + 1;
+    const height = zoom === 1 ? h : Math.max(h * zoom, this.term.rows * this.cell.h + top);
+    const text = `${top}px 0 0 ${side}px`;
+    if (text !== this.textPlace) host.style.setProperty('--text-place', (this.textPlace = text));
+    host.style.width = zoom === 1 ? '' : `${w * zoom}px`;
     host.style.height = zoom === 1 ? '' : `${height}px`;
-    const { left, top, width } = host.getBoundingClientRect();
-    const canvas = width / host.offsetWidth / placed.scale || 1; // how the canvas scales the card
-    const x = beside(left - placed.x * canvas) / canvas;
-    const y = beside(top - placed.y * canvas) / canvas;
+    const box = host.getBoundingClientRect();
+    const canvas = box.width / host.offsetWidth / placed.scale || 1; // how the canvas scales the card
+    const x = beside(box.left - placed.x * canvas) / canvas;
+    const y = beside(box.top - placed.y * canvas) / canvas;
     this.placed = { x, y, scale: 1 / zoom };
     const move = x || y ? `translate(${x}px, ${y}px) ` : '';
-    const transform = zoom === 1 ? move : `${move}scale(${1 / zoom}, ${(h + 1) / height})`;
+    const transform = zoom === 1 ? move : `${move}scale(${1 / zoom}, ${h / height})`;
     if (transform !== this.transform) host.style.transform = this.transform = transform;
   }
 

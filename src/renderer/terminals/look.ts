@@ -3,7 +3,7 @@
 import type { ITheme } from '@xterm/xterm';
 
 export const TERM_FONT = 13;
-export const TERM_FAMILY = '"Geist Mono", monospace';
+export const TERM_FAMILY = '"Geist Mono", "Terminal Symbols", monospace';
 
 export const termSettings: { renderer: 'auto' | 'dom'; fontSize: number } = { renderer: 'auto', fontSize: TERM_FONT };
 

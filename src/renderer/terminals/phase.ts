@@ -1,6 +1,7 @@
 import type { HostKey } from '../../shared/answers.ts';
 import type { Target } from '../../shared/target.ts';
 import { t } from '../base/i18n.ts';
+import { keyWaits } from '../machines/host-key.ts';
 
 /** What a terminal card shows over its content. */
 export type TerminalPhase =
@@ -48,7 +49,7 @@ export function overlayFor(phase: TerminalPhase, target: Target, place: string):
       return offline(t('Em espera: limite de terminais conectados neste servidor.'), t('Conectar este'));
     case 'failed':
       return phase.hostKey
-        ? offline(t('A chave de %@ ainda não foi confirmada.', phase.hostKey.name), t('Conferir a chave…'))
+        ? offline(keyWaits(phase.hostKey), t('Conferir a chave…'))
         : offline(phase.message, t('Tentar de novo'));
   }
 }

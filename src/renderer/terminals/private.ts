@@ -12,7 +12,11 @@ interface WidthTable {
 interface Core {
   unicodeService: { _activeProvider: WidthTable; activeVersion: string; register(table: WidthTable): void };
   _selectionService?: { shouldForceSelection(event: MouseEvent): boolean };
-  _renderService?: { dimensions: { css: { cell: { width: number; height: number } } } };
+  _renderService?: {
+    dimensions: { css: { cell: { width: number; height: number } } };
+    /** Forgets how wide each sign is. */
+    handleDevicePixelRatioChange(): void;
+  };
   _charSizeService?: { width: number; height: number };
 }
 
@@ -28,6 +32,12 @@ export function cellSize(terminal: Terminal): Size | undefined {
 export function characterSize(terminal: Terminal): Size {
   const { width = 0, height = 0 } = core(terminal)._charSizeService ?? {};
   return { w: width, h: height };
+}
+
+/** Measures and draws again what was first drawn without its font. */
+export function drawAnew(terminal: Terminal): void {
+  core(terminal)._renderService?.handleDevicePixelRatioChange();
+  terminal.clearTextureAtlas();
 }
 
 /**

@@ -1,5 +1,5 @@
 // Only so many terminals of one server are attached at the same time. One more takes the slot of the terminal that was
-// focused longest ago.
+// focused longest ago, and one that ends leaves its own to the first that waits.
 
 import type { TerminalChannel } from './channel.ts';
 
@@ -20,4 +20,11 @@ export function takeSlot(channel: TerminalChannel, alias: string, force: boolean
   const yields = hidden ?? (force ? oldest(others) : undefined);
   yields?.release(yields !== hidden);
   return yields !== undefined;
+}
+
+/** A terminal of the server needs its slot no more. */
+export function slotFree(alias: string): void {
+  for (const channel of channels) {
+    if (channel.waitsFor(alias)) return channel.attach();
+  }
 }

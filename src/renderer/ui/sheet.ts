@@ -80,6 +80,7 @@ export class Sheet {
 
   setTitle(text: string): void {
     this.titleEl.textContent = text;
+    this.el.ariaLabel = text;
   }
 
   setSubtitle(text: string): void {
@@ -121,7 +122,6 @@ export class Sheet {
     el.role = 'dialog';
     el.ariaModal = 'true';
     el.tabIndex = -1;
-    el.ariaLabel = options.title;
     if (options.name) el.dataset.sheet = options.name;
     if (options.width) el.style.width = `${options.width}px`;
     if (options.ink) el.classList.add('sheet-ink');
@@ -231,6 +231,7 @@ export interface AskTextOptions {
   title: string;
   message?: string | undefined;
   value?: string | undefined;
+  placeholder?: string | undefined;
   confirm?: string | undefined;
   icon?: string | undefined;
   name?: string | undefined;
@@ -238,7 +239,8 @@ export interface AskTextOptions {
 
 /** The trimmed text, which may be empty, or nothing when the person cancelled. */
 export function askText(options: AskTextOptions): Promise<string | undefined> {
-  const input = textInput({ name: 'text', value: options.value ?? '' });
+  const { value = '', placeholder } = options;
+  const input = textInput({ name: 'text', value, placeholder });
   input.ariaLabel = options.title;
   return question<string | undefined>((answer) => {
     const save = () => answer(input.value.trim());

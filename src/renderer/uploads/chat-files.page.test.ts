@@ -19,6 +19,7 @@ const uploads: ConstructorParameters<typeof ChatFiles>[0] = {
     known.map(({ isFolder, path }) => (target.kind === 'host' ? `/copied${path}${isFolder ? '/' : ''}` : path)),
   quoteStyle: () => 'posix',
   refuseTotal: (bytes: number) => (said.push(`too big: ${bytes}`), null),
+  focus: () => void said.push('focus'),
   send: async (_, files) => files.map(({ name }) => `/there/${name}`),
 };
 const files = new ChatFiles(uploads, toast);

@@ -32,7 +32,7 @@ async function fit(file: ChatFile): Promise<ChatFile> {
 }
 
 export class ChatFiles {
-  private readonly uploads: Pick<Uploads, 'mustSend' | 'pathsThere' | 'quoteStyle' | 'refuseTotal' | 'send'>;
+  private readonly uploads: Pick<Uploads, 'focus' | 'mustSend' | 'pathsThere' | 'quoteStyle' | 'refuseTotal' | 'send'>;
   private readonly toast: Toast;
 
   constructor(uploads: ChatFiles['uploads'], toast: Toast) {
@@ -123,7 +123,7 @@ export class ChatFiles {
     if (refused.length > 0) this.toast(refusedPathsWarning(refused), 'error');
     const words = chatPaths(paths, style);
     if (words) chat.call('insert', words);
-    chat.focus();
+    this.uploads.focus(card);
   }
 
   /** Where the agent finds the files. One without a path there and without data is left out. */

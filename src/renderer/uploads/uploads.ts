@@ -117,6 +117,10 @@ export class Uploads {
     await this.upload(terminal, uploads);
   }
 
+  focus(terminal: TerminalCard): void {
+    this.host.focus(terminal);
+  }
+
   /** Types the paths at the terminal's prompt. */
   type(terminal: TerminalCard, paths: readonly string[]): void {
     const style = this.quoteStyle(terminal);
@@ -125,7 +129,7 @@ export class Uploads {
     const text = typedPaths(paths, style);
     if (text === '') return;
     terminal.input.paste(text);
-    this.host.focus(terminal);
+    this.focus(terminal);
   }
 
   async upload(terminal: TerminalCard, files: readonly UploadFile[]): Promise<void> {

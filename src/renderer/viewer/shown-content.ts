@@ -6,7 +6,6 @@ import type { Target } from '../../shared/target.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import type { PaneFile } from '../../shared/viewer.ts';
 import type { EngineApi } from '../base/engine-api.ts';
-import { engineText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { editable, encodingName, readOnlyReason } from './content-facts.ts';
@@ -54,7 +53,7 @@ export async function shownContent(
 ): Promise<Pick<PaneFile, ContentFields>> {
   const { image, kind, message, size } = content;
   const language = currentLanguage();
-  const said = kind === 'folder' ? t('É uma pasta.') : message && engineText(message);
+  const said = kind === 'folder' ? t('É uma pasta.') : message;
   return {
     path,
     kind: kind === 'folder' ? 'error' : kind,

@@ -10,6 +10,10 @@ export class ChatSink implements DictationSink {
     find()?.call('voiceBegin');
   }
 
+  isOpen(): boolean {
+    return this.find() !== null;
+  }
+
   interim(text: string): void {
     this.find()?.call('voiceInterim', text);
   }

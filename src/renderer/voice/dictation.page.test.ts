@@ -46,6 +46,7 @@ let polishes: PolishRequest[];
 let filter: KeyFilter;
 let hears: (chunk: Uint8Array) => void;
 let kind: TargetKind;
+let isOpen: boolean;
 let settings: typeof VOICE_DEFAULTS;
 let microphone: { start(): Promise<void> };
 let voice: VoiceController;
@@ -63,6 +64,7 @@ beforeEach(() => {
   notices = [];
   polishes = [];
   kind = 'shell';
+  isOpen = true;
   settings = VOICE_DEFAULTS;
   microphone = { start: async () => {} };
   voice = new VoiceController({
@@ -86,6 +88,7 @@ beforeEach(() => {
       return { ok: { text: 'fechar o arquivo', model: 'm', seconds: 1 } };
     },
     sink: () => ({
+      isOpen: () => isOpen,
       interim: (text) => void (grey = text),
       commit: (text) => ({ text: written[written.push(text) - 1]! }),
       replace: ({ text: old }, text) => {
@@ -123,6 +126,28 @@ test('phrases are written while the person speaks, and a pause keeps what was he
   await vi.runAllTimersAsync();
   expect([written, voice.phase, sessions.length]).toEqual([['Liste os arquivos.', 'e o branch.'], 'idle', 1]);
   expect(voice.transcript.committed).toBe('Liste os arquivos. e o branch.');
+});
+
+test('an empty text of the service deletes nothing, and a better one may still follow', async () => {
+  await begin();
+  session().say(interim('git status plis'));
+  voice.micTapped('a');
+  session().say(final(''), final(' \n'));
+  expect([written, voice.transcript.committed]).toEqual([['git status plis'], 'git status plis']);
+  session().say(final('git status please'));
+  expect(written).toEqual(['git status please']);
+});
+
+test.each<[what: string, next: () => void]>([
+  ['words', () => session().say(final('dois'))],
+  ['sounds', () => hears(new Uint8Array(3200))],
+])('a card that goes away ends the dictation with the next %s, and the person is told', async (_what, next) => {
+  await begin();
+  session().say(final('um'));
+  isOpen = false;
+  next();
+  expect([voice.phase, session().isClosed, written]).toEqual(['idle', true, ['um']]);
+  expect(notices).toEqual(['A voz parou: “Pedidos” não recebe mais texto.']);
 });
 
 test.each<

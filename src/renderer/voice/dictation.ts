@@ -170,7 +170,7 @@ export class Dictation implements ShownVoice {
   // While the person speaks.
 
   private heard(chunk: Uint8Array): void {
-    if (!this.isListening) return;
+    if (!this.isListening || this.isStranded()) return;
     const db = dbfs(chunk);
     const now = performance.now();
     this.level = normalizedLevel(db);
@@ -182,7 +182,15 @@ export class Dictation implements ShownVoice {
     if (isSilent && mayStop) this.stop('pause');
   }
 
+  /** The card has gone, or its program has ended: nobody speaks to nothing. */
+  private isStranded(): boolean {
+    if (this.writing.isOpen) return false;
+    this.fail(t('A voz parou: “%@” não recebe mais texto.', this.target?.title ?? ''));
+    return true;
+  }
+
   private received(event: LiveEvent): void {
+    if (this.isListening && this.isStranded()) return;
     const now = performance.now();
     switch (event.kind) {
       case 'setupComplete':

@@ -1,7 +1,6 @@
 // Voice dictation in the app window: it decides where a dictation writes, and shows its state on the microphones of cards
 // and in the corner.
 import type { Settings } from '../../shared/settings.ts';
-import { api } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
@@ -13,16 +12,18 @@ import { kestMark } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
+import { AnywhereVoice } from './anywhere/anywhere.ts';
 import { VoiceCards } from './cards.ts';
 import { ChatSink } from './chat-sink.ts';
 import { VoiceController } from './controller.ts';
 import { shownFrame } from './frames.ts';
 import type { VoiceControllerHost } from './host.ts';
+import { keySaved } from './key.ts';
 import { ChatMic, showMics } from './mic-buttons.ts';
 import { MicrophoneSource } from './microphone.ts';
 import { NoteSink } from './note-sink.ts';
 import { VoiceOverlay } from './overlay.ts';
-import { Polishing } from './polishing.ts';
+import { Polishing } from './polish/polishing.ts';
 import { RemoteLiveSession } from './session.ts';
 import { askForKey, microphoneDenied } from './sheets.ts';
 import type { DictationSink, VoiceTarget } from './target.ts';
@@ -46,6 +47,7 @@ export class VoiceHub {
   readonly button = h('button', 'round glass voice-corner');
   readonly polishing: Polishing;
   readonly cards: VoiceCards;
+  private readonly anywhere: AnywhereVoice;
   private readonly host: VoiceHubHost;
   private readonly chatMic = new ChatMic();
 
@@ -56,6 +58,7 @@ export class VoiceHub {
     const scene = () => this.scene();
     this.overlay = new VoiceOverlay(this.voice, { scene, reduceMotion: () => this.reduceMotion }, host.app);
     this.polishing = new Polishing(this.voice, this.cards, host.app, host.toast);
+    this.anywhere = new AnywhereVoice(this.voice);
     this.mountButton();
     cardHooks.voice = (card) => this.voice.micTapped(card.id);
     this.refresh();
@@ -72,13 +75,6 @@ export class VoiceHub {
   /** The cards are elsewhere on the screen. Runs on every frame of a camera move. */
   moved(): void {
     this.polishing.moved();
-  }
-
-  /** Whether a key of the speech service is saved. Without an engine there is none. */
-  async hasKey(): Promise<boolean> {
-    if (!has('voice')) return false;
-    const reply = await api.request('voice.key', {});
-    return 'ok' in reply && (reply.ok as { saved?: unknown }).saved === true;
   }
 
   askForKey(): void {
@@ -107,15 +103,22 @@ export class VoiceHub {
       resolve: (node) => cards.resolve(node),
       selectionTarget: () => cards.chosen(),
       context: (target) => cards.context(target),
-      hasKey: () => this.hasKey(),
+      hasKey: keySaved,
       microphone: () => native().voiceMic(),
       open: (options) => new RemoteLiveSession(options),
       audioSource: () => new MicrophoneSource(),
       polish: (...request) => native().voicePolish(...request),
       sink: (target) => this.sink(target),
       notice: host.toast,
-      askForKey: () => this.askForKey(),
-      microphoneDenied: () => this.microphoneDenied(),
+      askForKey: () => {
+        this.anywhere.toFront();
+        this.askForKey();
+      },
+      microphoneDenied: () => {
+        this.anywhere.toFront();
+        this.microphoneDenied();
+      },
+      ended: () => this.anywhere.ended(),
       changed: () => this.changed(),
     };
   }
@@ -123,7 +126,8 @@ export class VoiceHub {
   private changed(): void {
     const { cards, overlay, polishing, voice } = this;
     const { target } = voice;
-    overlay.update();
+    if (target?.kind !== 'textField') overlay.update();
+    this.anywhere.update();
     showMics((node) => voice.cardState(node));
     const chat = target?.kind === 'chat' ? cards.chat(target) : null;
     this.chatMic.show(chat, target ? voice.cardState(target.node) : 'none');
@@ -132,6 +136,7 @@ export class VoiceHub {
 
   /** The card comes into view and gets the keyboard. */
   private sink(target: VoiceTarget): DictationSink {
+    if (target.kind === 'textField') return this.anywhere.sink();
     const { canvas } = this.host;
     const { cards, polishing } = this;
     const card = cards.shownCard(target);

@@ -1,6 +1,8 @@
 // Shows on the microphones of cards, panes and chat pages which of them the voice listens to.
 import { t } from '../base/i18n.ts';
 import type { ChatView } from '../chat/view.ts';
+import { tip } from '../ui/tip.ts';
+import { TIPS } from '../ui/tips.ts';
 import type { MicState } from './controller.ts';
 
 const LOOKS: { readonly [S in MicState]: () => string } = {
@@ -17,7 +19,9 @@ export function showMics(stateOf: (node: string) => MicState): void {
     el.dataset.voice = state;
     el.classList.toggle('listening', state === 'listening');
     el.classList.toggle('closing', state === 'closing');
-    if (el.title) el.title = LOOKS[state]();
+    const look = LOOKS[state]();
+    if (el.dataset.tip) tip(el, state === 'none' ? TIPS.dictate() : { title: look }, look);
+    else el.title = el.ariaLabel = look;
   }
 }
 

@@ -1,5 +1,6 @@
 // Dictation into a note, at the cursor of its editor.
 import { report } from '../../shared/report.ts';
+import { goingOn } from '../../shared/voice/phrase.ts';
 import type { NoteCard } from '../notes/card.ts';
 import { listen } from '../ui/element.ts';
 import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
@@ -15,6 +16,10 @@ export class NoteSink implements DictationSink {
 
   private get dictation() {
     return this.find()?.editor?.dictation ?? null;
+  }
+
+  isOpen(): boolean {
+    return this.find() !== null;
   }
 
   interim(text: string): void {
@@ -36,8 +41,8 @@ export class NoteSink implements DictationSink {
   replace({ text: before, at }: DictatedText, text: string): boolean {
     const card = this.find();
     if (at === undefined || !card?.editor) return false;
-    const apart = before.startsWith(' ') && !text.startsWith(' ') ? ' ' : '';
-    const replaced = card.editor.dictation.replaceDictated(at, before, apart + text);
+    const piece = goingOn(card.editor.text.slice(0, at), text);
+    const replaced = card.editor.dictation.replaceDictated(at, before, piece);
     if (replaced) void card.flush().catch(report);
     return replaced;
   }

@@ -14,7 +14,7 @@ export function dictationProblem({ kind, message }: ServiceFailure): string {
     case 'rejected':
       return t('O Gemini recusou a transcrição: %@', message);
     case 'network':
-      return t('A conexão com o Gemini caiu: %@', message);
+      return t('A conexão com o Gemini caiu: %@', t(message));
   }
 }
 

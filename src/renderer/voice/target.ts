@@ -23,6 +23,8 @@ export type KeyFilter = (event: Event) => boolean;
 
 /** Where the text of one dictation lands. */
 export interface DictationSink {
+  /** The target can still take text. */
+  isOpen(): boolean;
   /** Shows the phrase still being heard, in place of the one before. An empty text removes it. */
   interim(text: string): void;
   /** Writes a finished phrase; null when nothing could be written. */

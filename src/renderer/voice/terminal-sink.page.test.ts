@@ -46,6 +46,32 @@ test('a better text takes the place of the last phrase until a key is pressed or
   expect(sink.replace(other, 'quatro')).toBe(false);
 });
 
+/** What a shell's line holds after these keys: it deletes a letter with all that belongs to it. */
+function lineAfter(line: string, keys: string): string {
+  for (const key of keys) line = key === DEL ? line.replace(/\P{M}\p{M}*$/u, '') : line + key;
+  return line;
+}
+
+test.each<[phrase: string, better: string, line: string]>([
+  ['echo a\x0f', 'echo b\r', 'abc echo b'],
+  ['cafe\u0301 e pa\u0303o', 'chá', 'abc chá'],
+  ['q\u0303q\u0303q\u0303', 'x', 'abc q\u0303q\u0303q\u0303'],
+  ['👩\u200d🚀', '\u0003', 'abc 👩🚀'],
+  ['\u0301\u0301', 'x', 'abc \u0301\u0301'],
+  [`${DEL}${DEL}\x17`, 'ls\tx\x1b[D', 'abc'],
+  ['dia', ', pessoal', 'abc, pessoal'],
+])('%j, then better %j: no key is pressed, and nothing else is deleted', async (phrase, better, line) => {
+  const card = await liveCard();
+  const sink = sinkInto(card);
+  await show(card, 'abc');
+  const written = sink.commit(phrase);
+  if (written) sink.replace(written, better);
+  card.input.type('.');
+  await vi.waitFor(() => expect(bench.end.typed).toMatch(/\.$/));
+  expect(bench.end.typed.replaceAll(DEL, '')).not.toMatch(/\p{Cc}/u);
+  expect(lineAfter('abc', bench.end.typed)).toBe(`${line}.`);
+});
+
 test('a taken key does not reach the program; after the end the voice sees no keys, and offers what it typed', async () => {
   const card = await liveCard();
   const sink = sinkInto(card);

@@ -1,20 +1,21 @@
 // Dictation into a terminal: phrases are typed as keys, each on one line, and never with an Enter. What the voice typed
 // last is taken back with the Delete key, but only while the person has pressed no key of their own since.
+import { goingOn, oneLine } from '../../shared/voice/phrase.ts';
+import { letters } from '../../shared/voice/text.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
 import { charBeforeCursor, cursorRect, VoiceGhost } from './terminal-surface.ts';
 
 const DEL = '\x7f';
 
-export const oneLine = (text: string): string => text.replace(/\s*[\r\n]\s*/g, ' ').trim();
-
-const lengthOf = (text: string): number => [...text].length;
-
-/** The keys that put one text in the place of another right before the cursor. */
-export const retype = (before: string, text: string): string => DEL.repeat(lengthOf(before)) + text;
-
-/** A text in the place of another: it begins with the blank that the other one began with. */
-export const inPlaceOf = (before: string, text: string): string => (before.startsWith(' ') ? ' ' : '') + oneLine(text);
+/**
+ * The keys that put one text in the place of another right before the cursor. Null where programs differ in how many keys
+ * delete a letter: too many would take what the voice did not write.
+ */
+export function retype(before: string, text: string): string | null {
+  const keys = [...before].length;
+  return letters(before) === keys && !/\p{M}/u.test(before) ? DEL.repeat(keys) + text : null;
+}
 
 export class TerminalSink implements DictationSink {
   private readonly find: () => TerminalCard | null;
@@ -22,6 +23,8 @@ export class TerminalSink implements DictationSink {
   private readonly ghost = new VoiceGhost();
   /** Since the person's last key. */
   private typed = '';
+  /** The letter before it. */
+  private before = '';
   /** The card whose keys go to the dictation; it may stop taking text before the dictation ends. */
   private watched: TerminalCard | null = null;
 
@@ -31,16 +34,20 @@ export class TerminalSink implements DictationSink {
     this.offer = offer;
   }
 
+  isOpen(): boolean {
+    return this.find() !== null;
+  }
+
   interim(text: string): void {
     const card = this.find();
-    if (card) this.ghost.show(card, text && this.lead(card) + text);
+    if (card) this.ghost.show(card, goingOn(this.standing(card), oneLine(text)));
   }
 
   commit(text: string): DictatedText | null {
     const card = this.find();
-    const line = oneLine(text);
-    if (!card || line === '') return null;
-    const piece = this.lead(card) + line;
+    if (!card) return null;
+    const piece = goingOn(this.standing(card), oneLine(text));
+    if (piece === '') return null;
     card.input.type(piece);
     this.typed += piece;
     return { text: piece };
@@ -49,10 +56,13 @@ export class TerminalSink implements DictationSink {
   replace({ text: before }: DictatedText, text: string): boolean {
     const card = this.find();
     if (!card || before === '' || !this.typed.endsWith(before)) return false;
-    const line = inPlaceOf(before, text);
+    const kept = this.typed.slice(0, -before.length);
+    const line = goingOn(this.before + kept, oneLine(text));
     if (line === before) return true;
-    card.input.type(retype(before, line));
-    this.typed = this.typed.slice(0, -before.length) + line;
+    const keys = retype(before, line);
+    if (line === '' || keys === null) return false;
+    card.input.type(keys);
+    this.typed = kept + line;
     return true;
   }
 
@@ -85,9 +95,9 @@ export class TerminalSink implements DictationSink {
     if (this.watched) this.watched.voiceKeyFilter = null;
   }
 
-  /** What the voice typed itself may not be on the screen yet: the program echoes it when it comes to it. */
-  private lead(card: TerminalCard): string {
-    const before = this.typed.at(-1) ?? charBeforeCursor(card);
-    return before === null || before.trim() === '' ? '' : ' ';
+  /** What stands before the cursor. What the voice typed may not show yet: the program echoes it when it comes to it. */
+  private standing(card: TerminalCard): string {
+    if (this.typed === '') this.before = charBeforeCursor(card) ?? '';
+    return this.before + this.typed;
   }
 }

@@ -21,6 +21,11 @@ export class Writing {
     return this.transcript.interim !== '' || this.early !== null;
   }
 
+  /** The target can still take text. */
+  get isOpen(): boolean {
+    return this.sink?.isOpen() ?? true;
+  }
+
   begin(sink: DictationSink): void {
     this.transcript.reset();
     this.deliveries = [];
@@ -38,12 +43,13 @@ export class Writing {
   /** Answers whether it was written as a phrase of its own. */
   final(text: string): boolean {
     const { early, transcript } = this;
-    this.early = null;
     if (!early) {
       transcript.apply({ kind: 'final', text });
       this.write(text);
       return true;
     }
+    if (trim(text) === '') return false; // nothing better came: the phrase stays
+    this.early = null;
     transcript.replaceLastFinal(text);
     if (trim(early.text) !== trim(text)) this.sink?.replace(early, text);
     return false;

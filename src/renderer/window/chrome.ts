@@ -11,6 +11,7 @@ import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import type { Tools } from '../canvas/tools.ts';
 import { folderAction } from '../card-actions/folder-actions.ts';
+import { wandOf } from '../card-actions/maestro.ts';
 import type { GroupControl } from '../groups/control.ts';
 import type { GroupAction, Grouping } from '../groups/grouping.ts';
 import { TerminalCard } from '../terminals/card.ts';
@@ -98,7 +99,7 @@ export function actionBarState(board: Board | null, canConvert: (card: string) =
     shellBeside: terminal && !!one.node.terminal?.agent && one.node.terminal.agent !== 'shell',
     editor: has('editors') ? folderShown : null,
     reveal: one instanceof FileCard ? 'file' : tree?.target.kind === 'local' ? 'tree' : null,
-    wand: null,
+    wand: one ? wandOf(one.node) : null,
     convert: terminal && has('convert') && canConvert(one.id),
     nameByAI: named ? { naming: one.naming } : null,
     reconnect: ids.some((id) => board?.cards.get(id) instanceof TerminalCard),

@@ -16,6 +16,7 @@ async function extrasConnected(extras: LateParts, told: Promise<void>): Promise<
   drawings.engineChanged();
   void portals.rehost().catch(report);
   void portals.profiles.load().catch(report);
+  void portals.loadWhatsAppJobs().catch(report);
   await Promise.all([savedGroups.load(), cloud.load(), approvals.load()]);
   await told;
   await setup.connected();

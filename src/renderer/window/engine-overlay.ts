@@ -1,5 +1,6 @@
 import type { EngineStatus } from '../../shared/bridge.ts';
 import type { EngineFault } from '../../shared/engine-fault.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import { byId } from '../ui/element.ts';
 
@@ -47,7 +48,7 @@ export function engineNotice(status: EngineStatus): { title: string; detail: str
           : t('Nenhum kest-engine escutando em %@. Inicie o motor ou defina KEST_ENGINE_BIN.', status.socket),
       };
     case 'incompatible':
-      return { title: t('Motor incompatível'), detail: status.reason ?? '' };
+      return { title: t('Motor incompatível'), detail: status.said ? saidText(status.said) : status.reason };
     case 'lost':
       return { title: t('Sem conexão com o motor'), detail: t('Tentando de novo…') };
   }

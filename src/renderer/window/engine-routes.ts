@@ -4,7 +4,7 @@ import { parseServerStatus, parseSessions } from '../../shared/machine-records.t
 import { report } from '../../shared/report.ts';
 import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
 import { obj, str } from '../../shared/validate.ts';
-import { terminalsNetworkChanged } from '../terminals/all-terminals.ts';
+import { terminalsNetworkChanged, terminalsServerChanged } from '../terminals/all-terminals.ts';
 import type { WindowParts } from './parts.ts';
 
 const asItIs = (payload: unknown) => payload;
@@ -26,7 +26,10 @@ export function routeEvents(app: WindowParts): void {
   events.on('cloud.changed', asItIs, (state) => app.extras.now?.cloud.receive(state));
   events.on('savedGroups.changed', asItIs, () => void app.extras.now?.savedGroups.load().catch(report));
   events.on('undo.changed', asItIs, (state) => void undo.event('undo.changed', state, canvas.boards.values()));
-  events.on('server.status', parseServerStatus, (status) => servers.statusEvent(status));
+  events.on('server.status', parseServerStatus, (status) => {
+    servers.statusEvent(status);
+    if (status.state === 'idle') terminalsServerChanged(status.alias);
+  });
   events.on('servers.changed', asItIs, () => void servers.load().catch(report));
   events.on('sessions.changed', parseSessions, (counts) => {
     sidebar.setSessions(counts);
@@ -40,6 +43,9 @@ export function routeEvents(app: WindowParts): void {
   events.on('convert.done', parseConvertDone, (done) => outside.done(done));
   events.on('announcements.changed', asItIs, (state) => app.extras.now?.announcements.changed(state));
   events.on('setup.changed', asItIs, (status) => app.extras.now?.setup.changed(status));
-  events.on('agents.installed', asItIs, (agent) => app.extras.use(({ installer }) => installer.installed(agent)));
+  events.on('agents.installed', asItIs, (agent) => {
+    void app.engineSettings.lookAgain();
+    app.extras.use(({ installer }) => installer.installed(agent));
+  });
   events.on('network.changed', asItIs, terminalsNetworkChanged);
 }

@@ -4,6 +4,7 @@ import { tintIcon, WORKSPACE_COLOR_NAMES, workspaceColor } from '../ui/colors.ts
 import { h, listen } from '../ui/element.ts';
 import { button, field, onClick, textInput } from '../ui/forms.ts';
 import { icon, workspaceIcon } from '../ui/icons.ts';
+import { colorName, symbolName } from '../ui/look-names.ts';
 import { markup } from '../ui/markup.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
@@ -77,13 +78,13 @@ class WorkspaceEditor {
     this.colors = new Choices('swatches', WORKSPACE_COLOR_NAMES, workspace?.color || 'gray', (color) => {
       const swatch = h('button', 'swatch');
       swatch.style.setProperty('--tint', workspaceColor(color));
-      tip(swatch, { title: color });
+      tip(swatch, { title: colorName(color) });
       return swatch;
     });
     this.symbols = new Choices('we-icons', WORKSPACE_ICONS, workspace?.icon || WORKSPACE_ICONS[0]!, (symbol) => {
       const choice = h('button', 'we-icon');
       choice.innerHTML = markup(icon(workspaceIcon(symbol), 17));
-      choice.ariaLabel = symbol;
+      choice.ariaLabel = symbolName(symbol);
       return choice;
     });
     this.error.role = 'alert';

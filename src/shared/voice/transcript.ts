@@ -1,8 +1,10 @@
 // What was said in one dictation: the phrases that no longer change, and the one still being heard.
 import type { LiveEvent } from './live.ts';
+import { goingOn } from './phrase.ts';
 import { trim } from './text.ts';
 
-const joined = (parts: readonly string[]): string => parts.map(trim).filter(Boolean).join(' ');
+/** As the phrases stand in the text that was dictated. */
+const joined = (parts: readonly string[]): string => parts.reduce((text, part) => text + goingOn(text, part), '');
 
 export class TranscriptAssembler {
   /** Oldest first; each trimmed, none empty. */

@@ -4,7 +4,8 @@ import { PORTAL_HEAR } from '../../shared/portal-link.ts';
 import { isLoopback } from '../../shared/web-address.ts';
 import type { Session } from '../pipe.ts';
 
-const REQUESTS = ['localhost', '*.localhost', '127.*', '[::1]', '0.0.0.0'].flatMap((host) =>
+/** What goes to the page's own machine. */
+export const OWN_REQUESTS = ['localhost', '*.localhost', '127.*', '[::1]', '0.0.0.0'].flatMap((host) =>
   ['http', 'https'].flatMap((scheme) => [
     { urlPattern: `${scheme}://${host}/*` },
     { urlPattern: `${scheme}://${host}:*` },
@@ -32,7 +33,7 @@ export class FarPorts {
   /** For the page, and for each frame of it that has a process of its own. */
   follow(session: Session): void {
     session.on('Fetch.requestPaused', (paused) => void this.lead(session, paused));
-    session.tell('Fetch.enable', { patterns: REQUESTS });
+    session.tell('Fetch.enable', { patterns: OWN_REQUESTS });
   }
 
   private async lead(session: Session, { requestId, request }: Protocol.Fetch.RequestPausedEvent): Promise<void> {

@@ -1,40 +1,42 @@
-// A browser that nobody sees, with cookies and site data of its own. It shows the web pages of the cards that share them,
-// and each page is a window of it.
+// A browser of its own for the web pages of cards. Each page is a window of it, which nobody sees, or which lies over its card.
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
-import type { PortalPermission } from '../../shared/portal-bridge.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
-import { launch, type Browser } from '../browser.ts';
+import { report } from '../../shared/report.ts';
+import { launch, openWindowOf, type Browser } from '../browser.ts';
+import type { Session } from '../pipe.ts';
 import { type GuestDownload, GuestPage, type GuestPageHost } from './guest-page.ts';
-
-/** The most pixels of a picture for each pixel of the page. */
-export const SHARPEST = 2;
+import { LaidWindows, type GuestScreen, type LaidWindow } from './laid-windows.ts';
 
 const SWITCHES = [
-  '--headless=new',
   '--no-startup-window',
-  `--force-device-scale-factor=${SHARPEST}`, // no picture can be sharper than this
   '--disable-blink-features=AutomationControlled', // a person uses it
   '--disable-back-forward-cache', // a page that comes back from there is not announced
 ];
 
+const START_TRIES = 4;
+const START_MS = 5000;
+const FIND_TRIES = 100;
+const FIND_MS = 20;
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
-const DESCRIPTORS: Readonly<Record<PortalPermission, readonly Protocol.Browser.PermissionDescriptor[]>> = {
-  notifications: [{ name: 'notifications' }],
-  geolocation: [{ name: 'geolocation' }],
-  microphone: [{ name: 'microphone' }],
-  camera: [{ name: 'camera' }],
-  clipboard: [{ name: 'clipboard-read' }],
-};
+/** The first address of a window that this process opens, with a number behind it. */
+const MARKS = { opened: 'about:blank#', started: 'data:text/html;guest=' } as const;
+
+type Attached = Protocol.Target.AttachedToTargetEvent;
 
 export interface GuestBrowserOptions {
   /** Holds the browser's data, so also the cookies. */
   folder: string;
-  /** Where downloads arrive, each under its own id. */
-  downloads: string;
   /** Runs before every page's own script. */
   script: string;
   language: string;
+  /** Pixels of the screen for each pixel of a page. */
+  ratio: number;
+  /** How long a page that nobody sees stays awake after an agent has used it, in milliseconds. */
+  linger: number;
+  /** Null: its windows show nowhere. */
+  screen: GuestScreen | null;
   /** The browser ended, also when it was told to. */
   ended(): void;
 }
@@ -43,18 +45,30 @@ export class GuestBrowser {
   private readonly options: GuestBrowserOptions;
   private readonly browser: Browser;
   private readonly pages = new Map<string, GuestPage>();
+  /** Of pop-ups, by their targets. */
+  private readonly openers = new Map<string, GuestPage>();
   private readonly downloads = new Map<string, { page: GuestPage; download: GuestDownload }>();
-  /** Who wants the pages that this process opens, by the mark in their first address. */
-  private readonly wanted = new Map<string, { host: GuestPageHost; resolve(page: GuestPage): void }>();
+  /** The windows that this process opens, by their first address. */
+  private readonly wanted = new Map<string, { resolve(attached: Attached): void; reject(error: Error): void }>();
+  private turn: Promise<unknown> = Promise.resolve();
   private readonly identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest>;
+  private readonly laid: LaidWindows | null;
+  /** By the browser's own numbers. */
+  private readonly windows = new Map<number, Promise<LaidWindow | null>>();
   private last = 0;
   private closing = false;
 
   constructor(options: GuestBrowserOptions) {
     this.options = options;
-    this.browser = launch(options.folder, [...SWITCHES, `--lang=${options.language}`]);
+    this.browser = launch(options.folder, [
+      ...SWITCHES,
+      options.screen ? '--ozone-platform=x11' : '--headless=new',
+      `--force-device-scale-factor=${options.ratio}`,
+      `--lang=${options.language}`,
+    ]);
     const { process, pipe } = this.browser;
     const main = pipe.browser;
+    this.laid = options.screen && new LaidWindows(options.screen, process.pid ?? 0);
     process.on('error', () => {}); // the pipe closes too
     pipe.closed.on(() => this.gone());
     main.on('Target.attachedToTarget', (attached) => this.attached(attached));
@@ -62,6 +76,7 @@ export class GuestBrowser {
       pipe.forget(sessionId);
       const page = this.pages.get(targetId);
       this.pages.delete(targetId);
+      for (const [popup, opener] of this.openers) if (opener === page) this.openers.delete(popup);
       page?.gone();
     });
     main.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename }) => {
@@ -69,7 +84,7 @@ export class GuestBrowser {
       if (!page) return main.tell('Browser.cancelDownload', { guid });
       const download: GuestDownload = { id: guid, name: suggestedFilename, state: 'running', received: 0, total: 0 };
       this.downloads.set(guid, { page, download });
-      page.host.downloading(download);
+      page.host.downloading(page, download);
     });
     main.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes }) => {
       const found = this.downloads.get(guid);
@@ -77,51 +92,71 @@ export class GuestBrowser {
       const next = ({ inProgress: 'running', completed: 'done', canceled: 'failed' } as const)[state];
       Object.assign(found.download, { state: next, received: receivedBytes, total: totalBytes });
       if (next !== 'running') this.downloads.delete(guid);
-      found.page.host.downloading(found.download);
+      found.page.host.downloading(found.page, { ...found.download });
     });
     main.tell('Target.setAutoAttach', ATTACH);
-    main.tell('Browser.setDownloadBehavior', {
-      behavior: 'allowAndName',
-      downloadPath: options.downloads,
-      eventsEnabled: true,
-    });
     this.identity = main
       .send('Browser.getVersion')
       .then(({ userAgent, product }) => identity(userAgent, product, options));
     this.identity.catch(() => {});
   }
 
-  get isEmpty(): boolean {
-    return this.pages.size === 0 && this.wanted.size === 0;
+  /** Whether its pages can show by windows of their own. */
+  get isLaid(): boolean {
+    return this.laid !== null;
   }
 
-  /** In a window of its own: of several pages in one, only the front one is drawn. */
-  async open(host: GuestPageHost): Promise<GuestPage> {
-    const address = `about:blank#${++this.last}`;
-    const page = new Promise<GuestPage>((resolve) => this.wanted.set(address, { host, resolve }));
-    await Promise.all([page, this.browser.pipe.browser.send('Target.createTarget', { url: address, newWindow: true })]);
+  /** The browser itself. */
+  get main(): Session {
+    return this.browser.pipe.browser;
+  }
+
+  /** Windows come one after the other: what is asked of the browser itself counts for the last one. */
+  inTurn<T>(run: () => Promise<T>): Promise<T> {
+    const done = this.turn.then(run);
+    this.turn = done.catch(() => {});
+    return done;
+  }
+
+  /** `profile`: its name, if there are several. `context`: what the browser calls it, if it is open. The page waits. */
+  async openWindow(profile: string | null, context: string): Promise<Attached> {
+    await this.identity; // it runs, so that another start hands over to it
+    const number = ++this.last;
+    const url = MARKS.opened + number;
+    const place = profile !== null && { browserContextId: context };
+    const more = () => this.come(url, () => this.main.send('Target.createTarget', { url, newWindow: true, ...place }));
+    if (profile === null) return more();
+    // Refused unless the profile is at the front.
+    return (context ? await more().catch(() => null) : null) ?? this.startWindow(profile);
+  }
+
+  /** By a second start of the program, which hands over to this one, but may get lost on a busy computer. */
+  private async startWindow(profile: string): Promise<Attached> {
+    for (let tries = 1; ; tries++) {
+      const address = `${MARKS.started}${++this.last},`;
+      const started = this.come(address, async () => openWindowOf(this.options.folder, profile, address));
+      const lost = pause(START_MS * tries, null, { ref: false });
+      const come = await Promise.race([started, lost]);
+      if (come) return come;
+      started.catch(() => {});
+      this.wanted.delete(address); // closed if it still comes
+      report(new Error(`the window of ${profile} did not open`));
+      if (tries === START_TRIES) throw new Error('the browser opens no window');
+    }
+  }
+
+  /** The page in this window belongs to the host from now on. */
+  adopt({ sessionId, targetInfo: { targetId } }: Attached, host: GuestPageHost): GuestPage {
+    const { pipe } = this.browser;
+    const kind = { ...this.options, isLaid: this.isLaid, identity: this.identity };
+    const page = new GuestPage(pipe, pipe.session(sessionId), targetId, kind, host);
+    this.pages.set(targetId, page);
+    if (this.laid) void this.lay(page).catch(report);
     return page;
   }
 
-  /** Null: the person has not answered yet. */
-  async permit(origin: string, kind: PortalPermission, allowed: boolean | null): Promise<void> {
-    const setting = allowed === null ? 'prompt' : allowed ? 'granted' : 'denied';
-    const main = this.browser.pipe.browser;
-    for (const permission of DESCRIPTORS[kind])
-      await main.send('Browser.setPermission', { origin, permission, setting });
-  }
-
-  async cookies(): Promise<Protocol.Network.Cookie[]> {
-    return (await this.browser.pipe.browser.send('Storage.getCookies')).cookies;
-  }
-
-  async addCookies(cookies: readonly Protocol.Network.Cookie[]): Promise<void> {
-    // A cookie of the session has no end, which the browser gives as −1 and does not take back.
-    const known = cookies.map(({ name, value, domain, path, expires, httpOnly, secure, sameSite, session }) => {
-      const kept = { name, value, domain, path, httpOnly, secure, ...(sameSite && { sameSite }) };
-      return session ? kept : { ...kept, expires };
-    });
-    await this.browser.pipe.browser.send('Storage.setCookies', { cookies: known });
+  letGo(session: string): void {
+    this.browser.pipe.session(session).tell('Runtime.runIfWaitingForDebugger');
   }
 
   /** Settles when its files may be removed. */
@@ -132,47 +167,76 @@ export class GuestBrowser {
     if (process.exitCode !== null || process.signalCode !== null) return;
     const ended = new Promise((resolve) => process.once('exit', resolve));
     pipe.browser.tell('Browser.close');
-    const patience = setTimeout(() => process.kill(), 2000);
+    const patience = [setTimeout(() => process.kill(), 2000), setTimeout(() => process.kill('SIGKILL'), 5000)];
     await ended;
-    clearTimeout(patience);
+    patience.forEach(clearTimeout);
   }
 
-  private attached({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
-    const { pipe } = this.browser;
-    const session = pipe.session(sessionId);
+  private come(address: string, open: () => Promise<unknown>): Promise<Attached> {
+    return new Promise((resolve, reject) => {
+      this.wanted.set(address, { resolve, reject });
+      open().catch((error: Error) => {
+        this.wanted.delete(address);
+        reject(error);
+      });
+    });
+  }
+
+  private attached(attached: Attached): void {
+    const { sessionId, targetInfo } = attached;
     const { targetId, type, url } = targetInfo;
     const own = this.wanted.get(url);
     this.wanted.delete(url);
-    const host = type === 'page' ? (own?.host ?? this.popupHost(targetInfo)) : null;
-    if (!host) {
-      session.tell('Runtime.runIfWaitingForDebugger');
-      if (type === 'page') pipe.browser.tell('Target.closeTarget', { targetId });
-      return;
+    this.browser.pipe.session(sessionId); // it hears from now on
+    if (own) return own.resolve(attached);
+    const opener = type === 'page' ? this.openerOf(targetInfo) : undefined;
+    const host = opener?.host.popup();
+    if (host) {
+      this.openers.set(targetId, opener!);
+      return host.opened(this.adopt(attached, host));
     }
-    const page = new GuestPage(pipe, session, targetId, this.options.script, this.identity, host);
-    this.pages.set(targetId, page);
-    own?.resolve(page);
-    if (!own) host.opened(page);
+    this.letGo(sessionId);
+    if (type === 'page') this.main.tell('Target.closeTarget', { targetId });
   }
 
-  /** A page has opened another one. Only pages of the web stay. */
-  private popupHost({ openerId, url }: Protocol.Target.TargetInfo): GuestPageHost | null {
-    const opener = this.pages.get(openerId ?? '') ?? [...this.pages.values()].find((page) => page.tookPopup(url));
-    const allowed = url === '' || url.startsWith('about:blank') || isWebAddress(url);
-    return allowed ? (opener?.host.popup() ?? null) : null;
+  /** Finds the page's window on the screen, which pop-ups may share with the page that opened them. */
+  private async lay(page: GuestPage): Promise<void> {
+    const { windowId } = await this.main.send('Browser.getWindowForTarget', { targetId: page.target });
+    const window = this.windows.get(windowId) ?? this.findWindow(windowId);
+    this.windows.set(windowId, window);
+    const found = await window;
+    await page.lieIn(found);
   }
 
+  /** By a width that no other has. */
+  private async findWindow(windowId: number): Promise<LaidWindow | null> {
+    const width = 600 + (windowId % 1000);
+    for (let tries = 0; tries < FIND_TRIES; tries++, await pause(FIND_MS)) {
+      await this.main.send('Browser.setWindowBounds', { windowId, bounds: { width, height: 500 } });
+      const found = await this.laid!.find(Math.round(width * this.options.ratio));
+      if (found) return found;
+    }
+    return null;
+  }
+
+  /** Of a page that another one has opened. Only pages of the web stay. */
+  private openerOf({ openerId, url }: Protocol.Target.TargetInfo): GuestPage | undefined {
+    if (url !== '' && !url.startsWith('about:blank') && !isWebAddress(url)) return undefined;
+    return this.pages.get(openerId ?? '') ?? [...this.pages.values()].find((page) => page.tookPopup(url));
+  }
+
+  /** Pop-ups for downloads close at once. */
   private pageOf(frame: string): GuestPage | undefined {
-    return this.pages.get(frame) ?? [...this.pages.values()].find((page) => page.hasFrame(frame)) ?? this.anyPage();
-  }
-
-  /** A download of a window that closed at once, as pop-ups for downloads do. */
-  private anyPage(): GuestPage | undefined {
-    return [...this.pages.values()].at(-1);
+    return (
+      this.pages.get(frame) ?? this.openers.get(frame) ?? [...this.pages.values()].find((page) => page.hasFrame(frame))
+    );
   }
 
   private gone(): void {
     const pages = [...this.pages.values()];
+    for (const { reject } of this.wanted.values()) reject(new Error('the browser has gone'));
+    this.wanted.clear();
+    this.laid?.stop();
     this.pages.clear();
     for (const page of pages) page.gone();
     this.options.ended();

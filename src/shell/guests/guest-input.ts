@@ -9,15 +9,21 @@ const META = 4;
 /** Keys that write something other than their name. */
 const WRITES: Readonly<Record<string, string>> = { Enter: '\r', Tab: '\t' };
 
+/** A move names the button that is held: without one the page takes it for no drag. */
+const held = (buttons: number): (typeof BUTTONS)[number] | 'none' =>
+  buttons & 1 ? 'left' : buttons & 4 ? 'middle' : buttons & 2 ? 'right' : 'none';
+
 const TYPES = { press: 'mousePressed', release: 'mouseReleased', move: 'mouseMoved' } as const;
 
-export async function dispatchInput(session: Session, input: PortalInput): Promise<void> {
+/** `scale`: how much larger than the page its window is, in whose measures the browser takes the mouse. */
+export async function dispatchInput(session: Session, input: PortalInput, scale: number): Promise<void> {
   switch (input.kind) {
     case 'press':
     case 'release':
     case 'move': {
-      const { x, y, buttons, clicks: clickCount, mods: modifiers } = input;
-      const button = BUTTONS[input.button] ?? 'none';
+      const { buttons, clicks: clickCount, mods: modifiers } = input;
+      const [x, y] = [input.x * scale, input.y * scale];
+      const button = input.kind === 'move' ? held(buttons) : (BUTTONS[input.button] ?? 'none');
       await session.send('Input.dispatchMouseEvent', {
         type: TYPES[input.kind],
         ...{ x, y, buttons, clickCount, modifiers, button },
@@ -25,7 +31,8 @@ export async function dispatchInput(session: Session, input: PortalInput): Promi
       return;
     }
     case 'wheel': {
-      const { x, y, dx: deltaX, dy: deltaY, mods: modifiers } = input;
+      const { dx: deltaX, dy: deltaY, mods: modifiers } = input;
+      const [x, y] = [input.x * scale, input.y * scale];
       await session.send('Input.dispatchMouseEvent', { type: 'mouseWheel', x, y, deltaX, deltaY, modifiers });
       return;
     }

@@ -4,16 +4,20 @@ import type { PortalFound, PortalGo, PortalInput, PortalView } from '../../share
 import { PORTAL_SAY, type PortalHears, type PortalSaid } from '../../shared/portal-link.ts';
 import { attempt } from '../../shared/report.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
+import type { Size } from '../../shared/frame.ts';
 import type { Pipe, Session } from '../pipe.ts';
-import { FarPorts } from './far-ports.ts';
+import { FarPorts, OWN_REQUESTS } from './far-ports.ts';
 import { dispatchInput } from './guest-input.ts';
+import { LaidPage, TWO_FRAMES } from './laid-page.ts';
+import type { LaidWindow } from './laid-windows.ts';
 import { NetworkLog } from './network-log.ts';
 import { PageContexts, tellPage, type GuestContext } from './page-contexts.ts';
 import { PageReader } from './page-reader.ts';
+import { ServerPasswords } from './passwords.ts';
 import { Screencast, type GuestPicture } from './screencast.ts';
 
 export interface GuestDialog {
-  type: Protocol.Page.DialogType;
+  type: Protocol.Page.DialogType | 'login';
   message: string;
   value: string;
   /** Null refuses. */
@@ -26,8 +30,10 @@ export interface GuestPageHost {
   said(page: GuestPage, message: PortalSaid, context: GuestContext): void;
   picture(page: GuestPage, picture: GuestPicture): void;
   asked(page: GuestPage, dialog: GuestDialog): void;
+  /** The page no longer waits for answers: to its dialog, or to anything, for it was left. */
+  moot(page: GuestPage, what: 'dialog' | 'all'): void;
   wantsFiles(several: boolean): Promise<string[]>;
-  downloading(download: GuestDownload): void;
+  downloading(page: GuestPage, download: GuestDownload): void;
   printed(text: string): void;
   /** Who takes a page that this one opens; null refuses it. */
   popup(): GuestPageHost | null;
@@ -40,7 +46,22 @@ export interface GuestPageHost {
 }
 
 const CRASH_PAUSE = 30_000;
+const BARS_TRIES = 20;
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+
+/** What all pages of a browser share. */
+export interface GuestKind {
+  /** Runs before every page's own script. */
+  script: string;
+  /** What the browser says that it is. */
+  identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest>;
+  /** Pixels of the screen for each pixel of a page. */
+  ratio: number;
+  linger: number;
+  /** Its windows lie over the cards. */
+  isLaid: boolean;
+}
+
 export class GuestPage {
   readonly target: string;
   readonly host: GuestPageHost;
@@ -54,35 +75,40 @@ export class GuestPage {
   readonly reader: PageReader;
   private readonly pipe: Pipe;
   private readonly session: Session;
-  private readonly script: string;
-  private readonly identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest>;
+  private readonly kind: GuestKind;
   private readonly pictures: Screencast;
   private readonly contexts = new PageContexts();
   private readonly farPorts: FarPorts | null;
+  private readonly passwords: ServerPasswords;
   private view: PortalView | null = null;
+  private isLaid: boolean;
+  private laid: LaidPage | null = null;
+  private metrics = '';
+  /** Until the button is let go, the browser takes the mouse in the page's own measures. */
+  private isDragging = false;
+  private scale = 1;
   private popup: string | null = null;
+  /** The address of the document that is there, whatever is on its way. */
+  private shown = '';
+  private isUnsure = false;
   private crashedAt = 0;
   /** A page that is left sooner takes the script with it. */
   private prepared: Promise<unknown> | null = null;
 
-  constructor(
-    pipe: Pipe,
-    session: Session,
-    target: string,
-    script: string,
-    identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest>,
-    host: GuestPageHost,
-  ) {
+  constructor(pipe: Pipe, session: Session, target: string, kind: GuestKind, host: GuestPageHost) {
     this.pipe = pipe;
     this.session = session;
     this.target = target;
-    this.script = script;
-    this.identity = identity;
+    this.kind = kind;
+    this.isLaid = kind.isLaid;
     this.host = host;
-    this.pictures = new Screencast(session, (picture) => host.picture(this, picture));
+    this.pictures = new Screencast(session, kind.ratio, (picture) => host.picture(this, picture));
     this.network = new NetworkLog(session, target);
     this.reader = new PageReader(session, target);
     this.farPorts = host.isElsewhere ? new FarPorts(session, host) : null;
+    this.passwords = new ServerPasswords(session, this.farPorts ? OWN_REQUESTS : [], (server, answer) => {
+      host.asked(this, { type: 'login', message: server, value: '', answer });
+    });
     this.followPage();
     this.prepare(session);
   }
@@ -100,8 +126,10 @@ export class GuestPage {
       this.loading = true;
       this.host.changed(this);
       await this.prepared;
+      if (to.anyway) await this.trust(new URL(to.url).host);
       const { errorText } = await session.send('Page.navigate', { url: to.url });
-      if (errorText && errorText !== 'net::ERR_ABORTED') this.failed(to.url, errorText);
+      if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) this.failed(to.url, errorText);
+      if (errorText === 'net::ERR_ABORTED') await this.stayed(to.url);
       return;
     }
     const { currentIndex, entries } = await session.send('Page.getNavigationHistory');
@@ -119,42 +147,84 @@ export class GuestPage {
   show(view: PortalView): void {
     const before = this.view;
     this.view = view;
-    const { size, scale, phone } = view;
-    const sharpness = Math.max(1, scale); // smaller pictures are made smaller afterwards: the page never learns of them
-    if (
-      !before ||
-      before.size.w !== size.w ||
-      before.size.h !== size.h ||
-      before.phone !== phone ||
-      changedBy(before.scale, scale)
-    ) {
-      this.session.tell('Emulation.setDeviceMetricsOverride', {
-        width: size.w,
-        height: size.h,
-        deviceScaleFactor: phone ? 2 : sharpness,
-        mobile: phone,
-        screenWidth: size.w,
-        screenHeight: size.h,
-      });
-    }
+    const { phone } = view;
+    if (!this.isLaid) this.resize(view, 0);
     if (before?.phone !== phone && (phone || before)) {
       this.session.tell('Emulation.setTouchEmulationEnabled', { enabled: phone, maxTouchPoints: phone ? 5 : 1 });
       this.session.tell('Emulation.setEmitTouchEventsForMouse', { enabled: phone, configuration: 'mobile' });
-      void this.identify(this.session);
+      const isNew = this.identify(this.session);
+      // The page has been made for the other device.
+      if (before && !isBlank(this.url)) void isNew.then(() => this.session.tell('Page.reload'));
     }
     if (before?.dark !== view.dark) {
       const features = [{ name: 'prefers-color-scheme', value: view.dark ? 'dark' : 'light' }];
       this.session.tell('Emulation.setEmulatedMedia', { features });
     }
     if (view.shown && !before?.shown) this.session.tell('Page.bringToFront'); // pop-ups share a window with their page
-    if (JSON.stringify(before) !== JSON.stringify(view)) this.pictures.show(view);
+    if (JSON.stringify(before) === JSON.stringify(view)) return;
+    if (this.isLaid) this.laid?.show(view);
+    else this.pictures.show(view, view.shown ? 'all' : 'none');
+  }
+
+  /** From now on the page's own window can show it. Null: it was not found, and pictures do. */
+  async lieIn(window: LaidWindow | null): Promise<void> {
+    if (!window) {
+      this.isLaid = false;
+      if (this.view) this.show({ ...this.view, place: null });
+      return;
+    }
+    const { kind, pictures, session } = this;
+    let bars: Size | null = null;
+    for (let tries = 0; !bars; tries++) {
+      const expression = `${TWO_FRAMES}.then(() => [outerWidth - innerWidth, outerHeight - innerHeight])`;
+      const asked = session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+      const answer = await asked.catch((error: unknown) => {
+        if (tries === BARS_TRIES) throw error; // else the page was just left for another
+      });
+      const [w, h] = (answer?.result.value ?? []) as number[];
+      if (w !== undefined && h !== undefined) bars = { w: w * kind.ratio, h: h * kind.ratio };
+    }
+    pictures.ratio = Infinity; // the window is drawn as sharp as it shows
+    this.laid = new LaidPage({
+      ...{ bars, session, window, pictures, linger: kind.linger },
+      resize: (next) => this.resize(next, next.scale / kind.ratio),
+    });
+    if (this.view) this.laid.show(this.view);
+  }
+
+  /** `scale`: how much larger than the page its window is; 0: the page has no window that anybody sees. */
+  private resize({ size, phone }: PortalView, scale: number): boolean {
+    const metrics: Protocol.Emulation.SetDeviceMetricsOverrideRequest = {
+      width: size.w,
+      height: size.h,
+      deviceScaleFactor: phone ? 2 : 0,
+      mobile: phone,
+      screenWidth: size.w,
+      screenHeight: size.h,
+      ...(scale > 0 && { scale, dontSetVisibleSize: true }),
+    };
+    const key = JSON.stringify(metrics);
+    if (key === this.metrics) return false;
+    this.session.tell('Emulation.setDeviceMetricsOverride', metrics);
+    this.metrics = key;
+    this.scale = scale || 1;
+    return true;
   }
 
   // ---- what is done in it
 
+  /** For agents, who also use pages that nobody sees. */
+  wake(): void {
+    this.laid?.use();
+  }
+
   input(input: PortalInput): Promise<void> {
-    if (input.kind === 'press') this.session.tell('Page.bringToFront'); // only one page of a browser has its keyboard
-    return dispatchInput(this.session, input);
+    this.wake();
+    if (input.kind === 'press' && !this.laid) this.session.tell('Page.bringToFront'); // only one page of a browser has its keyboard
+    if (input.kind === 'press') this.isDragging = false;
+    const dispatched = dispatchInput(this.session, input, this.isDragging ? 1 : this.scale);
+    if (input.kind === 'release') this.isDragging = false;
+    return dispatched;
   }
 
   /** The editing command on whatever has the page's focus. */
@@ -194,6 +264,7 @@ export class GuestPage {
 
   gone(): void {
     this.pictures.stop();
+    this.laid?.stop();
     this.contexts.clear();
     this.host.closed(this);
   }
@@ -205,7 +276,7 @@ export class GuestPage {
 
   /** For the page, and for each frame of it that has a process of its own. */
   private prepare(session: Session): void {
-    this.contexts.follow(session, this.script);
+    this.contexts.follow(session, this.kind.script);
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const context = this.contexts.find(executionContextId, session);
       if (name !== PORTAL_SAY || !context) return;
@@ -227,7 +298,7 @@ export class GuestPage {
     session.tell('Runtime.enable');
     const known = Promise.all([
       session.send('Runtime.addBinding', { name: PORTAL_SAY }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.script }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.kind.script }),
     ]);
     this.prepared ??= known.catch(() => {}); // the page has gone meanwhile
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true });
@@ -237,7 +308,7 @@ export class GuestPage {
   }
 
   private async identify(session: Session): Promise<void> {
-    const identity = await this.identity.catch(() => null);
+    const identity = await this.kind.identity.catch(() => null);
     if (!identity) return;
     const phone = this.view?.phone === true;
     const { userAgent, userAgentMetadata } = identity;
@@ -252,20 +323,29 @@ export class GuestPage {
     const { session } = this;
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
+      this.shown = frame.unreachableUrl ?? frame.url;
       if (frame.unreachableUrl) return this.failed(frame.unreachableUrl, this.network.failure);
+      if (!isBlank(frame.url)) this.host.moot(this, 'all');
       this.failure = null;
       this.moved(frame.url + (frame.urlFragment ?? ''));
       this.pictures.renew();
+      if (this.isUnsure && !isBlank(this.shown)) void this.lookWhetherLoaded();
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => frameId === this.target && this.moved(url));
     session.on('Page.frameStartedLoading', ({ frameId }) => frameId === this.target && this.setLoading(true));
-    session.on('Page.frameStoppedLoading', ({ frameId }) => frameId === this.target && this.setLoading(false));
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== this.target) return;
+      // Either the empty page that each window begins with, or the news of the next one comes late.
+      if (isBlank(this.shown) && !isBlank(this.url)) this.isUnsure = true;
+      else this.setLoading(false);
+    });
     session.on('Page.windowOpen', ({ url }) => (this.popup = url));
     session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt = '' }) => {
       const answer = (text: string | null) =>
         session.tell('Page.handleJavaScriptDialog', { accept: text !== null, ...(text && { promptText: text }) });
       this.host.asked(this, { type, message, value: defaultPrompt, answer });
     });
+    session.on('Page.javascriptDialogClosed', () => this.host.moot(this, 'dialog'));
     session.on('Runtime.consoleAPICalled', ({ args }) => {
       this.host.printed(args.map((part) => part.description ?? String(part.value ?? part.type)).join(' '));
     });
@@ -277,6 +357,10 @@ export class GuestPage {
   }
 
   private said(message: PortalSaid, context: GuestContext): void {
+    if (message.kind === 'drag') {
+      this.isDragging = true;
+      return;
+    }
     if (message.kind !== 'title') return this.host.said(this, message, context);
     if (context !== this.contexts.ofFrame(this.target) || message.title === this.title) return;
     this.title = String(message.title);
@@ -291,13 +375,45 @@ export class GuestPage {
     else this.session.tell('Page.navigate', { url: this.url });
   }
 
+  private async lookWhetherLoaded(): Promise<void> {
+    this.isUnsure = false;
+    const state = await this.reader.run('document.readyState', true).catch(() => 'loading'); // it was left
+    if (state === 'complete') this.setLoading(false);
+  }
+
   private setLoading(loading: boolean): void {
     if (isBlank(this.url) && loading) return;
     this.loading = loading;
     this.host.changed(this);
   }
 
+  /** The address gave a file, or nothing: the page that was there still shows. */
+  private async stayed(url: string): Promise<void> {
+    const { currentIndex, entries } = await this.session.send('Page.getNavigationHistory');
+    const shown = entries[currentIndex]?.url ?? '';
+    if (this.url !== url) return;
+    Object.assign(this, { url: isBlank(shown) ? url : shown, loading: false });
+    this.host.changed(this);
+  }
+
+  /** Also when the server's certificate is nobody's. The browser remembers it for that certificate. */
+  private async trust(server: string): Promise<void> {
+    const { session } = this;
+    const stop = session.on('Security.certificateError', ({ eventId, requestURL }) => {
+      const action = new URL(requestURL).host === server ? 'continue' : 'cancel';
+      session.tell('Security.handleCertificateError', { eventId, action });
+      stop();
+      session.tell('Security.setOverrideCertificateErrors', { override: false });
+    });
+    await session.send('Security.enable');
+    await session.send('Security.setOverrideCertificateErrors', { override: true });
+  }
+
   private failed(url: string, why: string): void {
+    if (/INVALID_AUTH_CREDENTIALS/.test(why) && this.passwords.refused(url)) {
+      return this.session.tell('Page.navigate', { url });
+    }
+    this.host.moot(this, 'all');
     Object.assign(this, { url, title: '', loading: false, failure: why || 'net::ERR_FAILED' });
     this.host.changed(this);
     void this.readHistory();
@@ -305,7 +421,6 @@ export class GuestPage {
 
   private moved(url: string): void {
     if (isBlank(url)) return;
-    if (url !== this.url) this.title = '';
     this.url = url;
     this.host.changed(this);
     void this.readHistory();
@@ -322,10 +437,7 @@ export class GuestPage {
   }
 }
 
-const isBlank = (url: string): boolean => url === '' || url.startsWith('about:blank');
-
-/** Small steps of the zoom are not worth another drawing of the whole page. */
-const changedBy = (before: number, now: number): boolean => Math.max(1, before) !== Math.max(1, now);
+const isBlank = (url: string): boolean => url === '' || /^(about:blank|data:text\/html;guest=)/.test(url);
 
 export interface GuestDownload {
   id: string;

@@ -1,5 +1,5 @@
 // The scripts of a page and of the frames in it, as the page script speaks from each of them.
-import { PORTAL_HEAR, type PortalHears } from '../../shared/portal-link.ts';
+import { PORTAL_HEAR, PORTAL_SAY, type PortalHears } from '../../shared/portal-link.ts';
 import type { Session } from '../pipe.ts';
 
 /** Where a script of a page runs: the page itself, or a frame in it. */
@@ -51,7 +51,9 @@ export class PageContexts {
 async function ensureScript(session: Session, uniqueContextId: string, script: string): Promise<void> {
   const missing = { expression: `!('${PORTAL_HEAR}' in globalThis)`, uniqueContextId };
   const { result } = await session.send('Runtime.evaluate', missing);
-  if (result.value === true) await session.send('Runtime.evaluate', { expression: script, uniqueContextId });
+  if (result.value !== true) return;
+  await session.send('Runtime.addBinding', { name: PORTAL_SAY });
+  await session.send('Runtime.evaluate', { expression: script, uniqueContextId });
 }
 
 /** Calls the page script there. */

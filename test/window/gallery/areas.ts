@@ -10,6 +10,7 @@ import { files } from './files.ts';
 import { first } from './first.ts';
 import { history } from './history.ts';
 import { menus } from './menus.ts';
+import { messenger } from './messenger.ts';
 import { notes } from './notes.ts';
 import { portals } from './portals.ts';
 import { servers } from './servers.ts';
@@ -39,6 +40,7 @@ export const AREAS: Screens = {
   ...trees,
   ...cloud,
   ...portals,
+  ...messenger,
   ...notes,
   ...board,
   ...drawings,

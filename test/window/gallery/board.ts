@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { LONG_NAME } from './desk.ts';
 import type { Screens, Stage } from './stage.ts';
 
@@ -22,6 +24,13 @@ export const board: Screens = {
   'file-picture': (stage) => file(stage, 'beach.svg'),
   'file-film': (stage) => file(stage, 'clip.webm'),
   'file-film-broken': (stage) => file(stage, 'broken.mp4'),
+  'file-gone': async (stage) => {
+    rmSync(join(stage.agents.path, 'files/gone.mp4'), { force: true });
+    const el = await file(stage, 'gone.mp4');
+    await el.locator('.file-view').dblclick();
+    await stage.still();
+    return el;
+  },
   'file-other': (stage) => file(stage, LONG_NAME),
   'board-shape': (stage) => selected(stage, `node.drawing?.shape === 'diamond'`),
   'board-arrow': (stage) => selected(stage, `node.drawing?.shape === 'arrow'`),

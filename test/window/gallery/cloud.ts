@@ -43,4 +43,15 @@ export const cloud: Screens = {
     await pause(900); // it is deaf to keys at first
     return stage.sheet('agent-command');
   },
+  'maestro-close': async (stage) => {
+    await stage.show('Clouds');
+    const { id } = await stage.app.card('Deploys');
+    const { id: shell } = await stage.app.card('Console');
+    const workspace = await stage.app.run<string>('__kest.current().id');
+    await stage.app.send(workspace, [{ kind: 'setMaestro', node: id, maestro: true }]);
+    await stage.app.type(id, `kest team close ${shell}`);
+    await stage.sheet('maestro-close').waitFor();
+    await pause(900); // it is deaf to keys at first
+    return stage.sheet('maestro-close');
+  },
 };

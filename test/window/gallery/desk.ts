@@ -55,12 +55,14 @@ export async function fillDesk(stage: Stage): Promise<void> {
   write(LONG_NAME, Buffer.alloc(90_000));
   write('clip.webm', await film(stage));
   write('broken.mp4', 'no film');
+  write('gone.mp4', '');
+  truncateSync(join(files, 'gone.mp4'), 1_500_000_000); // too large for a copy
 
   const desk = await app.workspace('Desk');
   const note = (x: number, text: string): Intent => {
     return { kind: 'createNote', frame: { x, y: 0, w: 340, h: 300 }, text };
   };
-  const names = ['beach.svg', 'clip.webm', 'orders.csv', LONG_NAME, 'broken.mp4'];
+  const names = ['beach.svg', 'clip.webm', 'orders.csv', LONG_NAME, 'broken.mp4', 'gone.mp4'];
   await app.send(desk, [
     note(0, ''),
     note(400, LONG_NOTE),

@@ -21,6 +21,11 @@ export const menus: Screens = {
   'menu-move': (stage) => submenu(stage, 'Menu', 'move'),
   'menu-account': (stage) => submenu(stage, 'Menu', 'account'),
   'menu-agent-commands': (stage) => submenu(stage, 'Server', 'agent-commands'),
+  role: async (stage) => {
+    const menu = await cardMenu(stage, 'Menu');
+    await menu.locator('[name=role]').click();
+    return stage.sheet('role');
+  },
   'menu-several': async (stage) => {
     await stage.show('Shop');
     await stage.select('Menu', 'Cart', 'Tests');

@@ -1,6 +1,8 @@
 import { createServer } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import type { Locator } from 'playwright';
+import { OWN_CERTIFICATE } from '../../own-certificate.ts';
 import type { Screens, Stage } from './stage.ts';
 
 const target = { kind: 'local' } as const;
@@ -10,7 +12,7 @@ const PAGE = `<!doctype html><title>Padaria</title><body style="margin:0;font:15
 <p style="padding:0 20px">Pão de queijo, broa e café.</p><button style="margin:0 20px" onclick="Notification.requestPermission()">Avisar</button>`;
 
 /** The only portal of a workspace, until the next picture begins. */
-async function portal(stage: Stage, url: string | null): Promise<Locator> {
+async function portal(stage: Stage, url: string | null, comes = 'message || page.title'): Promise<Locator> {
   const { app } = stage;
   const known = await app.run<string | undefined>(`__kest.workspaces().find(({ name }) => name === 'Web')?.id`);
   const workspace = known ?? (await app.workspace('Web'));
@@ -19,7 +21,7 @@ async function portal(stage: Stage, url: string | null): Promise<Locator> {
   ]);
   await stage.show('Web');
   await app.run('__kest.centerOn(320, 240, 1)');
-  if (url) await app.until(`__kest.portal('${id}').message || __kest.portal('${id}').title`, 30);
+  if (url) await app.until(`((page) => page.${comes})(__kest.portal('${id}'))`, 30);
   await stage.still();
   stage.after = async () => void (await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id!] }]));
   return stage.page.locator(`.card[data-id="${id}"]`);
@@ -38,6 +40,18 @@ export const portals: Screens = {
     await stage.page.mouse.click(x + 50, y + 140);
     await card.locator('.pt-notice').waitFor();
     return card;
+  },
+  'portal-login': async (stage) => {
+    const server = createServer((_, response) => {
+      response.writeHead(401, { 'www-authenticate': 'Basic realm="Router"' }).end();
+    }).unref();
+    await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+    return portal(stage, `http://localhost:${(server.address() as AddressInfo).port}/`, 'notice');
+  },
+  'portal-stranger': async (stage) => {
+    const server = createSecureServer(OWN_CERTIFICATE, (_, response) => response.end()).unref();
+    await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+    return portal(stage, `https://localhost:${(server.address() as AddressInfo).port}/`);
   },
   'portal-profiles': async (stage) => {
     const card = await portal(stage, null);

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright';
+import { SSHServer } from '../../ssh-server.ts';
 import type { Screens, Stage } from './stage.ts';
 
 async function addPanel(stage: Stage): Promise<Locator> {
@@ -17,6 +18,22 @@ async function adding(stage: Stage, name: string): Promise<Locator> {
   return stage.sheet();
 }
 
+/** A new server whose connection is tried. */
+async function askedForKey(stage: Stage, { host, port, user }: SSHServer): Promise<Locator> {
+  const sheet = await adding(stage, 'new-server');
+  for (const [name, text] of Object.entries({ name: 'Sand', host, port: String(port), user, password: 'x' })) {
+    await sheet.locator(`[name=${name}]`).fill(text);
+  }
+  await sheet.locator('[name=test]').click();
+  stage.after = async () => {
+    const id = await stage.app.run(`__kest.servers().find(({ name }) => name === 'Sand').id`);
+    await stage.app.ask('server.remove', { id });
+  };
+  const question = stage.sheet('host-key');
+  await question.waitFor();
+  return question;
+}
+
 export const servers: Screens = {
   'server-add': addPanel,
   'server-new': (stage) => adding(stage, 'new-server'),
@@ -28,17 +45,15 @@ export const servers: Screens = {
     await sheet.locator('[name=save]').click();
     return sheet;
   },
-  'server-edit': async (stage) => {
-    await stage.show('Shop');
-    await stage.page.locator('aside.sidebar .side-row', { hasText: 'Areia' }).click({ button: 'right' });
-    await stage.page.locator('.kest-menu-item').nth(1).click();
-    await stage.sheet('server-editor').waitFor();
-    return stage.sheet('server-editor');
-  },
-  'server-host-key': async (stage) => {
+  'server-away': async (stage) => {
     const sheet = await adding(stage, 'new-server');
-    const { host, port, user } = stage.agents.server;
-    for (const [name, text] of Object.entries({ name: 'Sand', host, port: String(port), user, password: 'x' })) {
+    for (const [name, text] of Object.entries({
+      name: 'Sand',
+      host: '127.0.0.1',
+      port: '1',
+      user: 'ana',
+      password: 'x',
+    })) {
       await sheet.locator(`[name=${name}]`).fill(text);
     }
     await sheet.locator('[name=test]').click();
@@ -46,7 +61,32 @@ export const servers: Screens = {
       const id = await stage.app.run(`__kest.servers().find(({ name }) => name === 'Sand').id`);
       await stage.app.ask('server.remove', { id });
     };
-    const question = stage.sheet('host-key');
+    await sheet.locator('.test-result.failed').waitFor();
+    return sheet;
+  },
+  'server-edit': async (stage) => {
+    await stage.show('Shop');
+    await stage.page.locator('aside.sidebar .side-row', { hasText: 'Areia' }).click({ button: 'right' });
+    await stage.page.locator('.kest-menu-item').nth(1).click();
+    await stage.sheet('server-editor').waitFor();
+    return stage.sheet('server-editor');
+  },
+  'server-host-key': (stage) => askedForKey(stage, stage.agents.server),
+  'server-new-key': async (stage) => {
+    const server = await new SSHServer().start();
+    const question = await askedForKey(stage, server);
+    const { after } = stage;
+    stage.after = async () => {
+      await after?.();
+      await server.dispose();
+    };
+    await question.locator('[name=confirm]').click();
+    const result = stage.sheet('server-editor').locator('.test-result.failed'); // there is no such password
+    await result.waitFor();
+    await server.stop();
+    server.newHostKey();
+    await server.start();
+    await stage.sheet('server-editor').locator('[name=test]').click();
     await question.waitFor();
     return question;
   },

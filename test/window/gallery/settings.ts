@@ -17,5 +17,10 @@ export const settings: Screens = {
   'settings-energy': (stage) => settingsPage(stage, 'energy'),
   'settings-portals': (stage) => settingsPage(stage, 'portals'),
   'settings-alerts': (stage) => settingsPage(stage, 'alerts'),
+  'settings-doubt': async (stage) => {
+    const page = await settingsPage(stage, 'alerts');
+    await page.locator('[name=judge-rules]').scrollIntoViewIfNeeded();
+    return page;
+  },
   'settings-updates': (stage) => settingsPage(stage, 'updates'),
 };

@@ -6,6 +6,7 @@ import type { Locator, Page } from 'playwright';
 import type { KeyAction } from '../../../src/shared/keymap.ts';
 import { AgentHome } from '../../agent-home.ts';
 import { CloudHome } from '../../cloud-home.ts';
+import { MessengerSite } from '../../messenger-site.ts';
 import { VoiceService } from '../../voice-service.ts';
 import { WholeApp } from '../whole-app.ts';
 import { SIZES, type Language, type Size } from './looks.ts';
@@ -17,6 +18,12 @@ export type Screens = Readonly<Record<string, Screen>>;
 export class Stage {
   readonly agents = new AgentHome();
   private readonly clouds = new CloudHome();
+  private readonly site = new MessengerSite([
+    { id: '5511911111111@c.us', name: 'Bia Souza', messages: [{ from: 'Bia', text: 'Meu pedido chegou?' }] },
+    { id: '5511922222222@c.us', name: 'Caio', messages: [{ from: 'Caio', text: 'Que horas sai?' }] },
+  ]);
+  /** Its host. */
+  messenger = '';
   speech!: VoiceService;
   app!: WholeApp;
   language: Language = 'pt-BR';
@@ -34,7 +41,9 @@ export class Stage {
       `${readFileSync(profile, 'utf8')}PATH=${this.agents.path}/bin:${this.clouds.path}/bin:$PATH\n`,
     );
     this.speech = await VoiceService.start();
-    const env = { ...this.agents.env, KEST_GEMINI_URL: this.speech.address, KEST_LANG: '' };
+    this.messenger = await this.site.start();
+    const stands = { KEST_GEMINI_URL: this.speech.address, KEST_WHATSAPP_TEST_HOST: this.messenger };
+    const env = { ...this.agents.env, ...stands, KEST_LANG: '' };
     this.app = await WholeApp.start({ env });
     return this;
   }
@@ -42,6 +51,7 @@ export class Stage {
   async close(): Promise<void> {
     await this.app?.stop();
     await this.speech?.stop();
+    this.site.stop();
     await this.agents.dispose();
     this.clouds.dispose();
   }

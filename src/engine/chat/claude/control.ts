@@ -1,6 +1,7 @@
 // The requests that this program and Claude Code make of each other beside the conversation.
 import { randomUUID } from 'node:crypto';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { someText } from '../loose.ts';
 import { OpenQuestions } from '../open-questions.ts';
 
 const PATIENCE_MS = 30_000;
@@ -23,7 +24,7 @@ export class Control {
   heard({ response }: Fields): void {
     const { subtype, request_id: id, response: answer, error } = fieldsOf(response);
     if (subtype === 'success') this.open.answer(id, fieldsOf(answer));
-    else this.open.fail(id, error);
+    else this.open.fail(id, someText(error));
   }
 
   answer(id: string, response: Fields): void {

@@ -115,7 +115,10 @@ export function usageInfo({ rate_limits: limits }: Fields, info: ChatInfo): Chat
     const { utilization, resets_at: reset } = fieldsOf(limit);
     const resetsAt = typeof reset === 'string' ? Date.parse(reset) / 1000 : reset;
     const one = { rateLimitType, utilization, resetsAt };
-    return { ...told, ...(rateLimitType in LIMITS && limitInfo({ rate_limit_info: one }, { ...info, ...told })) };
+    return {
+      ...told,
+      ...(Object.hasOwn(LIMITS, rateLimitType) && limitInfo({ rate_limit_info: one }, { ...info, ...told })),
+    };
   }, {});
 }
 

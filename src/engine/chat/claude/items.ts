@@ -1,6 +1,7 @@
 // Claude Code's messages as items of a conversation. Its stream and the file in which it keeps a conversation hold the same
 // messages, so both are read here, and an item has the same id in both.
 import type { ChatHunk, ChatItem, ChatTool, ShownImage, ToolResult } from '../../../shared/chat.ts';
+import { REFUSALS } from '../../../shared/refusals.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { Items } from '../conversation.ts';
 import { clipped, clippedInput, fittingPictures } from '../clipped.ts';
@@ -24,11 +25,7 @@ const SYNTHETIC = '<synthetic>';
 /** Its answer to a turn that was cut off. */
 const NOTHING_ASKED = 'No response requested.';
 
-/** The person's refusals without words of their own, as the agent is told of them. */
-export const DENIED = 'A pessoa não permitiu.';
-const REFUSALS: ReadonlySet<string> = new Set([
-  ...[DENIED, 'A pessoa quer continuar planejando.', 'A pessoa preferiu não responder.'],
-]);
+const KNOWN_REFUSALS: ReadonlySet<unknown> = new Set(Object.values(REFUSALS));
 
 /** What the page shows in its own way: the line below a summary, the chip of the model. */
 const KNOWN_OUTPUT = /^(Compacted|Set model to)\b/;
@@ -112,7 +109,7 @@ export class ClaudeItems {
       if (item.kind !== 'tool') return item;
       const answer = answerOf(item.tool, block, result);
       if (block.is_error !== true) return { ...item, tool: { ...item.tool, ...answer, status: 'done' } };
-      const isDenied = item.tool.status === 'denied' || REFUSALS.has(answer.output ?? '');
+      const isDenied = item.tool.status === 'denied' || KNOWN_REFUSALS.has(answer.output);
       return {
         ...item,
         tool: isDenied ? { ...item.tool, status: 'denied' } : { ...item.tool, ...answer, status: 'error' },

@@ -3,13 +3,14 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatRequest, ChatTool } from '../../../shared/chat.ts';
+import { say } from '../../../shared/said.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { isCodexMode, type Choices } from '../../agents/choices.ts';
-import { told } from '../../method.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
 import {
   type Opening,
+  AgentError,
   type ChatDriver,
   type DriverEvents,
   type PersonMessage,
@@ -107,9 +108,9 @@ export class CodexDriver implements ChatDriver {
   /** They go with the next message. */
   choose(choices: Choices): Promise<Choices> {
     const { model, effort, mode, fast } = choices;
-    if (fast !== undefined) return Promise.reject(told('refused', 'O Codex não tem um modo rápido aqui.'));
+    if (fast !== undefined) return Promise.reject(new AgentError(say('o Codex não tem um modo rápido aqui')));
     if (mode !== undefined && !isCodexMode(mode))
-      return Promise.reject(told('refused', 'O Codex não conhece este modo.'));
+      return Promise.reject(new AgentError(say('o Codex não conhece este modo')));
     this.choices = { ...this.choices, ...choices };
     this.page.tell({
       ...(model && { model, currentModel: model }),

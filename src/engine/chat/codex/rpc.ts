@@ -1,5 +1,6 @@
 // JSON-RPC as Codex's server speaks it: one message on each line, in both directions.
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { someText } from '../loose.ts';
 import { OpenQuestions } from '../open-questions.ts';
 
 const PATIENCE_MS = 60_000;
@@ -42,7 +43,7 @@ export class Rpc {
   heard({ id, method, params, result, error }: Fields): void {
     if (typeof method !== 'string') {
       if (error === undefined) this.open.answer(id, fieldsOf(result));
-      else this.open.fail(id, fieldsOf(error).message);
+      else this.open.fail(id, someText(fieldsOf(error).message));
     } else if (typeof id === 'string' || typeof id === 'number') this.events.asked(id, method, fieldsOf(params));
     else this.events.told(method, fieldsOf(params));
   }

@@ -1,7 +1,7 @@
-import type { Connection, Frame, Node, Workspace } from '../../../shared/workspace.ts';
+import { groupMembers } from '../../../shared/beside.ts';
+import type { Connection, Node, Workspace } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
 import { cardTraits } from '../../cards/kinds.ts';
-import { unionAll } from '../../geometry/rects.ts';
 
 // Which cards may be linked, and which group a selection becomes.
 
@@ -22,24 +22,6 @@ export function decideLink(a: Node, b: Node, connections: readonly Connection[])
   const linked = connections.some(({ from, to }) => (from === a.id && to === b.id) || (from === b.id && to === a.id));
   if (linked) return { ok: false, duplicate: true };
   return { ok: true, kind: a.kind === 'terminal' && b.kind === 'terminal' ? 'agentLink' : 'context' };
-}
-
-/** Every group's nodes, closed tabs and board items too. Groups come in the order of their first node. */
-export function groupMembers({ nodes }: Pick<Workspace, 'nodes'>): Map<string, string[]> {
-  const members = new Map<string, string[]>();
-  for (const { id, group } of nodes) {
-    if (!group) continue;
-    const ids = members.get(group);
-    if (ids) ids.push(id);
-    else members.set(group, [id]);
-  }
-  return members;
-}
-
-/** The box around a group's cards, with room for the group's name above them. */
-export function islandRect(frames: Iterable<Frame>): Frame | null {
-  const box = unionAll(frames);
-  return box && { x: box.x - 16, y: box.y - 52, w: box.w + 32, h: box.h + 68 };
 }
 
 export interface Grouping {

@@ -1,10 +1,11 @@
 // Standard mode lays a card, a selection or a group out to be read: the cards move into tiles near where they stood, and
 // the camera goes there. The same gesture again brings cards and camera back, digit for digit.
 
+import { companionSize } from '../../../shared/beside.ts';
 import type { Camera, Frame } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
 import { clampZoom } from '../../geometry/camera.ts';
-import { companionSize, readingArea } from '../../geometry/card-reading.ts';
+import { readingArea } from '../../geometry/card-reading.ts';
 import { pinnedCard } from '../../geometry/group-summaries.ts';
 import { sameFrame, unionAll } from '../../geometry/rects.ts';
 import { roundFrame } from '../../geometry/resize.ts';

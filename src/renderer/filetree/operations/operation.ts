@@ -2,7 +2,7 @@ import { parseFilesList, type Listing } from '../../../shared/files.ts';
 import type { EngineReply, ErrorRecord } from '../../../shared/protocol.ts';
 import type { Target } from '../../../shared/target.ts';
 import { ProtocolError } from '../../../shared/validate.ts';
-import { engineText } from '../../base/engine-text.ts';
+import { saidText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import type { FileTreeCard } from '../card.ts';
 
@@ -45,7 +45,7 @@ function read(reply: EngineReply, folder: string): Listing | string {
   try {
     const { folders, errors } = parseFilesList(reply.ok);
     const reason = errors?.[folder];
-    return folders[folder] ?? (reason ? engineText(reason) : t('Não consegui abrir %@.', folder));
+    return folders[folder] ?? (reason ? saidText(reason) : t('Não consegui abrir %@.', folder));
   } catch (error) {
     if (error instanceof ProtocolError) return error.message;
     throw error;

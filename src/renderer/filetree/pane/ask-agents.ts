@@ -1,4 +1,5 @@
-// What a tree writes to agents on the person's behalf. Agents read Portuguese whatever the window's language.
+// What a tree writes to agents on the person's behalf: in the window's language, since the person reads it there as their own
+// words, and is answered in it.
 
 import type { ViewerMessage } from '../../../shared/viewer.ts';
 import { t } from '../../base/i18n.ts';
@@ -31,16 +32,15 @@ export function questionText(path: string, question: Omit<Question, 'type' | 'ag
   const { comment, excerpt, from, language, to } = question;
   const fence = excerpt.includes(FENCE) ? '~~~~' : FENCE;
   const lines = from === to ? from : `${from}-${to}`;
-  return `[Kestrun] Sobre ${path}:${lines}: ${comment}\n\n${fence}${language}\n${excerpt}\n${fence}`;
+  const opening = t('[Kestrun] Sobre %@: %@', `${path}:${lines}`, comment);
+  return `${opening}\n\n${fence}${language}\n${excerpt}\n${fence}`;
 }
 
 export function resolveText(path: string, merging: string | null, conflicts: readonly ConflictMark[]): string {
-  const places = conflicts.map(({ start, end }) => `linhas ${start}-${end}`).join(', ');
-  const count = `${conflicts.length} ${conflicts.length === 1 ? 'conflito' : 'conflitos'}`;
-  return (
-    `[Kestrun] O merge de ${merging ?? 'outra branch'} deixou ${count} em ${path} (${places}). ` +
-    'Resolva: fique com o que faz sentido dos dois lados, tire os marcadores <<<<<<< ======= >>>>>>> e salve. ' +
-    'Não faça o commit; eu concluo o merge.'
+  const places = conflicts.map(({ start, end }) => `${start}-${end}`).join(', ');
+  return t(
+    '[Kestrun] O merge de %@ deixou conflitos em %@ (linhas %@). Resolva-os: fique com o que faz sentido dos dois lados, tire os marcadores <<<<<<< ======= >>>>>>> e salve. Não faça o commit; eu concluo o merge.',
+    ...[merging ?? t('outra branch'), path, places],
   );
 }
 

@@ -1,6 +1,5 @@
 import type { VaultState } from '../../../shared/machine-records.ts';
 import type { EngineApi } from '../../base/api.ts';
-import { engineText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import { remember, remembered } from '../../base/remember.ts';
 import { ICONS } from '../../ui/icons.ts';
@@ -28,5 +27,5 @@ export async function offerOwnerPrompt(
   });
   if (choice !== 0) return;
   const reply = await api.request('owner.register', {});
-  if ('err' in reply) failed(engineText(reply.err.msg));
+  if ('err' in reply) failed(reply.err.msg);
 }

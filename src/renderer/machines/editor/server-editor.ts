@@ -3,9 +3,10 @@
 
 import type { SecretKind } from '../../../shared/bridge.ts';
 import { parseServerTest, type Server, type ServerTest } from '../../../shared/machine-records.ts';
+import { asPrinted } from '../../../shared/said.ts';
 import { ProtocolError } from '../../../shared/validate.ts';
 import type { EngineApi } from '../../base/api.ts';
-import { engineText } from '../../base/engine-text.ts';
+import { saidText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import { h } from '../../ui/element.ts';
 import { button } from '../../ui/forms.ts';
@@ -14,7 +15,7 @@ import { markup } from '../../ui/markup.ts';
 import { Sheet } from '../../ui/sheet.ts';
 import { tip } from '../../ui/tip.ts';
 import type { ServerBook } from '../book.ts';
-import { trustHostKey } from '../host-key.ts';
+import { keyWaits, trustHostKey } from '../host-key.ts';
 import { confirmSecret, type SecretQuestion } from './confirm-secret.ts';
 import { ServerForm } from './form.ts';
 import { offerOwnerPrompt } from './owner-prompt.ts';
@@ -153,25 +154,27 @@ export class ServerEditor {
       }
       this.leave.textContent = t('Fechar');
       let outcome = await this.connect();
-      if (outcome.hostKey && this.sheet.isOpen) {
+      while (outcome.hostKey && this.sheet.isOpen) {
         this.showResult(unconfirmed(outcome));
-        if (await trustHostKey(this.api, outcome.hostKey, (text) => this.book.onError?.(text))) {
-          this.showResult(t('Conectando…'));
-          outcome = await this.connect();
-        }
+        if (!(await trustHostKey(this.api, outcome.hostKey, (text) => this.book.onError?.(text)))) break;
+        this.showResult(t('Conectando…'));
+        outcome = await this.connect(); // perhaps to the next server on the way, whose key is new too
       }
       const fallback = outcome.ok ? t('Conectado') : t('Não conectou');
-      this.showResult(unconfirmed(outcome) || engineText(outcome.message) || fallback, outcome.ok && !outcome.hostKey);
+      this.showResult(
+        unconfirmed(outcome) || (outcome.message && saidText(outcome.message)) || fallback,
+        outcome.ok && !outcome.hostKey,
+      );
     });
   }
 
   private async connect(): Promise<ServerTest> {
     const reply = await this.api.request('server.test', { id: this.id });
-    if ('err' in reply) return { ok: false, message: reply.err.msg };
+    if ('err' in reply) return { ok: false, message: asPrinted(reply.err.msg) };
     try {
       return parseServerTest(reply.ok);
     } catch (error) {
-      if (error instanceof ProtocolError) return { ok: false, message: error.message };
+      if (error instanceof ProtocolError) return { ok: false, message: asPrinted(error.message) };
       throw error;
     }
   }
@@ -208,5 +211,4 @@ export class ServerEditor {
   }
 }
 
-const unconfirmed = ({ hostKey }: ServerTest) =>
-  hostKey ? t('A chave de %@ ainda não foi confirmada.', hostKey.name) : '';
+const unconfirmed = ({ hostKey }: ServerTest) => (hostKey ? keyWaits(hostKey) : '');

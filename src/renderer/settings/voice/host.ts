@@ -1,4 +1,5 @@
 import type { KeyCheck, PolishAnswer } from '../../../shared/bridge.ts';
+import type { AllowAnswer, LinuxAnywhere } from '../../../shared/voice/anywhere.ts';
 import type { PolishRequest, TextModel } from '../../../shared/voice/polish.ts';
 import type { ThinkingLevel, VoiceSettings } from '../../../shared/voice/settings.ts';
 
@@ -20,5 +21,10 @@ export interface VoicePageHost extends KeyFieldHost {
   update(patch: Partial<VoiceSettings>): Promise<void>;
   /** Those that the saved key may use. */
   models(): Promise<TextModel[]>;
+  /** How the voice gets into other programs; null where it cannot. */
+  anywhere(): Promise<LinuxAnywhere | 'tap' | null>;
+  /** The desktop asks the person. */
+  allowAnywhere(): Promise<AllowAnswer>;
+  copy(text: string): void;
   polish(request: PolishRequest, models: readonly string[], thinking: ThinkingLevel): Promise<PolishAnswer>;
 }

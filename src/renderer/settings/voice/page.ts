@@ -16,6 +16,7 @@ import { button, Toggle } from '../../ui/forms.ts';
 import { confirm } from '../../ui/sheet.ts';
 import type { SettingsParts } from '../parts.ts';
 import type { VoicePageHost } from './host.ts';
+import { AnywhereSection } from './anywhere.ts';
 import { KeyField } from './key-field.ts';
 import { ModelChoice } from './model-choice.ts';
 import { PolishTest } from './polish-test.ts';
@@ -32,12 +33,14 @@ export class VoicePage {
   private key!: KeyField;
   private test!: PolishTest;
   private readonly models: ModelChoice;
+  private readonly anywhere: AnywhereSection;
   /** The last change. */
   private stored: Promise<void> = Promise.resolve();
 
   constructor(host: VoicePageHost) {
     this.host = host;
     this.models = new ModelChoice(host);
+    this.anywhere = new AnywhereSection(host, (patch) => this.change(patch));
     this.reset();
   }
 
@@ -59,10 +62,12 @@ export class VoicePage {
     });
   }
 
-  draw({ section, row }: SettingsParts): HTMLElement[] {
+  draw(parts: SettingsParts): HTMLElement[] {
+    const { section, row } = parts;
     if (this.key.saved) void this.models.ask().catch(report);
     return [
       section(t('API key do Gemini'), this.key.draw(true), keyNote()),
+      ...this.anywhere.draw(parts),
       section(t('Transcrição'), ...this.transcription()),
       section(t('Arrumar o texto'), ...this.polishing(row)),
       section(t('Ao falar'), this.silence(row)),

@@ -2,6 +2,7 @@ import { report } from '../../../shared/report.ts';
 import type { ActionBarHost } from '../../action-bar/host.ts';
 import { FileCard } from '../../attachments/card.ts';
 import { hasFolder } from '../../card-actions/code-editors.ts';
+import { toggleMaestro } from '../../card-actions/maestro.ts';
 import type { CardView } from '../../cards/card.ts';
 import { TerminalCard } from '../../terminals/card.ts';
 import type { WindowParts } from '../parts.ts';
@@ -33,6 +34,11 @@ export function actionBarHost(app: WindowParts): ActionBarHost {
     nameByAI: onTerminal((card) => void app.cardActions.nameByAI(card).catch(report)),
     editors: (id, at) => onCard((card) => hasFolder(card) && void app.editors.menu(card, at).catch(report))(id),
     reveal: onCard((card) => void app.cardActions.reveal(card).catch(report)),
+    maestro: (id) => {
+      const board = canvas.current;
+      const card = board?.cards.get(id);
+      if (card) toggleMaestro(app.intents, board!, card.node);
+    },
     convert: onTerminal((card) => void app.outside.confirm(card.workspaceId, card.id, card.node.title).catch(report)),
     chatMode: (id, on) => {
       const board = canvas.current;

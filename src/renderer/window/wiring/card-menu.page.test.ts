@@ -125,7 +125,6 @@ const menus: [what: string, features: string[], selected: string[], entries: str
 
 for (const [what, features, selected, entries] of menus) {
   test(`the menu of ${what}`, async () => {
-    engine.answers['attention.session'] = () => ({ ok: { session: null } });
     engine.native.editors = async () => [];
     engine.ready(features);
     app.canvas.select(selected);
@@ -136,6 +135,8 @@ for (const [what, features, selected, entries] of menus) {
 test('an agent started by hand in a shell has a session to copy', async () => {
   engine.ready(['alertDiagnostic']);
   engine.answers['attention.session'] = () => ({ ok: { session: 'abc-1' } });
+  expect(await cardMenu('shell')).not.toContain('Copiar ID da sessão');
+  app.outside.receive({ cards: new Map([['shell', 'claude']]), converting: new Map() });
   expect(await cardMenu('shell')).toContain('Copiar ID da sessão');
   const copied = (engine.native.writeClipboard = vi.fn());
   choose('Copiar ID da sessão');
@@ -179,13 +180,12 @@ test("a card's agent moves to another account, with or without its conversation"
 });
 
 test('a menu that comes late does not show once other cards are selected', async () => {
-  engine.ready(['alertDiagnostic']);
-  let answer: (reply: { ok: object }) => void;
-  engine.answers['attention.session'] = () => new Promise((resolve) => (answer = resolve));
+  engine.ready(['editors']);
+  let answer: (editors: []) => void;
+  engine.native.editors = () => new Promise((resolve) => (answer = resolve));
   rightClick(tabOf('shell'));
-  await vi.waitFor(() => expect(engine.of('attention.session').at(-1)).toEqual({ node: 'shell' }));
   app.canvas.select(['claude']);
-  answer!({ ok: {} });
+  answer!([]);
   await new Promise((later) => setTimeout(later, 20));
   expect(menu('card')).toEqual([]);
 });

@@ -13,6 +13,7 @@ import type { Board } from '../../canvas/board.ts';
 import { policyEntries } from '../../card-actions/agent-policy.ts';
 import { hasFolder } from '../../card-actions/code-editors.ts';
 import { linkEntries } from '../../card-actions/link-menu.ts';
+import { maestroItem, roleItem } from '../../card-actions/maestro.ts';
 import type { CardView } from '../../cards/card.ts';
 import { NoteCard } from '../../notes/card.ts';
 import { TerminalCard } from '../../terminals/card.ts';
@@ -39,14 +40,14 @@ const submenu = (icon: keyof typeof CardIcon, label: string, name: string, entri
   submenu: entries,
 });
 
-/** The menu waits for the engine, so the person may have gone on to other cards meanwhile: then it does not show. */
+/** The list of code editors may come late: when the person has gone on to other cards, the menu does not show. */
 export async function cardMenu(app: WindowParts, card: CardView, at: Point, tab = false): Promise<void> {
   const { canvas } = app;
   const board = canvas.current;
   if (!board) return;
   const ids =
     board.chosen.selection.size > 1 && board.chosen.selection.has(card.id) ? [...board.chosen.selection] : [card.id];
-  const shared = await cardItems(app, board, card, ids, await sessionFor(app, card, ids));
+  const shared = await cardItems(app, board, card, ids);
   const { selection } = board.chosen;
   const stillChosen = selection.size === ids.length && ids.every((id) => selection.has(id));
   if (canvas.current !== board || !stillChosen) return;
@@ -62,16 +63,6 @@ export async function cardMenu(app: WindowParts, card: CardView, at: Point, tab 
     item('delete', remove, tab ? () => canvas.closeCard(card) : app.deleteSelection, { danger: true }),
   ];
   showMenu(entries, { at, name: 'card' });
-}
-
-/** An agent that the person started by hand in a shell has a conversation too. */
-export async function sessionFor(
-  { cardActions }: Parts<'cardActions'>,
-  card: CardView,
-  ids: readonly string[],
-): Promise<string | null> {
-  if (ids.length > 1 || !(card instanceof TerminalCard) || !has('alertDiagnostic')) return null;
-  return codingAgent(card.node.terminal?.agent) ? null : cardActions.sessionOf(card.id);
 }
 
 function viewEntries({ canvas, folders }: Parts<'canvas' | 'folders'>, board: Board, card: CardView): MenuEntry[] {
@@ -103,13 +94,12 @@ function organizerEntries({ organizer }: Parts<'organizer'>, ids: readonly strin
   return organizer.menuEntries(ids).map((entry) => withIcon(entry, icons));
 }
 
-/** What a card's menu holds wherever the card shows. `session` is the conversation found in it. */
+/** What a card's menu holds wherever the card shows. */
 export async function cardItems(
   app: WindowParts,
   board: Board,
   card: CardView,
   ids: readonly string[],
-  session: string | null,
 ): Promise<MenuEntry[]> {
   const { canvas, cardActions, editors, intents, moves } = app;
   const one = ids.length === 1;
@@ -120,13 +110,13 @@ export async function cardItems(
   if (one) entries.push(item('rename', t('Renomear…'), () => canvas.rename(card)));
   if (terminal) entries.push(...terminalItems(app, board, terminal));
   if (editorEntries) entries.push(submenu('editor', t('Abrir no editor'), 'editors', () => editorEntries));
-  if (terminal) entries.push(...pinItem(app, board, terminal));
+  if (terminal) entries.push(...maestroItem(app.intents, board, card.node), ...pinItem(app, board, terminal));
   if (terminals.length > 0) {
     entries.push(item('reconnect', t('Reconectar'), () => terminals.forEach((other) => other.reconnect())));
   }
   if (terminal) {
     entries.push(...resumeItem(app, terminal), ...accountItem(app, board, terminal));
-    entries.push(...identityItems(app, board, terminal, session));
+    entries.push(...identityItems(app, board, terminal));
   }
   if (one && card instanceof FileCard && has('files')) {
     const to = submenu('send', t('Enviar para'), 'send-file', () => sendFileEntries(app, board, card));
@@ -171,7 +161,7 @@ function terminalItems(
   const spec = card.node.terminal;
   const entries: MenuEntry[] = [];
   if (has('chatNaming') && spec && namesByAI(spec)) {
-    const title = t('Dá um nome curto ao cartão pelo que você escreveu nele.');
+    const title = t('O agente das tarefas (Ajustes › Agentes) dá um nome curto ao cartão pelo que você escreveu nele.');
     const more = { name: 'name-ai', disabled: card.naming, title };
     entries.push(item('nameByAI', t('Renomear com IA'), () => cardActions.nameByAI(card), more));
   }
@@ -217,9 +207,11 @@ function pinItem({ canvas, intents }: Parts<'canvas' | 'intents'>, board: Board,
 
 function resumeItem({ cardActions }: Parts<'cardActions'>, card: TerminalCard): MenuEntry[] {
   if (!has('resumeCommand')) return [];
-  const title = t(
-    'Abre a sessão deste cartão num terminal do servidor (SSH, Termius…), também de dentro de outro tmux.',
-  );
+  const title = card.showsChat
+    ? t(
+        'Para o chat deste cartão e abre a mesma conversa na tela do agente, num terminal do servidor (SSH, Termius…). De volta ao Kestrun, feche essa tela antes de usar o chat.',
+      )
+    : t('Abre a sessão deste cartão num terminal do servidor (SSH, Termius…), também de dentro de outro tmux.');
   const run = () => cardActions.copyResumeCommand(card);
   return [item('copyFile', t('Copiar comando para retomar'), run, { name: 'resume-command', title })];
 }
@@ -232,15 +224,14 @@ function accountItem(app: Parts<'accounts' | 'intents'>, board: Board, card: Ter
 
 /** What identifies the card's session, for use elsewhere, and what agents may do in it. */
 function identityItems(
-  app: Parts<'cardActions' | 'intents' | 'servers'>,
+  app: Parts<'cardActions' | 'intents' | 'outside' | 'servers'>,
   board: Board,
   card: TerminalCard,
-  session: string | null,
 ): MenuEntry[] {
-  const { cardActions } = app;
+  const { cardActions, outside } = app;
   const agent = codingAgent(card.node.terminal?.agent) !== null;
-  const entries: MenuEntry[] = [];
-  if (has('alertDiagnostic') && (agent || session !== null)) {
+  const entries: MenuEntry[] = roleItem(app.intents, board, card.node);
+  if (has('alertDiagnostic') && (agent || outside.agent(card.id) !== null)) {
     entries.push(item('sessionID', t('Copiar ID da sessão'), () => cardActions.copySessionID(card.id)));
   }
   if (has('terminal.cwd')) {

@@ -20,7 +20,7 @@ export interface FileServices extends Pick<FileTreeHost, 'copy' | 'tasksAgent'> 
 }
 
 export function fileServices(
-  { preferences, settings, toasts, uploads }: Parts<'preferences' | 'settings' | 'toasts' | 'uploads'>,
+  { engineSettings, settings, toasts, uploads }: Parts<'engineSettings' | 'settings' | 'toasts' | 'uploads'>,
   transfers: Transfers,
 ): FileServices {
   const copy = transfers.copy.bind(transfers);
@@ -32,10 +32,7 @@ export function fileServices(
     type: (terminal: TerminalCard, paths: readonly string[]) => uploads.type(terminal, paths),
   };
   const tasksAgent = {
-    using() {
-      const choice = preferences.current.tasksAgent;
-      return choice === 'auto' ? null : choice;
-    },
+    using: () => engineSettings.tasks?.using ?? null,
     change: () => settings.open('agents'),
   };
   return {

@@ -6,8 +6,10 @@ import { accountBadgeHook, type TerminalBadge } from '../../terminals/badges.ts'
 import type { Parts } from '../parts.ts';
 
 /** Cards, sheets and settings show the agents' accounts and their machines as they are now. */
-export function followAccounts(app: Parts<'accounts' | 'preferences' | 'servers' | 'settings' | 'theme'>): void {
-  const { accounts, preferences, servers, settings, theme } = app;
+export function followAccounts(
+  app: Parts<'accounts' | 'engineSettings' | 'preferences' | 'servers' | 'settings' | 'theme'>,
+): void {
+  const { accounts, engineSettings, preferences, servers, settings, theme } = app;
   const accountsPage = () => settings.currentPage === 'agents' && settings.refresh();
 
   accountBadgeHook.badge = ({ terminal }) =>
@@ -27,6 +29,7 @@ export function followAccounts(app: Parts<'accounts' | 'preferences' | 'servers'
   });
 
   preferences.changed.on(() => settings.refresh());
+  engineSettings.answered.on(() => settings.refresh());
   theme.changed.on(() => settings.retheme());
 }
 

@@ -40,10 +40,12 @@ export async function removeServer(book: ServerBook, server: Server, canvas: Can
     used === 1
       ? t(' 1 terminal no canvas usa este servidor e vai parar de conectar.')
       : t(' %lld terminais no canvas usam este servidor e vão parar de conectar.', used);
+  const behind = book.servers.filter(({ jumpServerID }) => jumpServerID === server.id).map(serverName);
+  const jumps = behind.length > 0 ? t(' Conectam por ele, e depois vão tentar direto: %@.', behind.join(', ')) : '';
   const agreed = await confirm({
     name: 'remove-server',
     title: t('Apagar "%@"?', serverName(server)),
-    message: t('A senha e a chave guardadas no cofre também são apagadas.') + (used > 0 ? warning : ''),
+    message: t('A senha e a chave guardadas no cofre também são apagadas.') + (used > 0 ? warning : '') + jumps,
     confirm: t('Apagar'),
     danger: true,
   });

@@ -1,6 +1,7 @@
 import { report } from '../../../shared/report.ts';
 import { showsTabs } from '../../../shared/tabs-reading.ts';
 import { api } from '../../base/api.ts';
+import { changeFailure } from '../../base/engine-text.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { Board } from '../../canvas/board.ts';
@@ -27,10 +28,8 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.areas.leftInset));
   store.onChange = () => board.render();
   store.prepare = (intent, base) => app.extras.now?.tabs.place(intent, base) ?? intent;
-  store.onError = ({ code, msg }) => {
-    const lost = code === 'lost';
-    const text = lost ? t('Sem conexão com o motor: a mudança foi desfeita.') : t('O motor recusou a mudança: %@', msg);
-    toasts.show(text, 'error');
+  store.onError = (error) => {
+    toasts.show(changeFailure(error), 'error');
     app.history.notice.hide(); // it may tell of a card that has just come back
   };
   board.onIntent = (intent) => intents.send(board, intent);

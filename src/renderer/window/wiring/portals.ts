@@ -32,14 +32,12 @@ export function portals(app: WindowParts): PortalHub {
   });
   const asItIs = (payload: unknown) => payload;
   events.on('portal.call', asItIs, (call) => void hub.call(call).catch(report));
+  events.on('whatsapp.job', asItIs, (job) => hub.whatsAppJob(job));
   events.on('portal.profiles.changed', asItIs, (list) => hub.profiles.receive(list));
   intents.made.on(({ intent }) => intent.kind === 'deleteNodes' && hub.forget(intent.nodes));
   cardKinds.set('browser', {
     shows: (node) => node.browser !== undefined && has('portals'),
-    create(node, board) {
-      hub.seen.add(node.id);
-      return new PortalCard(node, board.id, portalHost(app, hub, board));
-    },
+    create: (node, board) => hub.greet(new PortalCard(node, board.id, portalHost(app, hub, board))),
   });
   listen(document, 'visibilitychange', () => hub.selectionChanged(canvas.current));
   theme.changed.on(() => hub.selectionChanged(canvas.current));

@@ -1,5 +1,6 @@
 import { LOCAL, type Target } from '../../../shared/target.ts';
 import { choiceInfo } from '../../agents/choices.ts';
+import { bellRows } from '../../attention/rows.ts';
 import { api } from '../../base/api.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { serverName, serversInGroups } from '../../machines/book.ts';
@@ -12,7 +13,8 @@ import { closeSidePanels } from '../side-panels.ts';
 
 /** The server palette in its window. */
 export function serverPaletteHost(app: WindowParts): ServerPaletteHost {
-  const { canvas, servers, workspaces } = app;
+  const { attention, canvas, history, servers, workspaces } = app;
+  const withHistory = (): string[] => [...workspaces.items, ...history.archived].map(({ id }) => id);
   const machineName = (target: Target) => cardHooks.placeName(target);
 
   const machines = (): PaletteMachine[] => [
@@ -29,16 +31,25 @@ export function serverPaletteHost(app: WindowParts): ServerPaletteHost {
     data: () => ({
       machines: machines(),
       workspaces: workspaces.items.flatMap(({ id, name }) => {
-        const view = app.attention.directory.view(id);
+        const view = attention.directory.view(id);
         return view ? { ...view, name } : []; // a new name reaches only the list
       }),
+      closed: withHistory().flatMap((id) => history.list(id)?.cards ?? []),
+      busy: bellRows(attention.state, (card) => attention.directory.find(card), canvas.current?.id ?? null),
+      now: Date.now(),
       machineName,
     }),
     destination() {
       const name = workspaces.name(canvas.current?.id ?? '') ?? '';
       return app.extras.now?.tabs.destination(name) ?? name;
     },
-    load: () => app.attention.directory.read(workspaces.items.map(({ id }) => id)),
+    async load() {
+      const unread = withHistory().filter((id) => !history.list(id));
+      await Promise.all([
+        attention.directory.read(workspaces.items.map(({ id }) => id)),
+        ...unread.map((id) => history.refresh(id)),
+      ]);
+    },
     launch(target, program, directory) {
       const agent = program === 'shell' ? null : program;
       const chat = agent !== null && rememberedChat();

@@ -1,5 +1,6 @@
 import type { AgentAccount } from '../../../shared/agent-accounts.ts';
 import { report } from '../../../shared/report.ts';
+import type { TasksChoice } from '../../../shared/tasks-agent.ts';
 import { agentLabel } from '../../agents/account-texts.ts';
 import { has } from '../../base/features.ts';
 import { machineChoices } from '../../machines/choices.ts';
@@ -9,14 +10,20 @@ import type { WindowParts } from '../parts.ts';
 
 /** What the settings may read and do. */
 export function settingsHost(app: WindowParts): SettingsHost {
-  const { accounts, preferences, servers, terminals, toasts, unsaved } = app;
+  const { accounts, engineSettings, preferences, servers, terminals, toasts, unsaved } = app;
   const openCard = ({ agent, id, name, target }: AgentAccount) =>
     terminals.create({ target, agent, title: `${agentLabel(agent)} · ${name}`, account: id, autoName: true });
   const late = () => {
     if (!app.extras.now) app.extras.use(() => app.settings.refresh());
     return app.extras.now;
   };
+  const tasks = {
+    state: () => engineSettings.tasks,
+    choice: () => preferences.current.tasksAgent ?? 'auto',
+    choose: (tasksAgent: TasksChoice) => void preferences.update({ tasksAgent }),
+  };
   return {
+    opened: () => void engineSettings.lookAgain(),
     settings: () => preferences.current,
     update: (patch) => preferences.update(patch),
     chooseLanguage: (language) => void chooseLanguage(language, preferences, unsaved).catch(report),
@@ -25,6 +32,7 @@ export function settingsHost(app: WindowParts): SettingsHost {
       accounts.enabled
         ? { accounts, machines: () => machineChoices(servers), openCard, toast: toasts.show }
         : undefined,
+    tasks: () => (has('tasksAgent') ? tasks : undefined),
     alerts: () =>
       has('alertSettings')
         ? {
@@ -32,11 +40,26 @@ export function settingsHost(app: WindowParts): SettingsHost {
             change: (patch) => void preferences.update({ alerts: patch }),
             playSound: () => app.attention.playSound(),
             watchesAll: has('backgroundWatch'),
+            judge: has('tasksAgent')
+              ? {
+                  tasks,
+                  judge: () => preferences.current.alerts.judge ?? engineSettings.judge,
+                  chooseJudge: (judge) => void preferences.update({ alerts: { judge } }),
+                  showAgents: () => app.settings.open('agents'),
+                }
+              : undefined,
           }
         : undefined,
     portals: () =>
-      has('portalProfiles')
-        ? { manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()) }
+      has('portals')
+        ? {
+            limits: () => preferences.current.whatsapp,
+            change: (whatsapp) => preferences.update({ whatsapp }),
+            refresh: () => app.settings.refresh(),
+            ...(has('portalProfiles') && {
+              manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()),
+            }),
+          }
         : undefined,
     energy: () => late()?.energy.page,
     voice: () => (has('voice') ? late()?.voicePage : undefined),

@@ -19,7 +19,17 @@ function inWorkspace(app: Parts<'switching' | 'workspaces'>, run: () => void): v
 }
 
 export function setupController(
-  app: Parts<'preferences' | 'settings' | 'sidebar' | 'switching' | 'terminals' | 'theme' | 'toasts' | 'workspaces'>,
+  app: Parts<
+    | 'engineSettings'
+    | 'preferences'
+    | 'settings'
+    | 'sidebar'
+    | 'switching'
+    | 'terminals'
+    | 'theme'
+    | 'toasts'
+    | 'workspaces'
+  >,
 ): SetupController {
   const setup = new SetupController({
     api,
@@ -32,7 +42,10 @@ export function setupController(
     newWorkspace: () => newWorkspace(app),
     keys: (kind) => (kind === 'agent' ? 'Ctrl⇧T' : 'Ctrl⇧N'),
     toast: app.toasts.show,
-    shownChanged: (shown) => document.body.classList.toggle('setup-shown', shown),
+    shownChanged(shown) {
+      document.body.classList.toggle('setup-shown', shown);
+      if (!shown) void app.engineSettings.lookAgain(); // agents may have been installed
+    },
     voiceField: (refresh) => {
       const key = new KeyField(voicePageHost(app, refresh));
       return () => key.draw(false);

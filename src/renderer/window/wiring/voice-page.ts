@@ -1,8 +1,8 @@
 import { report } from '../../../shared/report.ts';
-import { fieldsOf } from '../../../shared/validate.ts';
 import { api } from '../../base/api.ts';
 import { native } from '../../base/native.ts';
 import type { VoicePageHost } from '../../settings/voice/host.ts';
+import { keySaved } from '../../voice/key.ts';
 import type { Parts } from '../parts.ts';
 
 /** How the page about the voice reaches the system. `refresh` draws what shows it again. */
@@ -13,16 +13,16 @@ export function voicePageHost(
   return {
     settings: () => preferences.current.voice,
     update: (patch) => preferences.update({ voice: patch }),
-    keySaved: async () => {
-      const reply = await api.request('voice.key', {});
-      return 'ok' in reply && fieldsOf(reply.ok).saved === true;
-    },
+    keySaved,
     saveKey: async (key) => {
       const reply = await api.request('voice.key.set', key === null ? {} : { key });
       return 'err' in reply ? reply.err.msg : undefined;
     },
     check: () => native().voiceCheck(),
     models: () => native().voiceModels(),
+    anywhere: () => native().anywhereLinux(),
+    allowAnywhere: () => native().anywhereAllow(),
+    copy: (text) => native().writeClipboard(text),
     polish: (request, models, thinking) => native().voicePolish(request, models, thinking),
     openExternal: (address) => void native().openExternal(address).catch(report),
     refresh,

@@ -74,6 +74,8 @@ const CANVAS_COMMANDS: ReadonlySet<string> = new Set([
   'ungroup',
   'folder',
   'connect',
+  'focusMode',
+  'standardMode',
 ]);
 
 const GROUP = 'group-';

@@ -3,12 +3,13 @@
 import { canChat, codingAgent, namesByAI } from '../../../../shared/coding-agents.ts';
 import { report } from '../../../../shared/report.ts';
 import type { Node } from '../../../../shared/workspace.ts';
-import { chatFaceToggle } from '../../../action-bar/faces.ts';
+import { chatFaceToggle, wandTitle } from '../../../action-bar/faces.ts';
 import { has } from '../../../base/features.ts';
 import { t } from '../../../base/i18n.ts';
 import { withKeys } from '../../../base/shortcuts.ts';
 import type { Board } from '../../../canvas/board.ts';
 import { cardLinks } from '../../../card-actions/link-menu.ts';
+import { toggleMaestro, wandOf } from '../../../card-actions/maestro.ts';
 import type { CardView } from '../../../cards/card.ts';
 import { NoteCard } from '../../../notes/card.ts';
 import type { PaneItem } from '../../../tabs/pane-button.ts';
@@ -102,6 +103,16 @@ function terminalItems(
       icon: cardIcon(CardIcon.editor),
       title: t('Abrir a pasta do terminal no VS Code ou no Cursor (num servidor, pelo Remote-SSH)'),
       run: (button) => void editors.menu(card, button.getBoundingClientRect()).catch(report),
+    });
+  }
+  const wand = wandOf(card.node);
+  if (wand) {
+    items.push({
+      key: 'maestro',
+      icon: cardIcon(CardIcon.maestro),
+      title: wandTitle(wand.on),
+      active: wand.on,
+      run: () => toggleMaestro(app.intents, board, card.node),
     });
   }
   items.push(

@@ -5,7 +5,7 @@ import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
 import { showMenu, type MenuEntry } from '../../../ui/menu.ts';
 import type { MenuAnchor } from '../../../ui/menu-place.ts';
 import type { Parts, WindowParts } from '../../parts.ts';
-import { cardItems, sessionFor } from '../card-menu.ts';
+import { cardItems } from '../card-menu.ts';
 import { newTabsGroup } from './menus-groups.ts';
 import type { TabsMode } from './mode.ts';
 
@@ -17,14 +17,11 @@ export async function tabMenu(
   id: string,
   at: MenuAnchor,
 ): Promise<void> {
-  const card = board.cards.get(id);
-  if (!card) return;
-  const shared = await cardItems(app, board, card, [id], await sessionFor(app, card, [id]));
+  const card = board.cards.get(id); // one that lies folded away on the canvas has none until its tab is opened
+  const shared = card ? await cardItems(app, board, card, [id]) : [];
   if (mode.board !== board || board.cards.get(id) !== card) return; // the engine was asked meanwhile
-  showMenu([...shared, 'separator', ...groupEntries(app, board, id), 'separator', ...tabEntries(mode, board, id)], {
-    at,
-    name: 'tab',
-  });
+  const own = [...groupEntries(app, board, id), 'separator' as const, ...tabEntries(mode, board, id)];
+  showMenu(card ? [...shared, 'separator', ...own] : own, { at, name: 'tab' });
 }
 
 function groupEntries(app: Parts<'canvas' | 'intents' | 'workspaces'>, board: Board, id: string): MenuEntry[] {

@@ -1,6 +1,7 @@
 // Tabs mode in the window: it keeps the tabs screen and all that belongs to it in step with the workspace in front, and
 // carries out what switches between the canvas and the tabs and between the groups of tabs.
 
+import { isFoldedAway } from '../../../../shared/folders.ts';
 import type { Intent } from '../../../../shared/intents.ts';
 import type { KeyAction } from '../../../../shared/keymap.ts';
 import { report } from '../../../../shared/report.ts';
@@ -173,6 +174,7 @@ export class TabsMode {
   showInCanvas(board: Board, id: string): void {
     const { canvas, intents } = this.app;
     intents.send(board, { kind: 'tabsSetView', view: 'canvas' });
+    if (isFoldedAway(board.store.view, id)) intents.send(board, { kind: 'openTab', node: id });
     requestAnimationFrame(() => {
       const card = board.cards.get(id);
       if (card && canvas.current === board) canvas.moves.focusOn(card);

@@ -1,14 +1,14 @@
 // Who has texts polished in the app window: the chip over a note's selection or behind what the voice typed, the chat pages,
 // and the person's wish to have every dictation polished.
-import type { Frame } from '../../shared/frame.ts';
-import { has } from '../base/features.ts';
-import type { ChatView } from '../chat/view.ts';
-import { listen } from '../ui/element.ts';
-import type { VoiceCards } from './cards.ts';
-import type { VoiceController } from './controller.ts';
-import { NotePolish } from './note-polish.ts';
-import { PolishChip } from './polish-chip.ts';
-import type { VoiceTarget } from './target.ts';
+import type { Frame } from '../../../shared/frame.ts';
+import { has } from '../../base/features.ts';
+import type { ChatView } from '../../chat/view.ts';
+import { listen } from '../../ui/element.ts';
+import type { VoiceCards } from '../cards.ts';
+import type { VoiceController } from '../controller.ts';
+import { NotePolish } from './note.ts';
+import { PolishChip } from './chip.ts';
+import type { VoiceTarget } from '../target.ts';
 import { TerminalOffer } from './terminal-offer.ts';
 
 export class Polishing {

@@ -1,16 +1,7 @@
 // Polishing what is selected in a note.
-import { report } from '../../shared/report.ts';
-import type { NoteCard } from '../notes/card.ts';
-import type { VoiceCards } from './cards.ts';
-import type { VoiceController } from './controller.ts';
-import type { PolishChip } from './polish-chip.ts';
-
-export interface PolishHost {
-  readonly voice: VoiceController;
-  readonly cards: VoiceCards;
-  readonly chip: PolishChip;
-  toast(text: string): void;
-}
+import { report } from '../../../shared/report.ts';
+import type { NoteCard } from '../../notes/card.ts';
+import type { PolishHost } from './host.ts';
 
 /** The white space around a text that the polished one gets too. */
 function around(text: string): [before: string, after: string] {
@@ -37,7 +28,8 @@ export class NotePolish {
     else chip.hide();
   }
 
-  polish(note = this.note): void {
+  /** `spoken`: nobody selected it, so it does not stay selected either. What is said next would take its place. */
+  polish(note = this.note, spoken = false): void {
     const { voice, cards, chip, toast } = this.host;
     const dictation = note?.editor?.dictation;
     const chosen = dictation?.chosen();
@@ -46,6 +38,7 @@ export class NotePolish {
     chip.work();
     voice.polishSelection(target, chosen.text, chosen.rect, (outcome) => {
       chip.hide();
+      if (spoken) note.editor?.select(note.editor.selection.to);
       if ('error' in outcome) {
         toast(outcome.error);
         return;
@@ -64,6 +57,6 @@ export class NotePolish {
     const at = editor?.text.lastIndexOf(spoken) ?? -1;
     if (!editor || at < 0) return;
     editor.select(at, at + spoken.length);
-    this.polish(note);
+    this.polish(note, true);
   }
 }

@@ -1,10 +1,11 @@
 // For a while after a dictation into a terminal: the offer to polish what the voice typed. Any key or press in that terminal
 // ends it, since the text before the cursor is then no longer the voice's own.
-import type { TerminalCard } from '../terminals/card.ts';
-import type { PolishHost } from './note-polish.ts';
-import type { KeyFilter, VoiceTarget } from './target.ts';
-import { inPlaceOf, retype } from './terminal-sink.ts';
-import { cursorRect } from './terminal-surface.ts';
+import { joining, oneLine } from '../../../shared/voice/phrase.ts';
+import type { TerminalCard } from '../../terminals/card.ts';
+import type { KeyFilter, VoiceTarget } from '../target.ts';
+import { retype } from '../terminal-sink.ts';
+import { cursorRect } from '../terminal-surface.ts';
+import type { PolishHost } from './host.ts';
 
 const OFFERED_MS = 15_000;
 
@@ -95,7 +96,8 @@ export class TerminalOffer {
   }
 
   private retype({ target, typed }: Offer, text: string): void {
-    const line = inPlaceOf(typed, text);
-    if (line.trim() !== '' && line !== typed) this.host.cards.terminal(target)?.input.type(retype(typed, line));
+    const line = joining(oneLine(text), typed.startsWith(' '));
+    const keys = line.trim() !== '' && line !== typed && retype(typed, line);
+    if (keys) this.host.cards.terminal(target)?.input.type(keys);
   }
 }

@@ -1,9 +1,9 @@
 // The small button that offers to polish a text, with a pointer to where the text begins.
-import type { Frame } from '../../shared/frame.ts';
-import { SPARK } from '../../shared/voice/spark.ts';
-import { t } from '../base/i18n.ts';
-import { drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
-import { drawing } from '../ui/icons/drawing.ts';
+import type { Frame } from '../../../shared/frame.ts';
+import { SPARK } from '../../../shared/voice/spark.ts';
+import { t } from '../../base/i18n.ts';
+import { drawn, h, leavesKeyboard, listen } from '../../ui/element.ts';
+import { drawing } from '../../ui/icons/drawing.ts';
 
 /** Room that the chip needs above a text; without it, it stands below. */
 const ABOVE = 40;

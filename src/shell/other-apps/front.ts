@@ -1,0 +1,98 @@
+// The program in front on an X11 desktop.
+import { readdir, readFile } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
+import { SUBSTRUCTURE_NOTIFY, SUBSTRUCTURE_REDIRECT, words, type XDisplay } from '../x-display.ts';
+
+const CLIENT_MESSAGE = 33;
+const WM_CLASS = 67;
+/** The kernel's numbers of pseudo terminals. */
+const TERMINALS = { first: 136, last: 143 } as const;
+/** The message comes from a taskbar or the like, which desktops obey. */
+const PAGER = 2;
+
+export interface FrontApp {
+  readonly window: number;
+  readonly process: number;
+  readonly name: string;
+  readonly terminal: boolean;
+}
+
+async function number(display: XDisplay, window: number, name: string): Promise<number> {
+  const { data } = await display.property(window, await display.atom(name));
+  return data.length < 4 ? 0 : data.readUInt32LE();
+}
+
+/** 0 when no window is in front. */
+export const frontWindow = (display: XDisplay): Promise<number> => number(display, display.root, '_NET_ACTIVE_WINDOW');
+
+export async function frontApp(display: XDisplay): Promise<FrontApp | null> {
+  const window = await frontWindow(display);
+  if (!window) return null;
+  const process = await number(display, window, '_NET_WM_PID');
+  const { data } = await display.property(window, WM_CLASS);
+  const name = data.toString('latin1').split('\0')[1] ?? '';
+  return { window, process, name, terminal: process > 0 && (await holdsTerminal(process)) };
+}
+
+/** A window that only tells something has no use for the keyboard, but may have got it. */
+export async function onlyTells(display: XDisplay, window: number): Promise<boolean> {
+  const type = await number(display, window, '_NET_WM_WINDOW_TYPE');
+  return type === (await display.atom('_NET_WM_WINDOW_TYPE_NOTIFICATION'));
+}
+
+export async function activate(display: XDisplay, window: number): Promise<void> {
+  const message = words([0, window, await display.atom('_NET_ACTIVE_WINDOW'), PAGER, 0, 0, 0, 0]);
+  message.writeUInt8(CLIENT_MESSAGE, 0);
+  message.writeUInt8(32, 1);
+  display.client.SendEvent(display.root, false, SUBSTRUCTURE_NOTIFY | SUBSTRUCTURE_REDIRECT, message);
+  for (let tries = 0; tries < 50 && (await frontWindow(display)) !== window; tries++) await pause(10);
+}
+
+/** The next window of that program gets the keyboard, which desktops keep from a window that nobody has clicked for. */
+export async function nextGetsKeyboard(display: XDisplay, program: number): Promise<void> {
+  const list = await display.atom('_NET_CLIENT_LIST');
+  const windows = async (): Promise<number[]> => {
+    const { data } = await display.property(display.root, list);
+    return Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
+  };
+  const before = new Set(await windows());
+  const find = async (): Promise<void> => {
+    for (let tries = 0; tries < 150; tries++) {
+      await pause(20);
+      const added = (await windows()).filter((window) => !before.has(window));
+      for (const window of added) {
+        if ((await number(display, window, '_NET_WM_PID')) === program) return activate(display, window);
+      }
+    }
+  };
+  find().catch(() => {}); // it has gone again
+}
+
+interface Process {
+  readonly id: number;
+  readonly parent: number;
+  /** The number of the terminal that it belongs to. */
+  readonly terminal: number;
+}
+
+async function processOf(id: string): Promise<Process> {
+  const stat = await readFile(`/proc/${id}/stat`, 'utf8').catch(() => ''); // it may have ended
+  const [, parent = 0, , , terminal = 0] = stat.replace(/.*\) /s, '').split(' ').map(Number);
+  return { id: Number(id), parent, terminal };
+}
+
+/** Something below it runs on a pseudo terminal, and not on the one from which the program itself was started. */
+async function holdsTerminal(program: number): Promise<boolean> {
+  const all = await Promise.all((await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(processOf));
+  const own = all.find(({ id }) => id === program)?.terminal;
+  const below = [program];
+  for (const parent of below) {
+    for (const child of all) {
+      if (child.parent !== parent) continue;
+      const kind = child.terminal >> 8;
+      if (kind >= TERMINALS.first && kind <= TERMINALS.last && child.terminal !== own) return true;
+      below.push(child.id);
+    }
+  }
+  return false;
+}

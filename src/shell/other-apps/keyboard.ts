@@ -1,0 +1,78 @@
+// Presses keys for the person, in whatever program has the keyboard.
+import { setTimeout as pause } from 'node:timers/promises';
+import type { XDisplay } from '../x-display.ts';
+import type { XExtensions } from './extensions.ts';
+
+export const [PRESS, RELEASE] = [2, 3] as const;
+
+const MEANINGS = { Shift: 0xffe1, Control: 0xffe3, Insert: 0xff63, Return: 0xff0d, Escape: 0xff1b } as const;
+export type KeyName = keyof typeof MEANINGS;
+
+/** For the person to let go of Ctrl, Alt and Shift. */
+const PATIENCE = { looks: 100, pause: 20 } as const;
+
+export class XKeyboard {
+  readonly extensions: XExtensions;
+  private readonly display: XDisplay;
+  /** What each key means, from the first one on. */
+  private readonly meanings: readonly number[][];
+
+  private constructor(display: XDisplay, extensions: XExtensions, meanings: readonly number[][]) {
+    this.display = display;
+    this.extensions = extensions;
+    this.meanings = meanings;
+  }
+
+  static async open(display: XDisplay, extensions: XExtensions): Promise<XKeyboard> {
+    const { first, last } = display.keys;
+    const meanings = await display.ask<number[][]>((reply) => {
+      display.client.GetKeyboardMapping(first, last - first + 1, reply);
+    });
+    return new XKeyboard(display, extensions, meanings);
+  }
+
+  code(name: KeyName): number {
+    return this.find((meanings) => meanings[0] === MEANINGS[name]) ?? 0;
+  }
+
+  /** A key that no program acts on. */
+  get blank(): number | null {
+    return this.find((meanings) => meanings.every((meaning) => meaning === 0));
+  }
+
+  meaningOf(code: number): number {
+    return this.meanings[code - this.display.keys.first]?.[0] ?? 0;
+  }
+
+  /** All at once, as a person holds them. False when the person goes on holding keys that would change their meaning. */
+  async press(...names: KeyName[]): Promise<boolean> {
+    for (let looks = 0; (await this.held()) !== 0; looks++) {
+      if (looks === PATIENCE.looks) return false;
+      await pause(PATIENCE.pause);
+    }
+    const codes = names.map((name) => this.code(name));
+    for (const code of codes) this.fake(PRESS, code);
+    for (const code of codes.reverse()) this.fake(RELEASE, code);
+    return true;
+  }
+
+  tap(code: number): void {
+    this.fake(PRESS, code);
+    this.fake(RELEASE, code);
+  }
+
+  private fake(type: number, code: number): void {
+    this.extensions.xtest.FakeInput(type, code, 0, this.display.root, 0, 0);
+  }
+
+  private async held(): Promise<number> {
+    const { xkb } = this.extensions;
+    const state = await this.display.ask<{ baseMods: number }>((reply) => xkb.GetState(xkb.UseCoreKbd, reply));
+    return state.baseMods;
+  }
+
+  private find(fits: (meanings: readonly number[]) => boolean): number | null {
+    const at = this.meanings.findIndex(fits);
+    return at < 0 ? null : at + this.display.keys.first;
+  }
+}

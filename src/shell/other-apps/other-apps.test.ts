@@ -1,0 +1,169 @@
+import assert from 'node:assert/strict';
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, beforeEach, describe, test, vi } from 'vitest';
+import { XClipboard } from '../x-clipboard.ts';
+import { words, XDisplay, type XEvent } from '../x-display.ts';
+import { openExtensions, type XTestExtension } from './extensions.ts';
+import type { FrontApp } from './front.ts';
+import { PRESS, RELEASE } from './keyboard.ts';
+import { OtherApps } from './other-apps.ts';
+
+// Two connections to one desktop: this program's, and one that plays a person at the keyboard and the editor they write in.
+
+const hasServer = spawnSync('sh', ['-c', 'command -v Xvfb']).status === 0;
+/** Keys by their place on every keyboard. */
+const Key = { rightAlt: 108, control: 37, shift: 50, letter: 38, insert: 118, enter: 36 } as const;
+const [CONTROL, SHIFT] = [4, 1];
+const BUTTON = { press: 4, release: 5 } as const;
+
+type EditorClient = XDisplay['client'] & {
+  SetInputFocus(window: number, revert: number): void;
+};
+
+class Editor {
+  text = '';
+  selected = '';
+  readonly window: number;
+  private pressed = Promise.resolve();
+  private readonly clipboard: XClipboard;
+
+  constructor(display: XDisplay, clipboard: XClipboard) {
+    this.clipboard = clipboard;
+    const client = display.client as EditorClient;
+    this.window = client.AllocID();
+    client.CreateWindow(this.window, display.root, 0, 0, 100, 100);
+    client.ChangeWindowAttributes(this.window, { eventMask: 1 });
+    client.MapWindow(this.window);
+    client.SetInputFocus(this.window, 0);
+    display.events.on(({ name, keycode, buttons = 0 }: XEvent & { buttons?: number }) => {
+      if (name === 'KeyPress') this.pressed = this.pressed.then(() => this.press(keycode, buttons));
+    });
+  }
+
+  private async press(keycode: number, modifiers: number): Promise<void> {
+    const { clipboard, selected } = this;
+    if (keycode === Key.enter) this.text += '⏎';
+    if (keycode === Key.letter) this.text += 'a';
+    if (keycode !== Key.insert) return;
+    if (modifiers === SHIFT) {
+      const pasted = await clipboard.readText();
+      this.text += pasted;
+    } else if (modifiers === CONTROL && selected) await clipboard.write({ 'text/plain': selected });
+  }
+}
+
+describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
+  let server: ChildProcess;
+  let ours: XDisplay;
+  let apps: OtherApps;
+  let editor: Editor;
+  let person: XTestExtension;
+  let root: number;
+
+  beforeAll(async () => {
+    server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
+    const number = await new Promise<string>((resolve) => {
+      server.stdout!.once('data', (text: Buffer) => resolve(String(text).trim()));
+    });
+    process.env.DISPLAY = `:${number}`;
+    ours = await XDisplay.connect();
+    apps = await OtherApps.open(ours, new XClipboard(ours));
+    const other = await XDisplay.connect();
+    ({ root } = other);
+    person = (await openExtensions(other)).xtest;
+    editor = new Editor(other, new XClipboard(other));
+    const window = words([editor.window]);
+    other.client.ChangeProperty(0, root, await other.atom('_NET_ACTIVE_WINDOW'), 33, 32, window);
+    other.client.ChangeProperty(0, editor.window, await other.atom('_NET_WM_PID'), 6, 32, words([process.pid]));
+  });
+  afterAll(() => server?.kill());
+  beforeEach(() => void (editor.text = ''));
+
+  const down = (key: number) => person.FakeInput(PRESS, key, 0, root, 0, 0);
+  const up = (key: number) => person.FakeInput(RELEASE, key, 0, root, 0, 0);
+  const tap = (key: number) => [down(key), up(key)];
+  /** As fast as a person. */
+  const tapAlt = async (meanwhile = () => {}) => {
+    down(Key.rightAlt);
+    await pause(80);
+    meanwhile();
+    up(Key.rightAlt);
+  };
+  const click = () => {
+    person.FakeInput(BUTTON.press, 1, 0, root, 0, 0);
+    person.FakeInput(BUTTON.release, 1, 0, root, 0, 0);
+  };
+  const front = async (): Promise<FrontApp> => (await apps.front())!;
+
+  test('only a lone tap of the right Alt key counts, and what is typed otherwise is never seen', async () => {
+    let taps = 0;
+    const seen: string[] = [];
+    const stopSeeing = ours.events.on(({ name }) => void seen.push(name));
+    const stop = await apps.watchTaps(() => taps++);
+    const cases: [what: string, run: () => unknown, taps: number][] = [
+      ['alone', () => tapAlt(), 1],
+      ['with a letter', () => tapAlt(() => tap(Key.letter)), 0],
+      ['with Ctrl', async () => [down(Key.control), await tapAlt(), up(Key.control)], 0],
+      ['while the last letter is still down', async () => [down(Key.letter), await tapAlt(), up(Key.letter)], 1],
+      ['with a click', () => tapAlt(click), 0],
+      ['held', async () => [down(Key.rightAlt), await pause(600), up(Key.rightAlt)], 0],
+    ];
+    for (const [what, run, expected] of cases) {
+      taps = 0;
+      await run();
+      await pause(60);
+      assert.equal(taps, expected, what);
+    }
+    seen.length = 0;
+    for (let letter = 0; letter < 5; letter++) tap(Key.letter);
+    await vi.waitFor(() => assert.match(editor.text, /a{5}$/));
+    assert.deepEqual(seen, []);
+    stop();
+    await tapAlt();
+    await pause(60);
+    assert.equal(taps, 0);
+    stopSeeing();
+  });
+
+  test('phrases arrive one after the other, and Return waits for the last one', async () => {
+    const to = await front();
+    const heard: string[] = [];
+    const release = apps.hold(to, (key) => heard.push(key));
+    assert.equal(await apps.paste('Bom dia', to), 'pasted');
+    tap(Key.enter);
+    await vi.waitFor(() => assert.deepEqual(heard, ['Return']));
+    assert.equal(await apps.paste(', pessoal', to), 'pasted');
+    release();
+    await apps.press('Return');
+    await vi.waitFor(() => assert.equal(editor.text, 'Bom dia, pessoal⏎'));
+    tap(Key.enter);
+    await vi.waitFor(() => assert.equal(editor.text, 'Bom dia, pessoal⏎⏎'));
+  });
+
+  test('a text waits until the person holds no key that changes its meaning', async () => {
+    const to = await front();
+    down(Key.control);
+    const pasted = apps.paste('olá', to);
+    await pause(100);
+    assert.equal(editor.text, '');
+    up(Key.control);
+    assert.equal(await pasted, 'pasted');
+    await vi.waitFor(() => assert.equal(editor.text, 'olá'));
+  });
+
+  test('a program that is no longer in front gets nothing, and the text stays copied', async () => {
+    const to = await front();
+    assert.equal(await apps.paste('perdido', { ...to, window: to.window + 1 }), 'notFrontmost');
+    assert.deepEqual([editor.text, await new XClipboard(await XDisplay.connect()).readText()], ['', 'perdido']);
+  });
+
+  test('what is selected is read, and nothing is lost where nothing is selected', async () => {
+    const copied = new XClipboard(await XDisplay.connect());
+    await copied.write({ 'text/plain': 'copiado antes' });
+    assert.equal(await apps.selection(), '');
+    assert.equal(await copied.readText(), 'copiado antes');
+    editor.selected = 'um texto';
+    assert.equal(await apps.selection(), 'um texto');
+  });
+});

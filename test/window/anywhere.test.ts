@@ -1,0 +1,127 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { TestDesktop } from '../desktop.ts';
+import { tone } from '../tone.ts';
+import { GOOD_KEY, VoiceService, type LiveCall } from '../voice-service.ts';
+import { WholeApp } from './whole-app.ts';
+
+// Dictation into other programs, with real keys on a desktop without a screen.
+
+const missing = TestDesktop.missing('xterm');
+if (missing.length) console.warn(`not tried here: dictation into other programs needs ${missing.join(', ')}`);
+
+const RIGHT_ALT = '108';
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+
+describe.skipIf(missing.length > 0)('in another program', () => {
+  let desktop: TestDesktop;
+  let service: VoiceService;
+  let app: WholeApp;
+  let typed: string;
+  const wav = join(tmpdir(), `kest-tone-${process.pid}.wav`);
+
+  beforeAll(async () => {
+    desktop = await TestDesktop.start();
+    service = await VoiceService.start();
+    writeFileSync(wav, tone());
+    const flags = `--remote-debugging-port=0 --use-fake-device-for-media-stream --use-file-for-fake-audio-capture=${wav}`;
+    const env = { ...desktop.env, KEST_GEMINI_URL: service.address, KEST_CHROMIUM_FLAGS: flags };
+    app = await WholeApp.start({ env });
+    await app.firstWorkspace('Loja');
+    await app.until('__kest.voice()?.button');
+    await app.ask('voice.key.set', { key: GOOD_KEY });
+    await switchOn();
+    typed = join(app.folder, 'typed');
+    await desktop.open('XTerm', 'xterm', ['-e', `cat > ${typed}`]);
+  });
+  afterAll(async () => {
+    await app?.stop();
+    await service?.stop();
+    desktop?.stop();
+    rmSync(wav, { force: true });
+  });
+  beforeEach(() => void (service.lives.length = 0));
+
+  /** In the settings, as the person does. */
+  async function switchOn(): Promise<void> {
+    const opened = app.page.context().waitForEvent('page');
+    await app.page.keyboard.press('Control+,');
+    const settings = await opened;
+    await settings.locator('[name=page-voice]').click();
+    await settings.locator('[name=voice-anywhere]').click();
+    await settings.getByText('Pronto: toque o Alt direito em qualquer app.').waitFor();
+    await settings.close();
+  }
+
+  const tap = (times = 1) => {
+    const once = ['keydown', RIGHT_ALT, 'sleep', '0.06', 'keyup', RIGHT_ALT, 'sleep', '0.06'];
+    desktop.tool(...Array.from({ length: times }, () => once).flat());
+  };
+
+  async function tapAndSpeak(): Promise<LiveCall> {
+    // On a busy computer a tap may not count: a letter could have gone unseen beside it.
+    for (let tries = 0; tries < 5 && !service.lives.length; tries++) {
+      tap();
+      await vi.waitFor(() => expect(service.lives).toHaveLength(1), 2000).catch(() => {});
+    }
+    const live = await service.liveCall();
+    await app.until(`__kest.voice().phase === 'listening'`, 15);
+    return live;
+  }
+
+  test('two phrases go into a terminal, and Return waits for the one still being said', async () => {
+    const live = await tapAndSpeak();
+    live.final('echo um\x0f');
+    live.interim('e dois');
+    await soon(() => app.run('__kest.voice().interim')).toBe('e dois');
+    desktop.tool('key', 'Return');
+    await soon(() => readFileSync(typed, 'utf8')).toBe('echo um e dois\n');
+    await app.until(`__kest.voice().phase === 'idle'`);
+  });
+
+  test.skipIf(TestDesktop.missing('mousepad').length > 0)('an editor, where a double tap polishes', async () => {
+    const file = join(app.folder, 'carta.txt');
+    writeFileSync(file, '');
+    await desktop.open('Mousepad', 'mousepad', ['--disable-server', file]);
+    const text = () => {
+      desktop.tool('key', 'ctrl+s');
+      return readFileSync(file, 'utf8').trimEnd();
+    };
+    const live = await tapAndSpeak();
+    live.final('Bom dia');
+    live.final(', pessoal');
+    await soon(text).toBe('Bom dia, pessoal');
+    live.interim('tudo certo');
+    await soon(() => app.run('__kest.voice().interim')).toBe('tudo certo');
+    tap();
+    await soon(text).toBe('Bom dia, pessoal tudo certo');
+    await app.until(`__kest.voice().phase === 'idle'`);
+
+    service.polish = () => 'Olá';
+    const polish = async () => {
+      desktop.tool('key', 'Escape', 'ctrl+Home', 'shift+ctrl+Right', 'shift+ctrl+Right');
+      tap(2);
+      await app.page.waitForTimeout(1500);
+      expect(text()).toBe('Olá, pessoal tudo certo');
+    };
+    await vi.waitFor(polish, { timeout: 15_000 });
+    expect(service.polishes.at(-1)!.user).toMatch(/Transcrição:\nBom dia$/);
+    await app.until(`__kest.voice().phase === 'idle'`);
+  });
+
+  test.skipIf(TestDesktop.missing('chromium').length > 0)('a browser', async () => {
+    const page = `data:text/html,<textarea autofocus oninput="document.title = 'texto: ' + value"></textarea>`;
+    const own = ['--no-first-run', '--no-sandbox', '--ozone-platform=x11', '--class=Outro'];
+    await desktop.open('Outro', 'chromium', [`--user-data-dir=${join(app.folder, 'outro')}`, ...own, `--app=${page}`]);
+    await app.run(`kestNative.windowAction('app', 'minimize')`); // it hears all the same
+    await app.page.waitForTimeout(1000);
+    const live = await tapAndSpeak();
+    live.final('Bom dia');
+    live.final(', pessoal');
+    await soon(() => desktop.tool('getactivewindow', 'getwindowname')).toBe('texto: Bom dia, pessoal');
+    desktop.tool('key', 'Escape');
+    await app.until(`__kest.voice().phase === 'idle'`);
+  });
+});

@@ -1,0 +1,169 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openScreen, type Screen } from './screen.ts';
+import { WholeApp } from './whole-app.ts';
+
+// On a desktop a web page lies over its card in a window of its own. All is judged by the pixels of the display.
+
+const PINK = 0xc800c8;
+const PAGE = `<!doctype html><title>Rosa</title><style>html { background: #c800c8; height: 100% }</style>
+<div id="from" draggable="true" style="position:absolute;left:20px;top:300px;width:60px;height:40px"></div>
+<div id="to" style="position:absolute;left:400px;top:300px;width:100px;height:60px"></div><script>
+  addEventListener('mousedown', ({ clientX, clientY }) => (window.pressed = [clientX, clientY]))
+  document.querySelector('#from').ondragstart = ({ dataTransfer }) => dataTransfer.setData('text/plain', 'x')
+  const to = document.querySelector('#to')
+  to.ondragover = (event) => event.preventDefault()
+  to.ondrop = (event) => (event.preventDefault(), (window.dropped = true))
+</script>`;
+
+const server = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(PAGE));
+let screen: Screen;
+let app: WholeApp;
+let portal: string;
+
+beforeAll(async () => {
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  screen = await openScreen();
+  app = await WholeApp.start({ env: { ...screen.env, KEST_PORTAL_LINGER_MS: '500' } });
+  const workspace = await app.firstWorkspace('Web');
+  const url = `http://localhost:${(server.address() as AddressInfo).port}/`;
+  [portal] = (await app.send(workspace, [
+    { kind: 'createPortal', frame: { x: 0, y: 0, w: 600, h: 500 }, target: { kind: 'local' }, url },
+    { kind: 'createNote', frame: { x: 700, y: 0, w: 200, h: 200 }, text: 'nota' },
+  ])) as [string];
+  await app.run(`__kest.centerOn(500, 250, 1)`);
+  await app.until(`__kest.portal('${portal}')?.title`, 30);
+});
+afterAll(async () => {
+  await app?.stop();
+  screen?.stop();
+  server.close();
+});
+
+const boxOf = async (selector: string) => (await app.page.locator(selector).boundingBox())!;
+const page = () => boxOf(`.card[data-id="${portal}"] .pt-page`);
+const run = (code: string): Promise<unknown> =>
+  app.run(
+    `kestNative.portalAgentScript(__kest.portal('${portal}').guest, null, ${JSON.stringify(code)}, 'page').then(({ ok }) => ok)`,
+  );
+
+/** Pictures of the page may be a little off. */
+const isAlmostPink = (pixel: number): boolean =>
+  [0, 8, 16].every((shift) => Math.abs(((pixel >> shift) & 255) - ((PINK >> shift) & 255)) < 12);
+
+async function isPink(x: number, y: number): Promise<boolean> {
+  const box = await page();
+  return isAlmostPink(screen.pixels(box.x + x, box.y + y)[0]!);
+}
+
+async function drag(selector: string, dx: number, dy: number): Promise<void> {
+  const { x, y } = await boxOf(selector);
+  screen.mouse('press', x + 40, y + 17);
+  for (let step = 1; step <= 20; step++) {
+    await pause(16);
+    screen.mouse('move', x + 40 + (dx * step) / 20, y + 17 + (dy * step) / 20);
+  }
+  screen.mouse('release', x + 40 + dx, y + 17 + dy);
+}
+
+test('a page shows at every moment of a move and of a zoom', async () => {
+  await expect.poll(() => isPink(300, 300), { timeout: 10_000 }).toBe(true);
+  await pause(1000); // its window has taken over from the first picture
+  const { x, y } = await page();
+  const wrong: string[] = [];
+  let moving = true;
+  const watching = (async () => {
+    for (const begun = performance.now(); moving; await pause(1)) {
+      const [pixel] = screen.pixels(x + 330, y + 260);
+      if (!isAlmostPink(pixel!)) wrong.push(`${Math.round(performance.now() - begun)} ms: ${pixel!.toString(16)}`);
+    }
+  })();
+  await drag(`.card[data-id="${portal}"] > .tab`, 80, 40);
+  await pause(900);
+  for (const zoom of [0.8, 1]) {
+    await app.run(`__kest.centerOn(500, 250, ${zoom})`);
+    await pause(900);
+  }
+  moving = false;
+  await watching;
+  expect(wrong).toEqual([]);
+});
+
+test('a press lands where it shows, and the app keeps the keyboard', async () => {
+  for (const zoom of [0.75, 1.5, 1]) {
+    await app.run(`__kest.centerOn(400, 300, ${zoom})`);
+    await pause(900);
+    const { x, y } = await page();
+    screen.mouse('press', x + 100 * zoom, y + 60 * zoom);
+    screen.mouse('release', x + 100 * zoom, y + 60 * zoom);
+    const missed = () => run('Math.hypot(pressed[0] - 100, pressed[1] - 60)');
+    await expect.poll(missed, { timeout: 3000 }).toBeLessThan(2);
+    await run('pressed = [0, 0]');
+  }
+  expect(await app.run('document.hasFocus() && document.activeElement.className')).toBe('pt-keys');
+});
+
+test('what is dragged in a page arrives where it is dropped', async () => {
+  await app.run(`__kest.centerOn(400, 300, 0.75)`);
+  await pause(900);
+  const { x, y } = await page();
+  const mouse = (kind: 'move' | 'press' | 'release', left: number) =>
+    screen.mouse(kind, x + left * 0.75, y + 320 * 0.75);
+  mouse('press', 50);
+  for (let left = 50; left <= 450; left += 40) {
+    mouse('move', left);
+    await pause(30);
+  }
+  mouse('release', 450);
+  await expect.poll(() => run('window.dropped')).toBe(true);
+  await app.run(`__kest.centerOn(400, 300, 1)`);
+  await pause(900);
+});
+
+test('menus and other cards lie over the page', async () => {
+  const { x, y } = await page();
+  screen.mouse('press', x + 100, y + 100, 3);
+  screen.mouse('release', x + 100, y + 100, 3);
+  const menu = await boxOf('.kest-menu');
+  await expect.poll(() => isAlmostPink(screen.pixels(menu.x + menu.width - 12, menu.y + 12)[0]!)).toBe(false);
+  expect(isAlmostPink(screen.pixels(menu.x + menu.width + 40, menu.y + 12)[0]!)).toBe(true);
+  await app.page.keyboard.press('Escape');
+  await expect.poll(() => isPink(160, 110)).toBe(true);
+
+  const note = `.card[data-kind="note"]`;
+  await drag(`${note} > .tab`, -250, 100);
+  await pause(800);
+  const body = await boxOf(`${note} > .body`);
+  expect(isAlmostPink(screen.pixels(body.x + 20, body.y + body.height - 20)[0]!)).toBe(false);
+});
+
+test('pages that open at the same time all show', async () => {
+  const places = [0, 320, 640].map((x) => ({ x, y: 2000, w: 300, h: 300 }));
+  const target = { kind: 'local' } as const;
+  const url = `http://localhost:${(server.address() as AddressInfo).port}/`;
+  const ids = await app.send(
+    await app.run('__kest.current().id'),
+    places.map((frame) => ({ kind: 'createPortal', frame, target, url })),
+  );
+  await app.run(`__kest.centerOn(470, 2150, 1)`);
+  for (const id of ids) {
+    const shows = async () => {
+      const { x, y } = await boxOf(`.card[data-id="${id}"] .pt-page`);
+      return isAlmostPink(screen.pixels(x + 200, y + 150)[0]!);
+    };
+    await expect.poll(shows, { timeout: 15_000 }).toBe(true);
+  }
+});
+
+test('a page out of view sleeps, and wakes for an agent', async () => {
+  await app.run(`__kest.centerOn(9000, 9000, 1)`);
+  await pause(1500); // each question wakes it
+  expect(await run('await new Promise((done) => requestAnimationFrame(() => done("drawn")))')).toBe('drawn');
+  await run('void (window.frames = 0, function count() { frames++; requestAnimationFrame(count) }())');
+  await pause(1200);
+  const before = Number(await run('frames'));
+  await pause(1500);
+  expect(Number(await run('frames')) - before).toBeLessThan(60);
+});
