@@ -1,10 +1,10 @@
 // What the window and the engine may call on this page.
 import type { ChatConnection, ChatConversation, ChatPayload } from '../src/shared/chat.ts';
-import type { ChatImage } from '../src/shared/chat-messages.ts';
+import type { ChatImage, ChatUnread } from '../src/shared/chat-messages.ts';
 import { renderChrome } from './around/chrome.ts';
 import { renderStatus } from './around/status.ts';
 import { attachImages } from './composer/attachments.ts';
-import { focusInput, insertText, restoreDraft } from './composer/box.ts';
+import { focusInput, insertText, restoreDraft, returnText } from './composer/box.ts';
 import { showConversations } from './composer/conversations.ts';
 import { prepend } from './conversation/earlier.ts';
 import { openFind } from './conversation/find.ts';
@@ -44,6 +44,10 @@ export const kest = {
   draft: (text: string) => restoreDraft(text),
   attach: (images: readonly ChatImage[]) => attachImages(images),
   insert: (text: string) => insertText(text),
+  giveBack: ({ text, images }: ChatUnread) => {
+    returnText(text);
+    if (images.length > 0) attachImages(images);
+  },
   find: () => openFind(),
   voiceBegin,
   voiceInterim,

@@ -1,5 +1,4 @@
 // What agents, permission modes and effort levels are called.
-import type { ChatMode } from '../src/shared/chat.ts';
 import { state } from './state.ts';
 import { t } from './texts.ts';
 
@@ -20,42 +19,38 @@ export const ULTRA: ReadonlySet<string> = new Set(['ultra', 'ultracode']);
 
 export const effortName = (level: string): string => EFFORTS.get(level)?.() ?? level;
 
-type ModeWords = Required<Pick<ChatMode, 'name' | 'detail'>>;
+export interface ChatMode {
+  readonly value: string;
+  readonly name: string;
+  readonly detail: string;
+}
 
-/** An agent may know modes beside these, and brings their words. */
-const MODES: ReadonlyMap<string, () => ModeWords> = new Map([
-  ['default', () => ({ name: t('Pedir permissão'), detail: t('Pergunta antes de editar arquivos e rodar comandos') })],
-  ['manual', () => ({ name: t('Pedir permissão'), detail: t('Pergunta antes de editar arquivos e rodar comandos') })],
-  ['acceptEdits', () => ({ name: t('Aceitar edições'), detail: t('Edita sem perguntar; comandos ainda pedem') })],
-  ['plan', () => ({ name: t('Plano'), detail: t('Só lê e propõe um plano antes de mudar algo') })],
-  [
-    'auto',
-    () => ({
-      name: t('Automático'),
-      detail: t('Um classificador revisa cada ação e só pergunta o que for arriscado'),
-    }),
-  ],
-  ['bypassPermissions', () => ({ name: t('Sem permissões'), detail: '' })],
-  ['dontAsk', () => ({ name: t('Não perguntar'), detail: '' })],
-  ['readOnly', () => ({ name: t('Só leitura'), detail: t('Pergunta antes de editar arquivos e usar a rede') })],
-  [
-    'workspace',
-    () => ({ name: t('Editar na pasta'), detail: t('Edita e roda comandos na pasta; pergunta para sair dela') }),
-  ],
-  ['fullAccess', () => ({ name: t('Acesso total'), detail: t('Edita e roda tudo, com a rede, sem perguntar') })],
-]);
+/** Claude Code's. */
+const USUAL_MODES = ['default', 'acceptEdits', 'plan', 'auto'];
 
-const inWords = (mode: ChatMode): Required<ChatMode> => ({
-  ...{ name: mode.value, detail: '', ...mode },
-  ...MODES.get(mode.value)?.(),
-});
-const unnamed = (value: string): Required<ChatMode> => inWords({ value });
+const MODES: Readonly<Record<string, () => readonly [name: string, detail?: string]>> = {
+  default: () => [t('Pedir permissão'), t('Pergunta antes de editar arquivos e rodar comandos')],
+  manual: () => [t('Pedir permissão')],
+  acceptEdits: () => [t('Aceitar edições'), t('Edita sem perguntar; comandos ainda pedem')],
+  plan: () => [t('Plano'), t('Só lê e propõe um plano antes de mudar algo')],
+  auto: () => [t('Automático'), t('Um classificador revisa cada ação e só pergunta o que for arriscado')],
+  bypassPermissions: () => [t('Sem permissões')],
+  dontAsk: () => [t('Não perguntar')],
+  // Codex's
+  readOnly: () => [t('Só leitura'), t('Pergunta antes de editar arquivos e usar a rede')],
+  workspace: () => [t('Editar na pasta'), t('Edita e roda comandos na pasta; pergunta para sair dela')],
+  fullAccess: () => [t('Acesso total'), t('Edita e roda tudo, com a rede, sem perguntar')],
+};
 
-export const modes = (): readonly Required<ChatMode>[] =>
-  state.info.modes?.length ? state.info.modes.map(inWords) : ['default', 'acceptEdits', 'plan', 'auto'].map(unnamed);
+function modeOf(value: string): ChatMode {
+  const [name, detail = ''] = Object.hasOwn(MODES, value) ? MODES[value]!() : [value];
+  return { value, name, detail };
+}
 
-export const modeName = (value: string): string =>
-  (modes().find((mode) => mode.value === value) ?? unnamed(value)).name;
+/** Those that the person may choose. */
+export const modes = (): readonly ChatMode[] => (state.info.modes ?? USUAL_MODES).map(modeOf);
+
+export const modeName = (value: string): string => modeOf(value).name;
 
 /** In a sentence, and whole. */
 const AGENTS: ReadonlyMap<string, readonly [name: string, label: string]> = new Map([

@@ -10,7 +10,7 @@ import { emptyConversation, isBeforeThePage, put, remove } from './conversation/
 import { atBottom, scrollToBottom, showJump } from './conversation/reading.ts';
 import { renderEffort } from './menus/effort.ts';
 import { renderUsage } from './menus/usage.ts';
-import { forgetCards, renderDock } from './requests/dock.ts';
+import { keepCards, renderDock } from './requests/dock.ts';
 import { state } from './state.ts';
 import { renderAgents } from './work/background.ts';
 import { renderTasks } from './work/tasks.ts';
@@ -20,7 +20,6 @@ export function applyPayload(payload: ChatPayload, reset: boolean): void {
   state.lastHeard = Date.now();
   if (reset) {
     emptyConversation();
-    forgetCards(() => true);
     state.earlier = payload.earlier ?? 0;
     state.loadingEarlier = 0;
   }
@@ -67,7 +66,7 @@ function takeRequests(requests: readonly ChatRequest[]): boolean {
     list.filter(({ id }) => !others.some((other) => other.id === id));
   const came = without(requests, before);
   const went = without(before, requests);
-  forgetCards((id) => !requests.some((request) => request.id === id));
+  keepCards(requests);
   for (const { toolUseID } of [...came, ...went]) {
     const item = state.items.get(toolUseID ?? '');
     if (item) put(item);

@@ -106,6 +106,7 @@ const NOT_FOR_PEOPLE = new Set([
   'src/engine/team/news-of-roles.ts',
   'src/engine/cloud/account-choice.ts',
   'src/main/voice/polish-prompt.ts',
+  'src/shared/refusals.ts',
   'src/main/updates/signature.ts',
 ]);
 /** The same in every language: names, and words by which git and agents are understood. */

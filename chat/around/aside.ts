@@ -11,7 +11,7 @@ import { mdBox } from '../tools/panels.ts';
 const panel = byId('aside');
 
 export function ask(question: string): void {
-  post({ type: 'btw', question });
+  post({ type: 'btw', question, written: `/btw ${question}` });
   closeMenu();
   emptyBox();
   state.aside = { question, state: 'asking' };

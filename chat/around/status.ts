@@ -4,10 +4,10 @@ import { byId } from '../element.ts';
 import { post } from '../link.ts';
 import { agentName } from '../names.ts';
 import { state } from '../state.ts';
+import { activityWords } from '../steps.ts';
 import { t } from '../texts.ts';
 import { seconds } from '../words.ts';
 import { backgroundWork, runningWords } from '../work/work-words.ts';
-import { activityWords } from './activity.ts';
 
 /** How long a working agent may say nothing, in seconds. */
 const SILENCE = 60;

@@ -2,6 +2,7 @@
 import { tell } from '../../src/framed/window-link.ts';
 import type { ChatImage } from '../../src/shared/chat-messages.ts';
 import { button, byId, el, icon, wrap } from '../element.ts';
+import { hold } from '../held.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { renderSend } from './send-button.ts';
@@ -12,6 +13,7 @@ const list = byId('attachments');
 
 export function renderAttachments(): void {
   list.replaceChildren(...state.attachments.map(thumbnail));
+  hold('pictures', state.attachments.length > 0);
   renderSend();
 }
 

@@ -73,6 +73,13 @@ export function restoreDraft(text: string): void {
   renderSend();
 }
 
+/** What was written and did not arrive stands before what is being written now. */
+export function returnText(text: string): void {
+  if (!text) return;
+  input.setRangeText(input.value === '' ? text : `${text}\n\n`, 0, 0, input.value === '' ? 'end' : 'preserve');
+  boxChanged();
+}
+
 /** Types a text in at the caret, apart from the word before it. */
 export function insertText(text: string): void {
   const at = input.selectionStart;

@@ -3,14 +3,16 @@ import type { ChatConversation } from '../../src/shared/chat.ts';
 import { byId } from '../element.ts';
 import { post } from '../link.ts';
 import { openMenu } from '../menus/menu.ts';
-import { t } from '../texts.ts';
+import { LOCALE, t } from '../texts.ts';
+
+const DATE = new Intl.DateTimeFormat(LOCALE, { dateStyle: 'short', timeStyle: 'short' });
 
 let awaited = false;
 
 const show = (list: readonly ChatConversation[], empty: string): void =>
   openMenu(
     byId('field'),
-    list.map(({ id, title, detail }) => ({ name: title, detail, value: id })),
+    list.map(({ id, title, updated }) => ({ name: title, detail: DATE.format(updated), value: id })),
     (id) => post({ type: 'resume', id }),
     { list: true, empty },
   );

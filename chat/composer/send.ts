@@ -23,7 +23,7 @@ export function send(now = false): void {
   closeMenu();
   const permission = pendingPermission();
   if (permission && attachments.length === 0) {
-    post({ type: 'deny', id: permission.id, message: text });
+    post({ type: 'deny', id: permission.id, message: text, written: text });
     emptyBox();
     return;
   }
@@ -43,7 +43,7 @@ function runs(text: string): boolean {
   if (own) own.run();
   else if (action) runAction(action);
   else if (shell) {
-    post({ type: 'shell', command: shell });
+    post({ type: 'shell', command: shell, written: text });
     closeMenu();
     emptyBox();
     scrollToBottom();
@@ -54,8 +54,9 @@ function runs(text: string): boolean {
 /** A command of the agent that the engine carries out itself. */
 export function runAction(action: string): void {
   closeMenu();
+  const written = input.value;
   emptyBox();
-  post({ type: action });
+  post({ type: action, written });
 }
 
 /** Stops the agent. A message that it has not answered yet comes back into an empty box. */

@@ -41,11 +41,6 @@ export function filesCame(): void {
 
 type Command = LocalCommand | ChatCommand;
 
-/** Of commands that no agent explains. */
-const WORDS: Readonly<Record<string, () => string>> = {
-  compact: () => t('Resume a conversa, para liberar espaço'),
-};
-
 function offered(): Command[] {
   const own = localCommands();
   const { commands = [], terminalCommands = [] } = state.info;
@@ -55,7 +50,8 @@ function offered(): Command[] {
 
 function showCommands(token: Token): void {
   const entries = rankCommands(offered(), token.query).map(({ command, alias }): ChatMenuEntry<Command> => {
-    const { name, hint, detail = WORDS[name]?.() } = command;
+    const { name, hint } = command;
+    const detail = command.detail ?? (name === 'compact' ? t('Resume a conversa, para liberar espaço') : undefined);
     return { name: `/${name}${hint ? ` ${hint}` : ''}`, alias, detail, mono: true, value: command };
   });
   const choose = (command: Command): void => {

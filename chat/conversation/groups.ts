@@ -2,13 +2,12 @@
 import { capital } from '../../src/shared/capital.ts';
 import type { ChatGroup, ChatItem } from '../../src/shared/chat.ts';
 import { el, icon, present, spinner, wrap } from '../element.ts';
-import { activityWords } from '../around/activity.ts';
 import { state } from '../state.ts';
+import { activityWords, doneWords, small } from '../steps.ts';
 import { t, type Piece } from '../texts.ts';
 import { lineCounts } from '../tools/diff.ts';
 import { containerFor, elements, place, positionOf, setPosition } from './places.ts';
 import { isOpen, setOpen } from './row.ts';
-import { lower, stepsText } from './steps-text.ts';
 
 interface GroupView {
   readonly el: HTMLElement;
@@ -50,7 +49,7 @@ function drawLine(id: string): void {
   if (!view) return;
   const group: Partial<ChatGroup> = state.groups.get(id) ?? { live: { kind: 'think' } };
   const { did = [], failed, added, removed, title = '' } = group;
-  const parts: Piece[] = [did.length > 0 && el('span', 'group-label', stepsText(did)), ...progress(group)];
+  const parts: Piece[] = [did.length > 0 && el('span', 'group-label', doneWords(did)), ...progress(group)];
   if (failed) parts.push(el('span', 'fault', `· ${failed === 1 ? t('1 falhou') : t('{0} falharam', failed)}`));
   if (added || removed) parts.push(lineCounts({ added: added ?? 0, removed: removed ?? 0 }));
   view.line.replaceChildren(...present(parts), icon('chev'));
@@ -59,7 +58,7 @@ function drawLine(id: string): void {
 }
 
 function progress({ did = [], live: now, waiting }: Partial<ChatGroup>): Piece[] {
-  const live = now && lower(activityWords(now));
+  const live = now && small(activityWords(now));
   const dot = (text: string): string => (did.length > 0 ? `· ${text}` : capital(text));
   if (waiting) {
     const words = [live, t('esperando você')].filter((text) => text).join(' · ');

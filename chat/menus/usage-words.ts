@@ -1,3 +1,4 @@
+import type { ChatLimit } from '../../src/shared/chat.ts';
 import { LOCALE, t } from '../texts.ts';
 
 /** Names of plans, which are not translated. */
@@ -31,17 +32,12 @@ const PARTS: ReadonlyMap<string, () => string> = new Map([
 
 export const partName = (name: string): string => PARTS.get(name)?.() ?? name;
 
-const LIMITS: ReadonlyMap<string, () => string> = new Map([
-  ['', () => t('Uso')],
-  ['five_hour', () => t('Últimas {0} horas', 5)],
-  ['seven_day', () => t('Semana')],
-  ['seven_day_opus', () => t('Semana (Opus)')],
-  ['seven_day_sonnet', () => t('Semana (Sonnet)')],
-  ['overage', () => t('Uso extra')],
-]);
-
-export const limitName = (name: string): string =>
-  LIMITS.get(name)?.() ?? (/^\d+$/.test(name) ? t('Últimas {0} horas', name) : name);
+export function limitName({ span, hours, name }: ChatLimit): string {
+  if (span === 'hours') return t('Últimas {0} horas', hours);
+  if (span === 'extra') return t('Uso extra');
+  if (span === 'other') return name ?? t('Uso');
+  return name ? t('Semana ({0})', name) : t('Semana');
+}
 
 /** When a limit starts anew. */
 export function resetText(at: number): string {

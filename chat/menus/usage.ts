@@ -94,19 +94,15 @@ function limitsSection(): HTMLElement[] {
   const { limits = [], subscription } = state.info;
   if (limits.length === 0) return [];
   const title = t('Limites do plano') + (subscription ? ` · ${planName(subscription)}` : '');
-  const row = ({ name, share, resetsAt }: ChatLimit): HTMLElement =>
-    wrap(
-      'div',
-      'usage-limit',
-      wrap(
-        'div',
-        'usage-row',
-        el('span', '', limitName(name)),
-        resetsAt !== undefined && el('span', 'hint', resetText(resetsAt)),
-        el('span', 'number', `${percent(share)}%`),
-      ),
-      bar(share),
-    );
+  const row = (limit: ChatLimit): HTMLElement => {
+    const { share, resetsAt } = limit;
+    const facts = [
+      el('span', '', limitName(limit)),
+      resetsAt !== undefined && el('span', 'hint', resetText(resetsAt)),
+      el('span', 'number', `${percent(share)}%`),
+    ];
+    return wrap('div', 'usage-limit', wrap('div', 'usage-row', ...facts), bar(share));
+  };
   return [el('hr'), wrap('div', 'usage-title', el('b', '', title)), ...limits.map(row)];
 }
 

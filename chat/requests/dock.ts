@@ -1,8 +1,10 @@
 // What the agent asks of the person, as cards at the end of the conversation. A card lives as long as its request, with
 // all that the person chose and typed in it.
 import type { ChatRequest } from '../../src/shared/chat.ts';
+import { returnText } from '../composer/box.ts';
 import { scroller } from '../conversation/reading.ts';
 import { byId } from '../element.ts';
+import { hold } from '../held.ts';
 import { state } from '../state.ts';
 import { permissionCard } from './permission-card.ts';
 import { questionCard } from './question-card.ts';
@@ -11,19 +13,24 @@ import type { RequestCard } from './request-card.ts';
 const dock = byId('dock');
 /** So much of a card's margin may be out of view. */
 const EDGE = 8;
-const cards = new Map<string, RequestCard>();
+const cards = new Map<string, { readonly asked: string; readonly card: RequestCard }>();
 
-/** Forgets the cards of these requests; the next drawing takes them out of the dock. */
-export function forgetCards(isGone: (request: string) => boolean): void {
-  for (const id of [...cards.keys()]) if (isGone(id)) cards.delete(id);
+/** Forgets the cards of all other requests; the next drawing takes them out of the dock. */
+export function keepCards(requests: readonly ChatRequest[]): void {
+  for (const [id, { asked, card }] of cards) {
+    if (requests.some((request) => request.id === id && JSON.stringify(request) === asked)) continue;
+    cards.delete(id);
+    hold(id, false);
+    returnText(card.written?.() ?? '');
+  }
 }
 
 function requestCard(request: ChatRequest): RequestCard {
   const known = cards.get(request.id);
-  if (known) return known;
+  if (known) return known.card;
   const card = request.kind === 'question' ? questionCard(request) : permissionCard(request);
   card.el.dataset.request = request.id;
-  cards.set(request.id, card);
+  cards.set(request.id, { asked: JSON.stringify(request), card });
   return card;
 }
 
@@ -38,7 +45,7 @@ export function renderDock(): void {
     if (hadKeyboard) byId('input').focus({ preventScroll: true }); // the person goes on writing
   }
   const keyed = pendingPermission()?.id;
-  for (const [id, { el }] of cards) el.classList.toggle('keyed', id === keyed);
+  for (const [id, { card }] of cards) card.el.classList.toggle('keyed', id === keyed);
 }
 
 export const pendingPermission = (): ChatRequest | undefined =>
@@ -46,7 +53,7 @@ export const pendingPermission = (): ChatRequest | undefined =>
 
 /** Nobody allows by key what they cannot read: the first press only shows it, and is answered with true. */
 export function showPermission(): boolean {
-  const card = cards.get(pendingPermission()?.id ?? '')?.el;
+  const card = cards.get(pendingPermission()?.id ?? '')?.card.el;
   if (!card) return false;
   const view = scroller.getBoundingClientRect();
   const { top, bottom } = card.getBoundingClientRect();
@@ -58,10 +65,10 @@ export function showPermission(): boolean {
 
 export function answerPermission(key: string): boolean {
   const request = pendingPermission();
-  return request !== undefined && (cards.get(request.id)?.key(key) ?? false);
+  return request !== undefined && (cards.get(request.id)?.card.key(key) ?? false);
 }
 
 export function answerQuestion(key: string): boolean {
   const request = state.requests.find(({ kind }) => kind === 'question');
-  return request !== undefined && (cards.get(request.id)?.key(key) ?? false);
+  return request !== undefined && (cards.get(request.id)?.card.key(key) ?? false);
 }

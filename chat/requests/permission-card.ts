@@ -1,4 +1,5 @@
 import type { ChatRequest, ChatPageMessage } from '../../src/shared/chat.ts';
+import { REFUSALS } from '../../src/shared/refusals.ts';
 import { button, el, wrap } from '../element.ts';
 import { post } from '../link.ts';
 import { agentName } from '../names.ts';
@@ -20,8 +21,7 @@ function choicesOf({ id, toolName, suggestions = [] }: ChatRequest): PermissionC
     const label = suggestionLabel(suggestion);
     return label ? [{ label, look: 'suggestion', message: { type: 'allow', id, suggestion: index } }] : [];
   });
-  // the agent reads this in Portuguese, whatever the page's language
-  const reason = plan ? { message: 'A pessoa quer continuar planejando.' } : {};
+  const reason = plan ? { message: REFUSALS.plan } : {};
   return [
     { label: plan ? t('Aprovar') : t('Permitir'), look: 'primary allow', message: { type: 'allow', id } },
     ...standing,

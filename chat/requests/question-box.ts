@@ -44,7 +44,11 @@ export class QuestionBox {
   /** The chosen labels, and the other answer. */
   get answer(): string {
     const chosen = (this.question.options ?? []).filter((_, index) => this.controls[index]!.checked);
-    return [...chosen.map(({ label }) => label), this.other.value.trim()].filter((text) => text).join(', ');
+    return [...chosen.map(({ label }) => label), this.written].filter((text) => text).join(', ');
+  }
+
+  get written(): string {
+    return this.other.value.trim();
   }
 
   /** By its number from 0. Answers whether there is such an option. */

@@ -1,6 +1,8 @@
 // Questions of the agent, one at a time. Choosing the only answer of a question goes on to the next one.
 import type { ChatQuestion, ChatRequest } from '../../src/shared/chat.ts';
+import { REFUSALS } from '../../src/shared/refusals.ts';
 import { button, el, wrap } from '../element.ts';
+import { hold } from '../held.ts';
 import { post } from '../link.ts';
 import { agentName } from '../names.ts';
 import { t } from '../texts.ts';
@@ -23,6 +25,7 @@ class QuestionCard implements RequestCard {
   private readonly next = button(t('Próximo'), 'button primary', () => this.goTo(this.shown + 1));
   private readonly answer = button(t('Responder'), 'button primary', () => this.send());
   private shown = 0;
+  private isSent = false;
 
   constructor(request: ChatRequest) {
     this.request = request;
@@ -40,7 +43,10 @@ class QuestionCard implements RequestCard {
       return tab;
     });
     const several = questions.length > 1;
-    const skip = () => post({ type: 'deny', id: request.id, message: t('A pessoa preferiu não responder.') });
+    const skip = () => {
+      this.isSent = true;
+      post({ type: 'deny', id: request.id, message: REFUSALS.question });
+    };
     this.el.classList.toggle('wizard', several);
     this.el.append(
       wrap('div', 'request-head', el('small', '', t('O {0} perguntou', agentName())), several && this.count),
@@ -80,13 +86,21 @@ class QuestionCard implements RequestCard {
     this.previous.hidden = shown === 0;
     this.next.hidden = shown === last;
     this.answer.hidden = shown !== last;
+    hold(this.request.id, this.written() !== '');
   }
 
   private send(): void {
     const answers = Object.fromEntries(
       this.boxes.filter(({ answer }) => answer !== '').map(({ question, answer }) => [question.question, answer]),
     );
-    post({ type: 'answer', id: this.request.id, answers });
+    const written = this.written();
+    this.isSent = true;
+    post({ type: 'answer', id: this.request.id, answers, ...(written && { written }) });
+  }
+
+  written(): string {
+    if (this.isSent) return '';
+    return this.boxes.flatMap(({ written }) => written || []).join('\n\n');
   }
 
   key(key: string): boolean {

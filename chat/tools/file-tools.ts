@@ -17,6 +17,8 @@ const isSmall = ({ added, removed }: LineCounts): boolean => added + removed <= 
 const errorOf = ({ tool }: ToolItem): BodyPart | null =>
   tool.status === 'error' ? () => panel(t('Erro'), pre(tool.output, 'error')) : null;
 
+const isDenied = ({ tool }: ToolItem): boolean => tool.status === 'denied';
+
 const patchOf = ({ tool }: ToolItem): readonly ChatHunk[] | null => {
   const patch = tool.result?.structuredPatch;
   return Array.isArray(patch) ? patch : null;
@@ -28,7 +30,10 @@ function edit(item: ToolItem): ToolView {
   const counts = patch && patchCounts(patch);
   return {
     icon: 'edit',
-    label: pieces(t(isRunning(item) ? 'Editando {0}' : 'Editou {0}'), boldName(path)),
+    label: pieces(
+      isRunning(item) ? t('Editando {0}') : isDenied(item) ? t('Não editou {0}') : t('Editou {0}'),
+      boldName(path),
+    ),
     meta: counts ? [lineCounts(counts)] : [],
     body: [() => panel(shortPath(path), patch?.length ? diffView(patch) : editAsked(item)), errorOf(item)],
     open: counts !== null && isSmall(counts),
@@ -46,7 +51,8 @@ function editAsked(item: ToolItem): HTMLElement {
 function write(item: ToolItem): ToolView {
   const { file_path: path, content } = inputOf(item);
   const patch = patchOf(item);
-  const done = item.tool.result?.type === 'update' ? t('Reescreveu {0}') : t('Criou {0}');
+  const written = item.tool.result?.type === 'update' ? t('Reescreveu {0}') : t('Criou {0}');
+  const done = isDenied(item) ? t('Não editou {0}') : written;
   const start = () => pre(asText(content).split('\n', SHOWN_LINES).join('\n'));
   return {
     icon: 'edit',
@@ -67,7 +73,7 @@ function patchFiles(item: ToolItem): ToolView {
   const changes = Array.isArray(given) ? (given as Change[]) : [];
   const counts = patchCounts(changes.flatMap(({ patch }) => patch ?? []));
   const what: Piece = changes.length === 1 ? boldName(changes[0]!.path) : t('{0} arquivos', changes.length);
-  const done = item.tool.status === 'error' ? t('Não editou {0}') : t('Editou {0}');
+  const done = item.tool.status === 'error' || isDenied(item) ? t('Não editou {0}') : t('Editou {0}');
   return {
     icon: 'edit',
     label: pieces(isRunning(item) ? t('Editando {0}') : done, what),

@@ -17,7 +17,8 @@ function bash(item: ToolItem): ToolView {
     const label = pieces(t(isRunning(item) ? 'Lendo {0}' : 'Leu {0}'), boldName(path));
     return { icon: 'file', label, meta: folderOf(path), body };
   }
-  return { icon: 'terminal', label: pieces(t(isRunning(item) ? 'Rodando {0}' : 'Rodou {0}'), code(command)), body };
+  const done = item.tool.status === 'denied' ? t('Não rodou {0}') : t('Rodou {0}');
+  return { icon: 'terminal', label: pieces(isRunning(item) ? t('Rodando {0}') : done, code(command)), body };
 }
 
 /** A command that the person ran. */

@@ -32,6 +32,8 @@ const CASES: [what: string, printed: string, lines: string[]][] = [
 
 test.each(CASES)('%s', (_, printed, lines) => expect(read(printed)).toEqual(lines));
 
-test('no move opens more lines than a page can hold', () => {
-  expect(terminalLines(`${ESC}[999999999Bx${ESC}[999999999Cy`).length).toBeLessThan(5000);
+test('no output opens more than a page can hold, however many moves it has', () => {
+  const lines = terminalLines(`${ESC}[2000B${ESC}[2000Cx`.repeat(3000));
+  expect(lines.length + lines.flat(2).join('').length).toBeLessThan(30_000);
+  expect(lines.flat(2).join('').replace(/ +/g, '')).toBe('x'.repeat(3000));
 });

@@ -18,8 +18,9 @@ type Cell = [character: string, className: string];
 const PLAIN: Look = { bold: false, dim: false, italic: false, underline: false, strike: false, color: -1 };
 const COLORS = 8;
 
-/** One move of the cursor opens at most this many lines or columns, so that no output can fill the memory. */
+/** One move of the cursor skips at most so many lines or columns, and all together open at most so many: no output fills the memory. */
 const FARTHEST = 2000;
+const MOST_SKIPPED = 4000;
 
 const LONGEST_SEQUENCE = 63;
 const CONTROL = /^\[([\d;:?<=>]*)[ -/]*([@-~])/;
@@ -46,16 +47,28 @@ class Screen {
   private column = 0;
   private look = PLAIN;
   private className = '';
+  private toSkip = MOST_SKIPPED;
 
   write(character: string): void {
     const cells = this.line();
+    this.column = this.reached(cells, this.column);
     while (cells.length < this.column) cells.push([' ', '']);
     cells[this.column++] = [character, this.className];
   }
 
   private line(): Cell[] {
+    const { length } = this.rows;
+    // then the last line is the bottom of the screen
+    this.row = this.toSkip === 0 && this.row > length ? length - 1 : this.reached(this.rows, this.row);
     while (this.rows.length <= this.row) this.rows.push([]);
     return this.rows[this.row]!;
+  }
+
+  /** The place behind what is there, as far as it may still be opened. */
+  private reached({ length }: readonly unknown[], place: number): number {
+    const skipped = Math.min(Math.max(0, place - length), this.toSkip);
+    this.toSkip -= skipped;
+    return Math.min(place, length + skipped);
   }
 
   lineFeed(): void {

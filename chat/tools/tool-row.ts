@@ -24,6 +24,7 @@ export function renderTool(item: ToolItem): HTMLElement {
 }
 
 function progress({ tool }: ToolItem, meta: readonly Piece[]): readonly Piece[] {
+  if (tool.status === 'denied') return [...meta, tool.name === 'AskUserQuestion' ? t('sem resposta') : t('negado')];
   if (tool.status === 'running') return [...meta, tool.progress && ` ${tool.progress}`, spinner()];
   return tool.status === 'error' ? [...meta, icon('cross', 'fault')] : meta;
 }

@@ -118,10 +118,12 @@ interface Answer {
 }
 
 export function polished({ old, text, added = [], error }: Answer): void {
-  const stretch = asked ?? lastOf(old);
-  asked = null;
-  if (!stretch || input.value.slice(stretch.a, stretch.b) !== stretch.text) {
-    hidePolishChip();
+  const isAsked = asked?.text === old; // dictated text is polished without being asked for
+  const isInPlace = isAsked && input.value.slice(asked!.a, asked!.b) === old;
+  const stretch = isInPlace ? asked : lastOf(old);
+  if (isAsked) asked = null;
+  if (!stretch) {
+    if (!asked) hidePolishChip();
     return;
   }
   if (text === undefined) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chatImageType, chatPaths } from './chat-files.ts';
+import { chatImageType } from './chat-files.ts';
 
 test.each([
   ['Foto.JPG', 'image/jpeg'],
@@ -7,8 +7,3 @@ test.each([
   ['a.svg', undefined],
   ['png', undefined],
 ])('%s is %s', (name, type) => expect(chatImageType(name)).toBe(type));
-
-test('paths with a blank are quoted', () => {
-  expect(chatPaths(['/a b', '/c'])).toBe('"/a b" /c ');
-  expect(chatPaths([])).toBe('');
-});

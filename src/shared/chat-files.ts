@@ -15,7 +15,3 @@ const TYPES: ReadonlyMap<string, string> = new Map([
 
 export const chatImageType = (name: string): string | undefined =>
   TYPES.get(/\.([^.]*)$/.exec(name)?.[1]!.toLowerCase() ?? '');
-
-/** Paths as words of a message. */
-export const chatPaths = (paths: readonly string[]): string =>
-  paths.map((path) => (path.includes(' ') ? `"${path}" ` : `${path} `)).join('');

@@ -21,7 +21,8 @@ export interface ChatInfo {
   readonly ultracode?: boolean;
   readonly ultracodeAvailable?: boolean;
   readonly permissionMode?: string;
-  readonly modes?: readonly ChatMode[];
+  /** Absent: those of Claude Code. */
+  readonly modes?: readonly string[];
 
   readonly commands?: readonly ChatCommand[];
   /** Names that work only in the agent's own terminal. */
@@ -54,13 +55,6 @@ export interface ChatModel {
   readonly resolved?: string;
 }
 
-export interface ChatMode {
-  readonly value: string;
-  /** Of a mode that the page does not know. */
-  readonly name?: string;
-  readonly detail?: string;
-}
-
 export interface ChatCommand {
   /** Without the slash. */
   readonly name: string;
@@ -79,8 +73,11 @@ export interface ChatContextPart {
 }
 
 export interface ChatLimit {
-  /** "five_hour", "seven_day" and the like, or a number of hours. */
-  readonly name: string;
+  /** What it counts: the last hours, the week, what is bought on top, or another thing. */
+  readonly span: 'hours' | 'week' | 'extra' | 'other';
+  readonly hours?: number;
+  /** The only model that it counts, or the agent's own name of another thing. */
+  readonly name?: string;
   /** 0 to 1. */
   readonly share: number;
   readonly resetsAt?: number;

@@ -86,8 +86,8 @@ export type ChatItem = UserItem | TextItem | ThinkingItem | NoticeItem | ResultI
 export interface ChatTool {
   readonly name: string;
   readonly input: Readonly<Record<string, unknown>>;
-  /** Any other, and none: it ended well. */
-  readonly status?: 'running' | 'error' | 'done';
+  /** Any other, and none: it ended well. "denied": the person did not allow it, or did not answer. */
+  readonly status?: 'running' | 'error' | 'denied' | 'done';
   readonly result?: ToolResult;
   readonly output?: string;
   readonly progress?: string;
@@ -117,7 +117,7 @@ export interface ChatHunk {
 export interface ChatSteps {
   readonly kind: Exclude<ChatActivity['kind'], 'think' | 'answer' | 'retry'>;
   readonly count: number;
-  /** What a single one was about, such as a file. */
+  /** The only file that they were about. */
   readonly subject?: string;
 }
 

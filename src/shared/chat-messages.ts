@@ -21,6 +21,12 @@ const image = recordOf({
 /** A picture for the agent. */
 export type ChatImage = ReturnType<typeof image>;
 
+/** What the person wrote and nobody has read: it stands in the message box again. */
+export interface ChatUnread {
+  readonly text: string;
+  readonly images: readonly ChatImage[];
+}
+
 const FIELDS = {
   ready: {},
   needReset: {},

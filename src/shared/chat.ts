@@ -1,5 +1,6 @@
 // What the chat page, its window and the engine say to each other. The page's records stand in the files beside this
-// one: `chat-items`, `chat-info`, `chat-status` and `chat-requests`; what the page posts, in `chat-messages`.
+// one: `chat-items`, `chat-info`, `chat-status` and `chat-requests`; what the page posts, in `chat-messages`. The engine tells
+// kinds and values, and the page has the words; only what is `Said` is worded by the window, on its way to the page.
 
 import type { ChatInfo } from './chat-info.ts';
 import type { ChatGroup, ChatItem } from './chat-items.ts';
@@ -24,6 +25,7 @@ export const CHAT_CALLS = [
   'draft',
   'attach',
   'insert',
+  'giveBack',
   'find',
   'voiceBegin',
   'voiceInterim',
@@ -88,6 +90,8 @@ export interface ChatPageCall {
 /** What the page posts: a type and the fields of that type. */
 export interface ChatPageMessage {
   readonly type: string;
+  /** What the person wrote for it: it comes back when the message does not arrive. */
+  readonly written?: string;
   readonly [field: string]: unknown;
 }
 
@@ -152,5 +156,6 @@ export interface ChatPayload {
 export interface ChatConversation {
   readonly id: string;
   readonly title: string;
-  readonly detail: string;
+  /** When something was last said in it. */
+  readonly updated: number;
 }

@@ -77,7 +77,7 @@ test('a chat tells when its agent works, asks and has finished; messages also co
   const work = () => client.events.findLast(({ name }) => name === 'work.changed')!.payload as Work;
   await client.ask('terminal.send', { ...page.card, text: 'run touch outside.txt' });
   const { id } = await page.request();
-  await expect.poll(alert).toMatch(/^asking Pediu permissão/);
+  await expect.poll(alert).toBe('asking Pediu permissão touch outside.txt');
   await page.post('allow', { id });
   await page.hears('It has run.');
   await expect.poll(alert).toBe('done Terminou It has run.');
@@ -132,7 +132,8 @@ test('a chat goes on after a new start of the engine, with its draft and its cho
   client = await engine.connect();
   const again = await new ChatPage(client, page.card).attached();
   assert.deepEqual(again.written, ['remember this: received', 'slow: received']);
-  assert.equal(again.last.draft, 'this waits\n\nnot yet');
+  assert.equal(again.last.draft, 'not yet');
+  assert.deepEqual(again.last.giveBack, { text: 'this waits', images: [] });
   assert.equal(again.info.currentModel, 'opus');
   await say(again, 'and now');
   assert.equal(again.info.sessionID, page.info.sessionID);

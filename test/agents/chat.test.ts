@@ -44,7 +44,7 @@ test.concurrent.each(BOTH)('%s asks before it runs a command, and hears a refusa
   const { id } = await page.request();
   await page.post('deny', { id, message: 'Keep it.' });
   await until('the end', () => !page.status.busy);
-  expect(page.tools[1]?.status).toBe('error');
+  expect(page.tools[1]?.status).toBe('denied');
   expect(agents.read(`${agent}.txt`)).toBe(`${agent}\n`);
   expect(page.requests).toEqual([]);
 });

@@ -47,7 +47,8 @@ test.concurrent.each(BOTH)('%s turns from its terminal to the chat and back at o
     await shows(await client.attach(page.card, COLS, ROWS), /You said/);
     times.push(await turn(page));
   }
-  // less than a second on a machine that rests; a busy one may be many times slower
+  // the other tests of this file keep the machine busy meanwhile
+  expect(Math.min(...times)).toBeLessThan(2000);
   expect(Math.max(...times)).toBeLessThan(10_000);
 });
 
@@ -84,6 +85,25 @@ test.concurrent.each(BOTH)('what the person chooses in the chat holds in the ter
   expect(page.info).toMatchObject({ permissionMode: choices.mode });
 });
 
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+test('a mode that the person changes in the terminal holds in the chat', async () => {
+  const page = await new ChatPage(client, await client.card({ agent: 'claude', directory: '~/work' })).open();
+  await page.send('hello');
+  await page.hears('You said: hello');
+  expect(page.info.permissionMode).toBe('default');
+  await page.face(false);
+  const terminal = await client.attach(page.card, COLS, ROWS);
+  await shows(terminal, READY.claude);
+  terminal.type('\x1b[Z');
+  await shows(terminal, /accept edits on/);
+  await write(terminal, 'more');
+  await shows(terminal, /You said: more/);
+  await pause(500);
+  await turn(page);
+  expect(page.info.permissionMode).toBe('acceptEdits');
+});
+
 test('a conversation goes on in a new engine, without the agent that the killed one left behind', async () => {
   const pages = await Promise.all(
     BOTH.map(async (agent) =>
@@ -96,14 +116,15 @@ test('a conversation goes on in a new engine, without the agent that the killed 
     await page.send('later echo late >>late.txt');
   }
   await until('work', () => pages.every(({ status }) => status.busy));
-  for (const page of pages) await page.send('this waits');
+  const unread = { text: 'this waits', images: [{ mediaType: 'image/png', data: PIXEL }] };
+  for (const page of pages) await page.post('send', { ...unread, now: false });
   await engine.stop('SIGKILL');
   await engine.start();
   client = await engine.connect();
   for (const { card } of pages) {
     const again = await new ChatPage(client, card).attached();
     expect(again.texts[0]).toBe('You said: hello');
-    expect(again.last.draft).toBe('this waits');
+    expect(again.last.giveBack).toEqual(unread);
     expect(again.sorted.at(-1)).toMatchObject({ kind: 'result', stats: { subtype: 'agent_ended' } });
     await again.send('and now');
     await again.hears('You said: and now');

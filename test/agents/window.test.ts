@@ -27,7 +27,7 @@ class Card {
     this.id = id;
   }
 
-  private get page() {
+  get page() {
     return app.page.frameLocator(`.card[data-id="${this.id}"] iframe.chat-frame`);
   }
 
@@ -35,6 +35,7 @@ class Card {
     await app.until(`__kest.chat('${this.id}')?.ready`, 20);
     await app.run(`__kest.focusCard('${this.id}')`);
     await app.until(`__kest.chat('${this.id}').focused`, 20);
+    await this.page.locator('#input:focus').waitFor({ timeout: 20_000 });
   }
 
   async say(text: string): Promise<void> {
@@ -54,7 +55,10 @@ class Card {
   }
 
   choose(answer: string): Promise<void> {
-    return this.page.getByText(answer, { exact: true }).first().click({ timeout: 20_000 });
+    return this.page
+      .locator('.option:visible', { hasText: answer })
+      .locator('input')
+      .press('Space', { timeout: 20_000 });
   }
 
   shows(text: string): Promise<void> {
@@ -141,9 +145,20 @@ test.each(['claude', 'codex'])('%s goes on in its terminal and in the chat again
 });
 
 test('the conversations are there after the engine was killed, and after a new start of the app', async () => {
+  const asking = cards.get('claude')!;
+  const box = asking.page.locator('#input');
+  await asking.say('ask');
+  await asking.shows('Which colour');
+  await box.fill('this waits');
+  await box.press('Enter');
+  await asking.shows('Queued');
+  await asking.page.locator('.other-answer:visible').fill('half an ans');
+
   process.kill(app.enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`, 20);
   await app.until(`__kest.status === 'ready'`, 20);
+  await expect.poll(() => box.inputValue(), { timeout: 20_000 }).toBe('this waits\n\nhalf an ans');
+  await box.fill('');
   for (const card of cards.values()) {
     await card.connects();
     await card.say('still there?');

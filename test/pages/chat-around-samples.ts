@@ -32,8 +32,8 @@ export const FULL_INFO: ChatInfo = {
   usageWindow: 0.42,
   subscription: 'max',
   limits: [
-    { name: 'five_hour', share: 0.42, resetsAt: now + minutes(90) },
-    { name: 'seven_day', share: 0.86, resetsAt: now + minutes(3000) },
+    { span: 'hours', hours: 5, share: 0.42, resetsAt: now + minutes(90) },
+    { span: 'week', name: 'Opus', share: 0.86, resetsAt: now + minutes(3000) },
   ],
 };
 

@@ -108,7 +108,7 @@ const GROUPS: readonly ChatGroup[] = [
   {
     id: 's1',
     members: ['s1', 's2', 's3'],
-    did: [step('read', 'pedidos.ts'), step('search', 'total'), step('run', 'make')],
+    did: [step('read', 'load.ts'), { kind: 'search', count: 1 }, { kind: 'run', count: 1 }],
   },
   {
     id: 'g1',

@@ -49,14 +49,15 @@ test('what is sent becomes a message, a command, a refusal or a stop', async () 
   expect(await say('  olá \n')).toEqual([{ ...send, text: '  olá' }]);
   expect(await box()).toBe('');
   expect(await say('já', 'Control+Enter')).toEqual([{ ...send, text: 'já', now: true }]);
-  expect(await say(' !ls -l ')).toEqual([{ type: 'shell', command: 'ls -l' }]);
+  expect(await say(' !ls -l ')).toEqual([{ type: 'shell', command: 'ls -l', written: ' !ls -l' }]);
   expect(await say('!')).toEqual([]);
-  expect(await say('/compact')).toEqual([{ type: 'compact' }]);
+  expect(await say('/compact')).toEqual([{ type: 'compact', written: '/compact' }]);
   expect(await say('/compact tudo')).toEqual([{ ...send, text: '/compact tudo' }]);
-  expect(await say('/btw por quê?')).toEqual([{ type: 'btw', question: 'por quê?' }]);
+  expect(await say('/btw por quê?')).toEqual([{ type: 'btw', question: 'por quê?', written: '/btw por quê?' }]);
   expect(await say('')).toEqual([]);
   await stage.call('update', { status: busy, requests: [PERMISSION] });
-  expect(await say('use o outro ramo')).toEqual([{ type: 'deny', id: 'p', message: 'use o outro ramo' }]);
+  const words = 'use o outro ramo';
+  expect(await say(words)).toEqual([{ type: 'deny', id: 'p', message: words, written: words }]);
   await stage.call('update', { requests: [] });
   expect(await say('')).toEqual([{ type: 'interrupt' }]);
 });
@@ -210,7 +211,23 @@ test('questions are walked one by one, and answered together', async () => {
     'Quais relatórios refazer?': 'Março, Maio, minha',
     'Aviso a Rita?': 'Sim',
   };
-  expect(await posted()).toEqual([{ type: 'answer', id: 'q', answers }]);
+  expect(await posted()).toEqual([{ type: 'answer', id: 'q', answers, written: 'minha' }]);
+});
+
+test('a half-written answer is told to the window, and is not lost with its question', async () => {
+  const held = async () => (await stage.told()).flatMap(({ kestHolds }) => (kestHolds === undefined ? [] : kestHolds));
+  await stage.call('update', { requests: [QUESTION] });
+  await at('.other-answer').first().fill('meia respos');
+  expect(await held()).toEqual([true]);
+  await stage.call('reset', { items: [], requests: [QUESTION] }); // the engine tells everything anew
+  expect(await at('.other-answer').first().inputValue()).toBe('meia respos');
+  await at('#input').fill('outra coisa');
+  await stage.call('reset', { items: [], requests: [] });
+  expect(await at('#input').inputValue()).toBe('meia respos\n\noutra coisa');
+  expect(await held()).toEqual([true, false]);
+  await stage.call('giveBack', { text: 'na fila', images: [PICTURE] });
+  expect(await at('#input').inputValue()).toBe('na fila\n\nmeia respos\n\noutra coisa');
+  expect([await at('.attachment').count(), await held()]).toEqual([1, [true, false, true]]);
 });
 
 test('“/” lists commands and runs or writes them', async () => {
@@ -438,5 +455,8 @@ test('a side question shows until the person closes it', async () => {
   await stage.call('update', { aside: { question: 'em centavos?', state: 'answered', html: '<p>Sim</p>' } });
   expect((await texts('#aside'))[0]).toContain('Sim');
   await press('Escape');
-  expect(await posted()).toEqual([{ type: 'btw', question: 'em centavos?' }, { type: 'btwClose' }]);
+  expect(await posted()).toEqual([
+    { type: 'btw', question: 'em centavos?', written: '/btw em centavos?' },
+    { type: 'btwClose' },
+  ]);
 });

@@ -110,6 +110,19 @@ test('a selection is polished in its place, marked, and can be taken back', asyn
   expect(await box()).toBe('eu acho que abrir o arquivo quebrou');
 });
 
+test('dictated text that is polished meanwhile leaves the selection to its own answer', async () => {
+  await input().fill('foi dito. eu acho que quebrou');
+  await input().evaluate((el) =>
+    (el as unknown as { setSelectionRange(a: number, b: number): void }).setSelectionRange(10, 29),
+  );
+  await soon(() => chip().innerText()).toBe('Arrumar');
+  await chip().click();
+  await stage.call('polished', { old: 'foi dito.', text: 'Foi dito ontem.' });
+  expect(await box()).toBe('Foi dito ontem. eu acho que quebrou');
+  await stage.call('polished', { old: 'eu acho que quebrou', text: 'Quebrou.' });
+  expect(await box()).toBe('Foi dito ontem. Quebrou.');
+});
+
 test('a polish that failed says so and leaves the text', async () => {
   await input().fill('olá mundo');
   await press('Control+a');

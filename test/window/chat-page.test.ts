@@ -131,7 +131,7 @@ test('a growing answer replaces only what changed, and is copied as its source',
 
 test('only the last answer of a turn can be copied', async () => {
   const items = [text('a', 'a'), tool('t', 'LS'), text('b', 'b'), user('u'), text('c', 'c')];
-  await stage.call('update', { items: [...items, { id: 'd', kind: 'divider', text: '' }, text('e', 'e')] });
+  await stage.call('update', { items: [...items, { id: 'd', kind: 'divider' }, text('e', 'e')] });
   expect(await ids('#log .final')).toEqual(['b', 'c', 'e']);
 });
 

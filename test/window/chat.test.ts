@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Frame } from 'playwright';
 import { AgentHome } from '../agent-home.ts';
@@ -45,6 +47,22 @@ test('the conversation shows what the agent answers', async () => {
   await app.ask('chat.post', { node: card, message: { type: 'send', text: 'leia a.ts', now: false, images: [] } });
   await page().getByText('Ouvi: leia a.ts').waitFor({ timeout: 20_000 });
   expect(await app.run(chat('jsErrors.length + __kest.chat("' + card + '").csp.length'))).toBe(0);
+});
+
+test('whatever a command prints, the window goes on', async () => {
+  writeFileSync(join(agentHome.env.HOME!, 'loja', 'moves.txt'), '\x1b[2000B\x1b[2000Cx'.repeat(3500));
+  await app.run(`(() => {
+    const frames = (window.frameTimes = []);
+    const next = (now) => frames.push(now) < 2000 && requestAnimationFrame(next);
+    requestAnimationFrame(next);
+  })()`);
+  await app.ask('chat.post', { node: card, message: { type: 'shell', command: 'cat moves.txt; echo; echo printed' } });
+  await page().getByText('printed', { exact: false }).last().waitFor({ timeout: 20_000 });
+  await app.page.waitForTimeout(1500);
+  const gaps = await app.run<number[]>(
+    `frameTimes.slice(1).map((at, index) => at - frameTimes[index]).toSorted((a, b) => b - a)`,
+  );
+  expect(gaps[0]).toBeLessThan(1000); // it was dead for minutes
 });
 
 test('the wheel with Ctrl over the page zooms the canvas, and the first click on a resting card reaches the page', async () => {

@@ -5,6 +5,8 @@ export interface Choices {
   readonly model?: string;
   readonly effort?: string;
   readonly mode?: string;
+  /** When the mode was chosen, in milliseconds since 1970. */
+  readonly modeAt?: number;
   readonly fast?: boolean;
 }
 

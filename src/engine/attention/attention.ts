@@ -162,7 +162,8 @@ export class Attention {
     for (const [card, { agent, sign }] of this.followed) {
       if (sign.doing !== 'asking') continue;
       if (this.isSeen(card)) this.unanswered.add(card);
-      else if (this.unanswered.delete(card) && !this.alerts.has(card)) this.announce(agent, 'asking', LEFT_MS);
+      else if (this.unanswered.delete(card) && !this.alerts.has(card))
+        this.announce(agent, 'asking', agent.tells ? 0 : LEFT_MS);
     }
   }
 

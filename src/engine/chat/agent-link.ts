@@ -4,6 +4,7 @@
 //
 // One agent at a time: the next one starts when the one before has ended, since both would write in the same conversation.
 import { setTimeout as pause } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { ChatConnection } from '../../shared/chat.ts';
 import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
@@ -159,8 +160,7 @@ export class AgentLink {
   }
 
   private tell(connection: ChatConnection): void {
-    const { state, message, held } = this.connection;
-    if (connection.state === state && connection.message === message && connection.held === held) return;
+    if (isDeepStrictEqual(connection, this.connection)) return;
     this.connection = connection;
     this.host.connected(connection);
   }

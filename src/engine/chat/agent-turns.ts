@@ -1,9 +1,12 @@
 // Whether a chat's agent works, as its page shows it and as the person is called.
+import type { ChatRequest } from '../../shared/chat.ts';
 import { titleOf } from '../agents/json-text.ts';
 import type { WorkStatus } from '../../shared/attention.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
 import type { TurnEnd } from './driver.ts';
+import { records, text } from './loose.ts';
 import type { PageState } from './page-state.ts';
+import { stepSubject } from './steps.ts';
 
 /** An agent that does not begin is shown as working, so that its silence is noticed. */
 const BEGIN_MS = 10_000;
@@ -75,8 +78,10 @@ export class AgentTurns {
     return count > 0 ? { kind: 'agents', count } : { kind: background.length > 0 ? 'background' : 'turn' };
   }
 
-  /** null: the person broke it off. */
+  /** null: the person broke it off. While it asks: what for. */
   get ending(): Ending | null {
+    const [request] = this.page.requests;
+    if (request) return { reason: this.sign.reason, text: wishOf(request) };
     if (this.lastEnd === 'interrupted') return null;
     for (const item of this.page.conversation.backwards()) {
       if (item.kind !== 'text' || item.parent !== undefined) continue;
@@ -86,3 +91,6 @@ export class AgentTurns {
     return { reason: 'Terminou', text: '' };
   }
 }
+
+const wishOf = ({ kind, toolName: name, input }: ChatRequest): string =>
+  kind === 'question' ? text(records(input.questions)[0]?.question) : stepSubject({ name, input });

@@ -61,6 +61,7 @@ export class CardChat {
       call: (fn, arg) => options.call(fn, arg),
       connection: () => this.link.connection,
       draft: () => kept.draft(id),
+      lost: () => kept.takeLost(id),
     });
     this.link = new AgentLink({
       isWanted: () => options.isWanted(),
@@ -69,7 +70,10 @@ export class CardChat {
       prepare: async (held, isCurrent) => {
         if (!(await surroundings.leaveTerminal(this.card, isCurrent, held))) return false;
         const isCutOff = await left.end(id);
-        if (!this.isRead) page.cutOff = isCutOff;
+        if (!this.isRead) {
+          page.cutOff = isCutOff;
+          await this.followMode().catch(report); // it starts with what was chosen here
+        }
         await this.read();
         return true;
       },
@@ -265,6 +269,16 @@ export class CardChat {
   private keepMode(): void {
     const { permissionMode: mode } = this.page.info;
     if (mode) this.options.kept.choose(this.id, { mode });
+  }
+
+  /** The newest word on the mode counts, also one that was said in the terminal. */
+  private async followMode(): Promise<void> {
+    const { surroundings, kept } = this.options;
+    const modes = await surroundings.modes(this.card);
+    const last = modes.at(-1);
+    if (!last) return;
+    const { mode = modes[0]!.mode, modeAt = 0 } = kept.choices(this.id);
+    if (last.mode !== mode && last.at > modeAt) kept.choose(this.id, { mode: last.mode });
   }
 
   private exited(exitCode: number): void {

@@ -16,7 +16,7 @@ export function clipped(text: string, most = MOST_OUTPUT): string {
   if (text.length <= most) return text;
   const start = Math.floor(most / 3);
   const left = text.length - most;
-  return `${text.slice(0, start)}\n… (${left} caracteres) …\n${text.slice(start - most)}`;
+  return `${text.slice(0, start)}\n[… ${left} …]\n${text.slice(start - most)}`;
 }
 
 /** What a tool was called with. */

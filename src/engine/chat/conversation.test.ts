@@ -20,12 +20,11 @@ test('steps in a row become one group, from the second on; a word of the agent e
   conversation.put(text('e'));
   conversation.put(tool('f', 'Read', {}));
   const group = conversation.groupOf('a', new Set(['d']))!;
-  expect(group).toMatchObject({ members: ['a', 'b', 'c', 'd'], waiting: true });
-  expect(group.did?.map(({ kind, count }) => [kind, count])).toEqual([
-    ['read', 1],
-    ['run', 1],
-  ]);
-  expect(group.live?.kind).toBe('edit');
+  const did = [
+    { kind: 'read', count: 1, subject: 'menu.ts' },
+    { kind: 'run', count: 1 },
+  ];
+  expect(group).toMatchObject({ members: ['a', 'b', 'c', 'd'], did, live: { kind: 'edit' }, waiting: true });
   expect(conversation.get('f')?.group).toBeUndefined();
 });
 

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import type { ChatUnread } from '../../shared/chat-messages.ts';
 import type { Choices } from '../agents/choices.ts';
 
 const SCHEMA = `
@@ -8,11 +9,13 @@ const SCHEMA = `
     draft text not null default '',
     choices text not null default '{}'
   ) without rowid;
-  create table if not exists card_unread (
+  create table if not exists card_sent (
     card text primary key,
     -- what the person has sent and no agent has begun to read, as a list
-    texts text not null
-  ) without rowid;
+    messages text not null,
+    -- the same of an engine that has ended: it goes back into the message box
+    lost text not null default '[]'
+  );
 `;
 
 /** A draft comes with every key. */
@@ -27,7 +30,7 @@ export class KeptChats {
   constructor(db: Database) {
     this.db = db;
     db.exec(SCHEMA);
-    this.giveBack();
+    this.lose();
   }
 
   /** Forgets cards that are neither on a canvas nor closed. */
@@ -45,10 +48,26 @@ export class KeptChats {
     this.timer ??= setTimeout(() => this.write(), LATER_MS);
   }
 
-  keepUnread(card: string, texts: readonly string[]): void {
-    this.db.prepare('delete from card_unread where card = ?').run(card);
-    if (texts.length === 0) return;
-    this.db.prepare('insert into card_unread (card, texts) values (?, ?)').run(card, JSON.stringify(texts));
+  keepUnread(card: string, messages: readonly ChatUnread[]): void {
+    this.db
+      .prepare(
+        'insert into card_sent (card, messages) values (?, ?) on conflict do update set messages = excluded.messages',
+      )
+      .run(card, JSON.stringify(messages));
+    this.forgetRead();
+  }
+
+  /** What nobody had read when this program last ended. It is told once. */
+  takeLost(card: string): ChatUnread[] {
+    const lost = this.db.prepare('select lost from card_sent where card = ?').pluck().get(card);
+    if (lost === undefined || lost === '[]') return [];
+    this.db.prepare("update card_sent set lost = '[]' where card = ?").run(card);
+    this.forgetRead();
+    return JSON.parse(lost as string) as ChatUnread[];
+  }
+
+  private forgetRead(): void {
+    this.db.exec("delete from card_sent where messages = '[]' and lost = '[]'");
   }
 
   choices(card: string): Choices {
@@ -61,17 +80,17 @@ export class KeptChats {
       .prepare(
         'insert into card_chats (card, choices) values (?, ?) on conflict do update set choices = excluded.choices',
       )
-      .run(card, JSON.stringify({ ...this.choices(card), ...choices }));
+      .run(card, JSON.stringify({ ...this.choices(card), ...choices, ...(choices.mode && { modeAt: Date.now() }) }));
   }
 
-  /** What nobody has read before this program ended stands in the message box again. */
-  private giveBack(): void {
-    const left = this.db.prepare('select card, texts from card_unread').all() as { card: string; texts: string }[];
-    for (const { card, texts } of left) {
-      this.drafts.set(card, [...(JSON.parse(texts) as string[]), this.draft(card)].filter(Boolean).join('\n\n'));
+  /** The program that had taken them is no more. */
+  private lose(): void {
+    const left = this.db.prepare("select card, messages, lost from card_sent where messages <> '[]'").all();
+    const put = this.db.prepare("update card_sent set messages = '[]', lost = ? where card = ?");
+    for (const { card, messages, lost } of left as { card: string; messages: string; lost: string }[]) {
+      const all = [...(JSON.parse(lost) as ChatUnread[]), ...(JSON.parse(messages) as ChatUnread[])];
+      put.run(JSON.stringify(all), card);
     }
-    this.write();
-    this.db.exec('delete from card_unread');
   }
 
   /** Writes what waits. */

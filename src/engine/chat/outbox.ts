@@ -2,7 +2,7 @@
 // back: only what has been handed over is the agent's.
 import { randomUUID } from 'node:crypto';
 import type { UserItem } from '../../shared/chat.ts';
-import type { ChatImage } from '../../shared/chat-messages.ts';
+import type { ChatImage, ChatUnread } from '../../shared/chat-messages.ts';
 import { fittingPictures } from './clipped.ts';
 import type { PersonMessage } from './driver.ts';
 import type { PageState } from './page-state.ts';
@@ -13,7 +13,7 @@ export interface Hands {
   give(messages: readonly PersonMessage[]): void;
   interrupt(): void;
   /** All that no agent has begun to read, whenever it changes. */
-  keep(unread: readonly string[]): void;
+  keep(unread: readonly ChatUnread[]): void;
 }
 
 interface Waiting extends PersonMessage {
@@ -117,7 +117,8 @@ export class Outbox {
   }
 
   private keep(): void {
-    this.hands.keep([...this.failed.values(), ...this.given, ...this.waiting].map(({ text }) => text));
+    const unread = [...this.failed.values(), ...this.given, ...this.waiting];
+    this.hands.keep(unread.map(({ text, images }) => ({ text, images })));
   }
 
   /** A message that waited stands where the agent reads it. */

@@ -3,6 +3,7 @@
 //   away ── come ──▶ coming ── something to see ──▶ shown ── go ──▶ away
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
+import type { ChatUnread } from '../../shared/chat-messages.ts';
 import type { PageState } from './page-state.ts';
 
 export interface ViewHost {
@@ -11,6 +12,8 @@ export interface ViewHost {
   connection(): ChatConnection;
   /** What the person had begun to write. */
   draft(): string;
+  /** What they had sent to an agent that never read it. */
+  lost(): readonly ChatUnread[];
 }
 
 /** A page that opens on nothing and then jumps looks broken; one that shows nothing for long, too. */
@@ -74,5 +77,6 @@ export class PageView {
     if (this.switchPending) this.call('switchPending', true);
     const draft = this.host.draft();
     if (draft) this.call('draft', draft);
+    for (const message of this.host.lost().toReversed()) this.call('giveBack', message); // each comes before the others
   }
 }

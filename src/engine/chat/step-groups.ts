@@ -1,7 +1,7 @@
 // Steps in a row, with no word of the agent between them, stand as one line that opens. Two make a group: a single step
 // tells itself.
 import type { ChatGroup, ChatHunk, ChatItem, ChatTool, ToolItem } from '../../shared/chat.ts';
-import { activityOf, stepsDone, stepSubject } from './step-kinds.ts';
+import { activityOf, stepsDone, stepSubject } from './steps.ts';
 
 /** These have something to show or to ask. */
 const ALONE: ReadonlySet<string> = new Set([
@@ -101,5 +101,8 @@ function changedLines(tools: readonly ChatTool[]): { added: number; removed: num
   ]);
   const lines = hunks.flatMap(({ lines: own }) => own);
   const count = (sign: string): number => lines.filter((line) => line.startsWith(sign)).length;
-  return { added: count('+'), removed: count('-') };
+  const created = tools.flatMap(({ input, result }) =>
+    result?.type === 'create' && typeof input.content === 'string' ? input.content.replace(/\n$/, '').split('\n') : [],
+  );
+  return { added: count('+') + created.length, removed: count('-') };
 }

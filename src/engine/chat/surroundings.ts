@@ -15,6 +15,7 @@ import { EngineError, told } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { inFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
+import type { Machine } from '../terminals/machine.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import { chatAgent } from './chat-agents.ts';
@@ -22,6 +23,7 @@ import { readRecord } from './claude/record.ts';
 import type { Conversation } from './conversation.ts';
 import type { Opening, ChatDriver } from './driver.ts';
 import type { LeftAgents } from './left-agents.ts';
+import { recordedModes, type RecordedMode } from './recorded-mode.ts';
 import { markedCommand, stoppable } from './shell-commands.ts';
 
 export interface SurroundingsOptions {
@@ -92,14 +94,25 @@ export class Surroundings {
 
   /** Reads the card's conversation again, as far as its agent's files tell it. */
   async read(card: TerminalCard, into: Conversation): Promise<void> {
+    if (chatAgent(this.agentOf(card))?.tells) return;
+    const record = await this.recordOf(card);
+    if (record) await readRecord(record.machine, record.path, into);
+  }
+
+  /** The permission modes of its last messages, oldest first. */
+  async modes(card: TerminalCard): Promise<RecordedMode[]> {
+    const record = await this.recordOf(card);
+    return record ? recordedModes(record.machine, record.path) : [];
+  }
+
+  private async recordOf(card: TerminalCard): Promise<{ machine: Machine; path: string } | null> {
     const { starts, accounts, conversations } = this.options;
     const agent = this.agentOf(card);
-    if (chatAgent(agent)?.tells) return;
     const place = await this.place(card);
     const conversation = await starts.conversationOf(card.id, agent, card.terminal, place);
     const account = accounts.find(card.terminal.account);
     const path = conversation && (await conversations.fileOf(place, agent, account, conversation));
-    if (path) await readRecord(place.machine, path, into);
+    return path ? { machine: place.machine, path } : null;
   }
 
   async open(card: TerminalCard, place: Place, opening: Omit<Opening, 'child' | 'conversation'>): Promise<ChatDriver> {
@@ -164,7 +177,7 @@ export class Surroundings {
     return kept
       .filter(({ id, title }) => id !== own && !owners.has(id) && title !== '')
       .slice(0, MOST_CONVERSATIONS)
-      .map(({ id, title, updated }) => ({ id, title, detail: DATE.format(updated) }));
+      .map(({ id, title, updated }) => ({ id, title, updated }));
   }
 
   /** The card goes on in this conversation when its agent starts. */
@@ -199,5 +212,3 @@ function answerIn(printed: string): string {
   if (isError === true) throw new EngineError('failed', result);
   return result;
 }
-
-const DATE = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });

@@ -35,8 +35,8 @@ export interface ChatHooks {
   touched(view: ChatView): void;
   drop(view: ChatView, files: readonly File[]): void;
   undo(view: ChatView, redo: boolean): void;
-  /** The engine did not take a message of the person. */
-  unsent(why: string): void;
+  /** The engine did not take an order of the person. `isWritten`: their words are in the message box again. */
+  refused(why: string, isWritten: boolean): void;
 }
 
 export class ChatHub {

@@ -39,7 +39,7 @@ beforeEach(() => {
 test('messages of the page go to the engine, or to the window when it answers them itself', () => {
   const local = vi.fn();
   const touched = (view.onTouched = vi.fn());
-  chatHub.hooks = { local, zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), unsent: vi.fn() };
+  chatHub.hooks = { local, zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused: vi.fn() };
   say({ kestChat: { type: 'needReset' } });
   expect(touched).not.toHaveBeenCalled();
   say({ kestChat: { type: 'send', text: 'oi' } });
@@ -57,7 +57,7 @@ test('messages of the page go to the engine, or to the window when it answers th
 
 test('the wheel over a page drawn at half its size zooms about the point of the window', () => {
   const zoom = vi.fn();
-  chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), unsent: vi.fn() };
+  chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused: vi.fn() };
   Object.assign(view.el.parentElement!.style, { position: 'absolute', left: '30px', top: '50px', scale: '0.5' });
   view.el.parentElement!.style.transformOrigin = '0 0';
   const { left, top } = view.frame.getBoundingClientRect();
@@ -119,17 +119,51 @@ test('a view that goes while the engine attaches it is detached', async () => {
   expect(methods()).toEqual(['chat.attach', 'chat.detach']);
 });
 
-test.each([
-  ['lost', 0],
-  ['failed', 1],
-])('a message refused with %s goes back into the box', async (code, told) => {
-  const unsent = vi.fn();
-  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), unsent };
-  answer = () => ({ err: { code, msg: 'não' } });
-  say({ kestChat: { type: 'send', text: 'oi', images: [{}] } });
-  say({ kestChat: { type: 'draft', text: '' } });
-  await vi.waitFor(() => expect(waiting()).toEqual(['insert', 'attach']));
-  expect(unsent).toHaveBeenCalledTimes(told);
+const PICTURE = { mediaType: 'image/png', data: 'YQ==' };
+const WRITTEN: [what: string, message: object, text: string, images: unknown[]][] = [
+  ['a message', { type: 'send', text: 'oi', images: [PICTURE] }, 'oi', [PICTURE]],
+  ['a command', { type: 'shell', command: 'ls', written: '!ls' }, '!ls', []],
+  ['a refusal in own words', { type: 'deny', id: '1', message: 'não', written: 'não' }, 'não', []],
+  ['an order of the agent', { type: 'compact', written: '/compact' }, '/compact', []],
+];
+
+test.each(WRITTEN)('%s that the engine does not take is in the box again', async (_, message, text, images) => {
+  const refused = vi.fn();
+  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused };
+  for (const code of ['lost', 'failed']) {
+    answer = () => ({ err: { code, msg: 'ocupado' } });
+    say({ kestChat: message });
+    await vi.waitFor(() => expect(view.queue.pending.at(-1)).toEqual({ fn: 'giveBack', arg: { text, images } }));
+  }
+  await vi.waitFor(() => expect(refused.mock.calls).toEqual([['ocupado', true]])); // that the engine is away stands there already
+});
+
+test('pictures that do not fit into one message are in the box again', async () => {
+  const refused = vi.fn();
+  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused };
+  const images = Array.from({ length: 3 }, () => ({ ...PICTURE, data: 'a'.repeat(6_600_000) }));
+  say({ kestChat: { type: 'send', text: 'oi', images } });
+  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith(expect.stringContaining('grandes demais'), true));
+  expect([asked, waiting()]).toEqual([[], ['giveBack']]);
+});
+
+test('a choice that the engine refuses is told, and a draft that it was not there for comes when it is', async () => {
+  const refused = vi.fn();
+  chatHub.hooks = { local: vi.fn(), zoom: vi.fn(), drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused };
+  answer = () => ({ err: { code: 'refused', msg: 'não' } });
+  say({ kestChat: { type: 'mode', value: 'x' } });
+  say({ kestChat: { type: 'usage' } });
+  await vi.waitFor(() => expect(refused.mock.calls).toEqual([['não', false]]));
+  const draft = { type: 'draft', text: 'meio' };
+  answer = () => ({ err: { code: 'lost', msg: '' } });
+  say({ kestChat: draft });
+  await vi.waitFor(() => expect(asked).toHaveLength(3));
+  asked = [];
+  answer = () => ({ ok: {} });
+  await vi.waitFor(async () => {
+    await view.attach(true);
+    expect(asked.at(-1)).toEqual(['chat.post', { node: 'card', message: draft }]);
+  });
 });
 
 test('what the engine says in a conversation reaches the page in the window’s language', () => {

@@ -3,7 +3,9 @@
 // engine send everything anew.
 import { pageAddress } from '../../shared/addresses.ts';
 import { LOCAL_TYPES, PERSON_TYPES, type ChatFn, type ChatPageCall } from '../../shared/chat.ts';
+import type { ChatImage } from '../../shared/chat-messages.ts';
 import type { Frame } from '../../shared/frame.ts';
+import { MAX_FRAME } from '../../shared/frames.ts';
 import { report } from '../../shared/report.ts';
 import { api } from '../base/api.ts';
 import { has } from '../base/features.ts';
@@ -12,6 +14,11 @@ import { noteTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
 import { CallQueue } from './queue.ts';
+
+/** These ask for something to show, or come by themselves; all others are orders of the person. */
+const NO_ORDERS: ReadonlySet<string> = new Set([
+  ...['ready', 'needReset', 'draft', 'earlier', 'files', 'usage', 'models', 'conversations', 'taskOutput', 'btwClose'],
+]);
 
 /** Of each kind of report that is kept to be looked at. */
 const KEEP = 200;
@@ -23,6 +30,10 @@ const isRecord = (value: unknown): value is Fields =>
 
 const number = (value: unknown, otherwise = 0): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+/** The engine takes only so much at once; text is small beside pictures. */
+const fits = ({ images }: Fields): boolean =>
+  !Array.isArray(images) || (images as ChatImage[]).reduce((sum, { data }) => sum + data.length, 0) < MAX_FRAME * 0.95;
 
 function keep<T>(list: T[], entry: T): void {
   list.push(entry);
@@ -41,6 +52,8 @@ export class ChatView {
   onTouched?: () => void;
   /** The page has taken the keyboard although it is hidden. */
   onStrayKeyboard?: () => void;
+  /** The page has something that only it keeps, such as pictures for the next message. */
+  holds = false;
   /** Where dictated text goes in, in window pixels. */
   voiceCaret: Frame | null = null;
   readonly stats = {
@@ -60,6 +73,8 @@ export class ChatView {
   private disposed = false;
   /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
   private isWritten = false;
+  /** A draft that the engine was not there for. */
+  private unsaved: Fields | null = null;
 
   constructor(node: string, workspace: string) {
     this.node = node;
@@ -135,7 +150,8 @@ export class ChatView {
     } else if (data.kestCSP) {
       keep(this.stats.csp, data.kestCSP);
       console.warn('[chat] violação de CSP na página:', JSON.stringify(data.kestCSP));
-    } else if ('kestUndo' in data) {
+    } else if ('kestHolds' in data) this.holds = data.kestHolds === true;
+    else if ('kestUndo' in data) {
       this.stats.undoToCanvas++;
       hooks?.undo(this, data.kestUndo === 'redo');
     } else if ('kestChat' in data) this.page(data.kestChat);
@@ -155,6 +171,7 @@ export class ChatView {
     }
     if (type === 'ready') this.pageReady();
     if (type === 'draft' || type === 'send') this.isWritten = true;
+    if (type === 'draft') this.unsaved = null;
     keep(this.stats.posted, type);
     void this.post(type, message).catch(report);
   }
@@ -179,19 +196,19 @@ export class ChatView {
   }
 
   private async post(type: string, message: Fields): Promise<void> {
-    const reply = await api.request('chat.post', { node: this.node, message });
+    const reply = fits(message)
+      ? await api.request('chat.post', { node: this.node, message })
+      : { err: { code: 'too_large', msg: t('As imagens juntas são grandes demais. Tire uma delas.') } };
     if (!('err' in reply)) return;
     const { code, msg } = reply.err;
-    if (type === 'send') this.giveBack(message);
+    if (type === 'draft') this.unsaved = message;
+    const text = type === 'send' ? message.text : message.written;
+    const { images = [] } = message;
+    const isWritten = Boolean(text) || (images as readonly unknown[]).length > 0;
+    if (isWritten) this.call('giveBack', { text: text ?? '', images });
     if (code === 'lost') return; // the page says so
     console.warn(`[chat] o motor recusou ${type}: ${msg}`);
-    if (type === 'send') chatHub.hooks?.unsent(msg);
-  }
-
-  /** What the person wrote goes back into the message box. */
-  private giveBack({ text, images }: Fields): void {
-    if (text) this.call('insert', text);
-    if (Array.isArray(images) && images.length > 0) this.call('attach', images);
+    if (!NO_ORDERS.has(type)) chatHub.hooks?.refused(msg, isWritten);
   }
 
   /** A rectangle of the page in window pixels. Without the width of the page's view, the frame's own counts. */
@@ -212,7 +229,8 @@ export class ChatView {
   async attach(again = false): Promise<void> {
     if (this.disposed || this.attaching || !has('chat') || (this.attached && !again)) return;
     this.attaching = true;
-    this.isWritten = false;
+    const { unsaved } = this;
+    this.isWritten = unsaved !== null;
     try {
       const { workspace, node } = this;
       const reply = await api.request('chat.attach', { workspace, node });
@@ -223,6 +241,10 @@ export class ChatView {
         return;
       }
       this.attached = accepted;
+      if (accepted && unsaved && this.unsaved === unsaved) {
+        this.unsaved = null;
+        void this.post('draft', unsaved).catch(report);
+      }
       if ('err' in reply) this.refused(reply.err);
     } finally {
       this.attaching = false;

@@ -1,12 +1,11 @@
 // Files of any machine for a terminal: their paths are typed at its prompt. A card that shows its chat takes pictures into the
 // next message, and the paths of everything else into its text.
 
-import { chatPaths } from '../../shared/chat-files.ts';
 import type { FileRef } from '../../shared/files.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { chatPicture } from '../uploads/chat-picture.ts';
 import { pathsThere, type CopyHost } from '../uploads/paths-there.ts';
-import { refusedPathsWarning, typeRefused, type QuoteStyle } from '../uploads/typed-paths.ts';
+import { chatPaths, refusedPathsWarning, typeRefused, type QuoteStyle } from '../uploads/typed-paths.ts';
 
 export interface ToTerminalHost extends CopyHost {
   quoteStyle(terminal: TerminalCard): QuoteStyle;
@@ -31,7 +30,7 @@ export async function toTerminal(
   if (images.length > 0) chat.call('attach', images);
   const named = refs.filter((_, index) => !pictures[index]);
   const paths = await soundPaths(host, terminal, named, 'posix');
-  if (paths.length > 0) chat.call('insert', chatPaths(paths));
+  if (paths.length > 0) chat.call('insert', chatPaths(paths, 'posix'));
   if (images.length > 0 || paths.length > 0) chat.focus();
 }
 

@@ -58,6 +58,10 @@ test('a chat that was released stays away until its workspace shows again', asyn
   const card = makeCard({ ...AGENT, chat: true });
   card.setEngine(true);
   await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
+  card.chat!.holds = true; // such as a picture for the next message
+  card.face.release();
+  expect(card.chat).not.toBeNull();
+  card.chat!.holds = false;
   card.face.release();
   card.update({ ...card.node, title: 'Outro' });
   expect(card.chat).toBeNull();

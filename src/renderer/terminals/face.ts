@@ -63,6 +63,7 @@ export class TerminalFace {
 
   /** The workspace has been hidden for long: the page's memory is freed, the conversation stays at the engine. */
   release(): void {
+    if (this.chat?.holds) return;
     this.released = true;
     this.chat?.dispose();
     this.chat = null;

@@ -17,6 +17,7 @@ const uploads: ConstructorParameters<typeof ChatFiles>[0] = {
   mustSend: ({ target }) => target.kind === 'host' && !copies,
   pathsThere: async ({ target }, known) =>
     known.map(({ isFolder, path }) => (target.kind === 'host' ? `/copied${path}${isFolder ? '/' : ''}` : path)),
+  quoteStyle: () => 'posix',
   refuseTotal: (bytes: number) => (said.push(`too big: ${bytes}`), null),
   focus: () => void said.push('focus'),
   send: async (_, files) => files.map(({ name }) => `/there/${name}`),
@@ -112,6 +113,13 @@ test('chosen files go the same way; none chosen changes nothing', async () => {
   picked = { files: [] };
   await files.pick(here);
   expect(said).toEqual([['insert', '/a '], 'focus']);
+});
+
+test('the name of a file is nothing else in a command', async () => {
+  clipboard = { kind: 'files', paths: ['/p/notes;id>x.txt', '/p/$(id) a', '/p/a\nid'], dirs: [] };
+  await files.paste(here);
+  expect(said).toEqual([['insert', "'/p/notes;id>x.txt' '/p/$(id) a' "], 'focus']);
+  expect(toast).toHaveBeenCalledWith(expect.stringContaining('a\ufffdid'), 'error');
 });
 
 test('a file that cannot be read is told', async () => {

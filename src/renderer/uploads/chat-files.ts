@@ -1,13 +1,14 @@
 // Files for an agent's chat: chosen, dropped or pasted. Pictures join the next message; every other file is named in it, by
 // its path on the machine where the agent runs, and is sent there first when that is another one.
 import type { ChatImage } from '../../shared/bridge.ts';
-import { CHAT_IMAGE_READ_BYTES, chatImageType, chatPaths } from '../../shared/chat-files.ts';
+import { CHAT_IMAGE_READ_BYTES, chatImageType } from '../../shared/chat-files.ts';
 import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import type { Toast } from '../ui/toasts.ts';
 import { fitPicture } from './chat-picture.ts';
+import { chatPaths, refusedPathsWarning, typeRefused } from './typed-paths.ts';
 import { base64Bytes, fileToBase64 } from './upload-files.ts';
 import type { Uploads } from './uploads.ts';
 
@@ -31,7 +32,7 @@ async function fit(file: ChatFile): Promise<ChatFile> {
 }
 
 export class ChatFiles {
-  private readonly uploads: Pick<Uploads, 'focus' | 'mustSend' | 'pathsThere' | 'refuseTotal' | 'send'>;
+  private readonly uploads: Pick<Uploads, 'focus' | 'mustSend' | 'pathsThere' | 'quoteStyle' | 'refuseTotal' | 'send'>;
   private readonly toast: Toast;
 
   constructor(uploads: ChatFiles['uploads'], toast: Toast) {
@@ -117,7 +118,11 @@ export class ChatFiles {
       card,
       fitted.filter((file) => file.kind === 'file'),
     );
-    if (paths.length > 0) chat.call('insert', chatPaths(paths));
+    const style = this.uploads.quoteStyle(card);
+    const refused = paths.filter((path) => typeRefused(path, style));
+    if (refused.length > 0) this.toast(refusedPathsWarning(refused), 'error');
+    const words = chatPaths(paths, style);
+    if (words) chat.call('insert', words);
     this.uploads.focus(card);
   }
 

@@ -30,6 +30,18 @@ export function typedPaths(paths: readonly string[], style: QuoteStyle): string 
   return typed.map((path) => `${shellQuote(path, style)} `).join('');
 }
 
+/** No shell reads more than a name in these, at most in quotes. */
+const HARMLESS = /^[\p{L}\p{N}/._,:@%+= -]+$/u;
+
+/** Paths as words of a message to an agent. The message may be a command for the shell: no name is more than a name there. */
+export function chatPaths(paths: readonly string[], style: QuoteStyle): string {
+  const word = (path: string): string => {
+    if (!HARMLESS.test(path)) return typedPaths([path], style);
+    return path.includes(' ') ? `"${path}" ` : `${path} `;
+  };
+  return paths.map(word).join('');
+}
+
 /** The names stand one by one in the quotes of the sentence around them. */
 function names(paths: readonly string[]): string {
   return paths.map((path) => visibleControls(path.split(/[/\\]/).at(-1)!)).join('”, “');

@@ -12,7 +12,7 @@ import { text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
 import { AGENT, type Speaker } from '../speaker.ts';
-import { activityOf } from '../step-kinds.ts';
+import { activityOf } from '../steps.ts';
 import { Control } from './control.ts';
 import { contextInfo, contextUsed, limitInfo, modelsIn, startInfo, turnInfo, usageInfo } from './info.ts';
 import { ClaudeItems } from './items.ts';
@@ -72,9 +72,14 @@ export class ClaudeDriver implements ChatDriver {
     this.turn.interrupt(() => void this.control.ask('interrupt').catch(() => {}));
   }
 
-  answer({ id }: ChatRequest, answer: RequestAnswer): void {
+  answer({ id, toolUseID = '' }: ChatRequest, answer: RequestAnswer): void {
     const asked = this.requests.take(id);
-    if (asked) this.control.answer(id, permissionFor(asked, answer));
+    if (!asked) return;
+    this.control.answer(id, permissionFor(asked, answer));
+    if (answer.kind !== 'deny') return;
+    this.page.edit(toolUseID, (item) =>
+      item.kind === 'tool' ? { ...item, tool: { ...item.tool, status: 'denied' } } : item,
+    );
   }
 
   choose(choices: Choices): Promise<Choices> {

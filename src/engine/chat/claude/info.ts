@@ -45,7 +45,7 @@ function commandsIn(commands: unknown): ChatCommand[] {
     return [
       given<ChatCommand>({
         name,
-        detail: someText(command.description),
+        detail: someText(command.menuDescription) ?? someText(command.description),
         hint: someText(command.argumentHint),
         aliases: aliases.length > 0 ? aliases : undefined,
         action: name === 'compact' ? 'compact' : undefined,
@@ -99,13 +99,15 @@ export function turnCost({ model_usage_since_last_result: usage }: Fields): numb
   return Object.values(usage).reduce<number>((sum, one) => sum + (someNumber(fieldsOf(one).costUSD) ?? 0), 0);
 }
 
-const LIMITS: ReadonlySet<string> = new Set([
-  'five_hour',
-  'seven_day',
-  'seven_day_opus',
-  'seven_day_sonnet',
-  'overage',
-]);
+type LimitKind = Pick<ChatLimit, 'span' | 'hours' | 'name'>;
+
+const LIMITS: Readonly<Record<string, LimitKind>> = {
+  five_hour: { span: 'hours', hours: 5 },
+  seven_day: { span: 'week' },
+  seven_day_opus: { span: 'week', name: 'Opus' },
+  seven_day_sonnet: { span: 'week', name: 'Sonnet' },
+  overage: { span: 'extra' },
+};
 
 /** The answer to `get_usage`. */
 export function usageInfo({ rate_limits: limits }: Fields, info: ChatInfo): ChatInfo {
@@ -113,7 +115,10 @@ export function usageInfo({ rate_limits: limits }: Fields, info: ChatInfo): Chat
     const { utilization, resets_at: reset } = fieldsOf(limit);
     const resetsAt = typeof reset === 'string' ? Date.parse(reset) / 1000 : reset;
     const one = { rateLimitType, utilization, resetsAt };
-    return { ...told, ...(LIMITS.has(rateLimitType) && limitInfo({ rate_limit_info: one }, { ...info, ...told })) };
+    return {
+      ...told,
+      ...(Object.hasOwn(LIMITS, rateLimitType) && limitInfo({ rate_limit_info: one }, { ...info, ...told })),
+    };
   }, {});
 }
 
@@ -122,9 +127,10 @@ export function limitInfo({ rate_limit_info: told }: Fields, { limits = [] }: Ch
   const type = someText(rateLimitType);
   const used = someNumber(utilization);
   if (!type || used === undefined) return {};
+  const kind = LIMITS[type] ?? { span: 'other', name: type };
   const share = used > 1 ? used / 100 : used;
   const seconds = someNumber(resetsAt);
-  const limit = given<ChatLimit>({ name: type, share, resetsAt: seconds === undefined ? undefined : seconds * 1000 });
-  const others = limits.filter((other) => other.name !== type);
+  const limit = given<ChatLimit>({ ...kind, share, resetsAt: seconds === undefined ? undefined : seconds * 1000 });
+  const others = limits.filter(({ span, name }) => span !== kind.span || name !== kind.name);
   return { limits: [...others, limit], ...(type === 'five_hour' && { usageWindow: share }) };
 }

@@ -1,6 +1,7 @@
 // Claude Code's messages as items of a conversation. Its stream and the file in which it keeps a conversation hold the same
 // messages, so both are read here, and an item has the same id in both.
 import type { ChatHunk, ChatItem, ChatTool, ShownImage, ToolResult } from '../../../shared/chat.ts';
+import { REFUSALS } from '../../../shared/refusals.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { Items } from '../conversation.ts';
 import { clipped, clippedInput, fittingPictures } from '../clipped.ts';
@@ -23,6 +24,12 @@ export interface Spoken {
 const SYNTHETIC = '<synthetic>';
 /** Its answer to a turn that was cut off. */
 const NOTHING_ASKED = 'No response requested.';
+
+const KNOWN_REFUSALS: ReadonlySet<unknown> = new Set(Object.values(REFUSALS));
+
+/** What the page shows in its own way: the line below a summary, the chip of the model. */
+const KNOWN_OUTPUT = /^(Compacted|Set model to)\b/;
+const KNOWN_ORDERS: ReadonlySet<string> = new Set(['/compact', '/model']);
 
 const MOST_LINES = 3000;
 /** Of a patch; a built file may be a single one. */
@@ -73,7 +80,8 @@ export class ClaudeItems {
       texts.flatMap((one) => [...one.matchAll(MARKED)].map(([, name, inside]) => [name!, inside!])),
     );
     const local = marked.get('local-command-stdout')?.trim();
-    if (local) this.items.put({ kind: 'notice', id: `${uuid}:output`, level: 'info', text: clipped(local) });
+    if (local && !KNOWN_OUTPUT.test(local))
+      this.items.put({ kind: 'notice', id: `${uuid}:output`, level: 'info', text: clipped(local) });
     if (live) return;
     this.ended(marked.get('tool-use-id') ?? '', marked.get('status'), marked.get('result'));
     this.ran(marked, uuid);
@@ -99,10 +107,12 @@ export class ClaudeItems {
     if (fieldsOf(result).isAsync === true) return; // a note to the agent: the subagent works on, and reports later
     this.items.edit(text(block.tool_use_id), (item) => {
       if (item.kind !== 'tool') return item;
-      const failed = block.is_error === true;
+      const answer = answerOf(item.tool, block, result);
+      if (block.is_error !== true) return { ...item, tool: { ...item.tool, ...answer, status: 'done' } };
+      const isDenied = item.tool.status === 'denied' || KNOWN_REFUSALS.has(answer.output);
       return {
         ...item,
-        tool: { ...item.tool, ...answerOf(item.tool, block, result), status: failed ? 'error' : 'done' },
+        tool: isDenied ? { ...item.tool, status: 'denied' } : { ...item.tool, ...answer, status: 'error' },
       };
     });
   }
@@ -200,7 +210,7 @@ function said(
 ): ChatItem | null {
   const spoken = texts.filter((one) => one.trim() && !NOTE.test(one));
   const order = marked.get('command-name');
-  if (order) spoken.unshift(`${order} ${marked.get('command-args') ?? ''}`.trim());
+  if (order && !KNOWN_ORDERS.has(order)) spoken.unshift(`${order} ${marked.get('command-args') ?? ''}`.trim());
   const images = blocks.filter(({ type }) => type === 'image').flatMap(({ source }) => pictureOf(fieldsOf(source)));
   if (spoken.length + images.length === 0) return null;
   return {

@@ -1,7 +1,7 @@
 // What Claude Code asks of the person before it uses a tool.
 import type { ChatRequest, ChatSuggestion } from '../../../shared/chat.ts';
+import { REFUSALS } from '../../../shared/refusals.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
-import { NOT_ALLOWED } from '../../agents/tasks.ts';
 import { clippedInput } from '../clipped.ts';
 import type { RequestAnswer } from '../driver.ts';
 import { someText } from '../loose.ts';
@@ -24,7 +24,7 @@ export function requestOf(id: string, asked: Fields): ChatRequest {
 
 /** `asked`: the request as the agent made it. */
 export function permissionFor(asked: Fields, answer: RequestAnswer): Fields {
-  if (answer.kind === 'deny') return { behavior: 'deny', message: answer.message ?? NOT_ALLOWED };
+  if (answer.kind === 'deny') return { behavior: 'deny', message: answer.message ?? REFUSALS.permission };
   const input = fieldsOf(asked.input);
   if (answer.kind === 'answer') return { behavior: 'allow', updatedInput: { ...input, answers: answer.answers } };
   const suggestions = Array.isArray(asked.permission_suggestions) ? asked.permission_suggestions : [];

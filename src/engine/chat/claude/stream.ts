@@ -3,7 +3,7 @@ import type { ChatActivity } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { PageState } from '../page-state.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
-import { stepKind } from '../step-kinds.ts';
+import { stepKind } from '../steps.ts';
 import { blockId } from './items.ts';
 
 export class ClaudeStream {

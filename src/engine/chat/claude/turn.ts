@@ -64,9 +64,11 @@ export class ClaudeTurn {
     const { subtype, duration_ms: duration, session_id: session } = record;
     if (typeof session === 'string') this.events.conversation(session);
     const cost = turnCost(record);
-    this.finish(this.interrupted ? 'interrupted' : record.is_error === true ? 'failed' : 'done', {
-      isError: record.is_error === true,
-      subtype: typeof subtype === 'string' ? subtype : 'success',
+    const isError = record.is_error === true;
+    const ending = typeof subtype === 'string' ? subtype : 'success';
+    this.finish(this.interrupted ? 'interrupted' : isError ? 'failed' : 'done', {
+      isError,
+      subtype: isError && ending === 'success' ? 'error' : ending, // so it tells of a service that refused
       ...(typeof duration === 'number' && { durationMs: duration }),
       ...(cost !== undefined && { costUSD: cost }),
     });

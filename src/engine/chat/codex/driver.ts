@@ -21,7 +21,7 @@ import { records, text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
-import { activityOf } from '../step-kinds.ts';
+import { activityOf } from '../steps.ts';
 import { answerFor, answersAsText, QUESTIONS, requestOf, type Asked } from './approvals.ts';
 import { conversationOf } from './history.ts';
 import { CODEX_INFO, limitsIn, modelsIn, threadInfo, threadParams, turnParams } from './info.ts';

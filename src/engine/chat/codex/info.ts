@@ -4,6 +4,9 @@ import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { CODEX_MODES, isCodexMode, type Choices } from '../../agents/choices.ts';
 import { records, someText } from '../loose.ts';
 
+/** Nearly: a month counts as one too. */
+const WEEK_MINUTES = 10_000;
+
 /** As a turn names what it may touch: "read-only" is "readOnly" there. */
 const policy = (sandbox: string): string => sandbox.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase());
 
@@ -11,7 +14,7 @@ export const CODEX_INFO: ChatInfo = {
   agent: 'codex',
   customModels: true,
   modelsReload: true,
-  modes: Object.keys(CODEX_MODES).map((value) => ({ value })),
+  modes: Object.keys(CODEX_MODES),
   commands: [{ name: 'compact', action: 'compact' }],
 };
 
@@ -73,10 +76,10 @@ export function limitsIn({ rateLimits }: Fields): ChatInfo {
     const { usedPercent, windowDurationMins: minutes, resetsAt } = limit;
     if (typeof usedPercent !== 'number') return [];
     const reset = typeof resetsAt === 'number' && { resetsAt: resetsAt * 1000 };
-    return [{ name: spanName(Number(minutes)), share: usedPercent / 100, ...reset }];
+    return [{ ...spanOf(Number(minutes)), share: usedPercent / 100, ...reset }];
   });
   const plan = someText(planType);
-  const window = limits.find(({ name }) => name === spanName(300))?.share;
+  const window = limits.find(({ hours }) => hours === 5)?.share;
   return {
     ...(limits.length > 0 && { limits }),
     ...(window !== undefined && { usageWindow: window }),
@@ -84,10 +87,7 @@ export function limitsIn({ rateLimits }: Fields): ChatInfo {
   };
 }
 
-/** By the names that Claude Code has for them; any other is its number of hours. */
-function spanName(minutes: number): string {
-  if (!(minutes > 0)) return '';
-  if (minutes >= 10_000) return 'seven_day';
-  const hours = Math.round(minutes / 60);
-  return hours === 5 ? 'five_hour' : String(hours);
+function spanOf(minutes: number): Pick<ChatLimit, 'span' | 'hours'> {
+  if (!(minutes > 0)) return { span: 'other' };
+  return minutes >= WEEK_MINUTES ? { span: 'week' } : { span: 'hours', hours: Math.round(minutes / 60) };
 }

@@ -55,9 +55,9 @@ function person({ content }: Fields, id: string): ChatItem {
   };
 }
 
-function statusOf({ status }: Fields): 'running' | 'error' | 'done' {
+function statusOf({ status }: Fields): ChatTool['status'] {
   if (status === 'inProgress') return 'running';
-  return status === 'failed' || status === 'declined' ? 'error' : 'done';
+  return status === 'failed' ? 'error' : status === 'declined' ? 'denied' : 'done';
 }
 
 function toolOf(item: Fields): ChatTool | null {

@@ -47,7 +47,7 @@ export class ChatHost {
         const card = onScreen(view);
         if (card) canvas.undoFromCard(card, redo);
       },
-      unsent: (why) => app.toasts.show(t('A mensagem não foi enviada: %@', why), 'error'),
+      refused: (why, isWritten) => app.toasts.show(isWritten ? t('A mensagem não foi enviada: %@', why) : why, 'error'),
     };
     events.on('chat.call', (call) => call, chatHub.call.bind(chatHub));
     theme.changed.on(() => chatHub.views.forEach((view) => view.showTheme()));

@@ -1,10 +1,10 @@
-// What an agent's steps are, for the one line that stands for several of them. The page says it in words.
+// What an agent's steps are, for the one line that stands for several of them.
 import type { ChatActivity, ChatSteps, ChatTool } from '../../shared/chat.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 
-type StepKind = ChatSteps['kind'];
+type Kind = ChatSteps['kind'];
 
-const KINDS: Readonly<Record<string, StepKind>> = {
+const KINDS: Readonly<Record<string, Kind>> = {
   Read: 'read',
   LS: 'read',
   ImageView: 'look',
@@ -19,16 +19,15 @@ const KINDS: Readonly<Record<string, StepKind>> = {
   Glob: 'search',
   Grep: 'search',
   WebSearch: 'search',
-  ToolSearch: 'search',
   WebFetch: 'open',
 };
 
 /** The same file read twice is one file; the same command run twice are two runs. */
-const ON_FILES: ReadonlySet<StepKind> = new Set(['read', 'look', 'edit', 'write']);
+const ABOUT_FILES: ReadonlySet<Kind> = new Set(['read', 'look', 'edit', 'write']);
 
 const LONGEST_NAME = 60;
 
-export const stepKind = (name: string): StepKind => (Object.hasOwn(KINDS, name) ? KINDS[name]! : 'use');
+export const stepKind = (tool: string): Kind => (Object.hasOwn(KINDS, tool) ? KINDS[tool]! : 'use');
 
 /** What the step is about, in a few words: a file's name, a command's first line. */
 export function stepSubject({ name, input }: ChatTool): string {
@@ -41,16 +40,16 @@ export function stepSubject({ name, input }: ChatTool): string {
   return short.length > LONGEST_NAME ? `${short.slice(0, LONGEST_NAME)}…` : short;
 }
 
-/** Counted together by their kinds. */
 export function stepsDone(tools: readonly ChatTool[]): ChatSteps[] {
-  const subjects = new Map<StepKind, string[]>();
+  const subjects = new Map<Kind, string[]>();
   for (const tool of tools) {
     const kind = stepKind(tool.name);
     subjects.set(kind, [...(subjects.get(kind) ?? []), stepSubject(tool)]);
   }
   return [...subjects].map(([kind, all]) => {
-    const count = ON_FILES.has(kind) ? new Set(all).size : all.length;
-    return { kind, count, ...(count === 1 && { subject: all[0]! }) };
+    const files = ABOUT_FILES.has(kind) ? new Set(all) : null;
+    const [subject] = files?.size === 1 ? files : [];
+    return { kind, count: files?.size ?? all.length, ...(subject !== undefined && { subject }) };
   });
 }
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { activityOf, stepsDone } from '../../src/engine/chat/step-kinds.ts';
-import type { ChatTool } from '../../src/shared/chat.ts';
+import { activityOf, stepsDone } from '../src/engine/chat/steps.ts';
+import type { ChatTool } from '../src/shared/chat.ts';
 
-const tool = (name: string, input: object): ChatTool => ({ name, input, status: 'done' }) as unknown as ChatTool;
+const tool = (name: string, input: ChatTool['input']): ChatTool => ({ name, input, status: 'done' });
 const read = (file_path: string) => tool('Read', { file_path });
 const run = tool('Bash', { command: 'make test' });
 
@@ -13,8 +13,7 @@ test.each([
 ])('the page tells an agent’s steps in its own language: %s', async (lang, done, now) => {
   vi.resetModules();
   vi.stubGlobal('location', { search: `?lang=${lang}` });
-  const { stepsText } = await import('./steps-text.ts');
-  const { activityWords } = await import('../around/activity.ts');
+  const { activityWords, doneWords } = await import('./steps.ts');
   const steps = [read('a.ts'), read('b.ts'), read('a.ts'), run, tool('Edit', { file_path: 'sal e ovo.txt' })];
-  expect([stepsText(stepsDone(steps)), activityWords(activityOf(run))]).toEqual([done, now]);
+  expect([doneWords(stepsDone(steps)), activityWords(activityOf(run))]).toEqual([done, now]);
 });
