@@ -26,7 +26,7 @@ export function agentCommand(
  */
 const CODEX = `
 own='--no-daemon -c allow_login_shell=false'
-codex $own features list >/dev/null 2>&1 && set -- $own "$@"
+codex $own features list </dev/null >/dev/null 2>&1 && set -- $own "$@"
 exec codex "$@"
 `;
 
