@@ -1,9 +1,16 @@
 /// <reference types="@vitest/browser/providers/playwright" />
 import { defineConfig } from 'vitest/config';
 import { browserPath, browserFlags } from './scripts/browser.mjs';
+import { PATIENCE } from './test/patience.ts';
 
 // Two kinds of tests: `*.test.ts` run in Node, `*.page.test.ts` in the installed Chromium.
-const patience = { setupFiles: ['test/patience.ts'], expect: { poll: { timeout: 10_000 } } };
+// A test that waits fails by itself and says for what, so the limits of the runner come late.
+const patience = {
+  setupFiles: ['test/wait-for.ts'],
+  expect: { poll: { timeout: PATIENCE } },
+  testTimeout: 4 * PATIENCE,
+  hookTimeout: 4 * PATIENCE,
+};
 
 export default defineConfig({
   test: {
@@ -14,8 +21,6 @@ export default defineConfig({
           ...patience,
           include: ['src/**/*.test.ts', '{chat,viewer,draw}/**/*.test.ts', 'test/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'test/{agents,long,window}/**', 'node_modules/**'],
-          testTimeout: 45_000, // a busy machine may be five times slower
-          hookTimeout: 45_000,
         },
       },
       {
@@ -23,8 +28,6 @@ export default defineConfig({
           name: 'page',
           ...patience,
           include: ['{src,chat,viewer,draw}/**/*.page.test.ts'],
-          testTimeout: 20_000,
-          hookTimeout: 90_000, // some open the whole window, module by module
           browser: {
             enabled: true,
             provider: 'playwright',
@@ -39,8 +42,6 @@ export default defineConfig({
           name: 'window',
           ...patience,
           include: ['test/window/**/*.test.ts'],
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
         },
       },
     ],

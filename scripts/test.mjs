@@ -36,10 +36,11 @@ const steps = [
   ['types, page tests', bin('tsc'), ['-p', 'tsconfig.pagetests.json']],
 ];
 if (only.length === 0) await Promise.all(steps.map((step) => check(...step)));
-// One kind after the other: tests that measure times would suffer from the others. Each window is a whole browser. A run that nobody watches gives a test
-// that failed on a busy machine another chance, and names it at the end.
-const notes = mkdtempSync(join(tmpdir(), 'kest-test-'));
-process.env.KEST_RETRIED = join(notes, 'retried');
+// One kind after the other: tests that measure times would suffer from the others. Each window is a whole browser. A run that
+// nobody watches gives a test that failed on a busy machine another chance, and names it at the end.
+const folder = mkdtempSync(join(tmpdir(), 'kest-test-'));
+process.env.TMPDIR = folder; // browsers that a test kills leave files behind
+process.env.KEST_RETRIED = join(folder, 'retried');
 const again = process.env.CI ? ['--retry=2', '--reporter=default', '--reporter=./scripts/retried.mjs'] : [];
 const all = [
   ['--project', 'node'],
@@ -50,7 +51,7 @@ for (const run of only.length > 0 ? [only] : all) {
   await check(['tests', ...run].join(' '), bin('vitest'), ['run', ...again, ...run]);
 }
 const retried = existsSync(process.env.KEST_RETRIED) ? readFileSync(process.env.KEST_RETRIED, 'utf8') : '';
-rmSync(notes, { recursive: true });
+rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
 if (retried) console.log(`\nNeeded another try:\n${retried}`);
 if (failed.length > 0) {
   console.error(`\nFailed: ${failed.join(', ')}`);

@@ -1,6 +1,5 @@
 // `kest draw` as an agent uses it in its terminal. The client stands in for the window, which alone can draw.
 import { afterAll, beforeAll, test } from 'vitest';
-import type { Opened } from '../src/shared/answers.ts';
 import { parseDrawCall } from '../src/shared/drawings.ts';
 import { CloudHome } from './cloud-home.ts';
 import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
@@ -30,9 +29,8 @@ async function run(command: string, expected: RegExp): Promise<void> {
 }
 
 async function newDrawing(workspace: string): Promise<string> {
-  const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
   const intent = { kind: 'createDrawCard', frame: { x: 0, y: 0, w: 840, h: 600 } };
-  return (await client.ask<{ node: string }>('workspace.intent', { id: workspace, rev, intent })).node;
+  return (await client.change<{ node: string }>(workspace, intent)).node;
 }
 
 test('an agent reaches the drawings of its own workspace, through the window', async () => {

@@ -131,7 +131,7 @@ test('a card’s agent starts again in another account, with its conversation, a
 
   const move = { kind: 'setTerminalAccount', node: card.node, account: account.id, carry: true };
   let from = terminal.text.length;
-  await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent: move });
+  await client.change(card.workspace, move);
   assert.deepInclude(await opened(terminal, from), { how: 'resumed', id, root: join(home, '.claude-nova') });
 
   from = terminal.text.length;

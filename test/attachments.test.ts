@@ -33,10 +33,7 @@ const nodes = async (ids: readonly string[]) => {
   return ids.flatMap((id) => all.get(id) ?? []);
 };
 
-async function change(intent: object): Promise<{ nodes: string[]; group: string }> {
-  const { rev } = await open();
-  return client.ask('workspace.intent', { id: workspace, rev, intent });
-}
+const change = (intent: object) => client.change<{ nodes: string[]; group: string }>(workspace, intent);
 
 const add = async (...names: string[]): Promise<Node[]> => {
   const paths = names.map((name) => join(home, name));
@@ -118,7 +115,7 @@ test('the copy of a deleted card stays for undo, and goes when no step can bring
     await change({ kind: 'moveNodes', moves: [{ node: other!.id, frame: { ...other!.frame, x } }] });
   }
   await change({ kind: 'deleteNodes', nodes: [other!.id] });
-  await until('the copy to go', () => !isKept(), 10_000);
+  await until('the copy to go', () => !isKept());
 });
 
 /** Saves a group of this one card, which leaves the canvas. */

@@ -49,11 +49,11 @@ test.concurrent.each(CASES)(
     await opened(terminal);
 
     terminal.type('work 9000\r');
-    await until('work', () => work().cards.includes(node), 15_000);
+    await until('work', () => work().cards.includes(node));
     assert.include(work().workspaces, workspace);
     assert.isBelow(Date.parse(work().since![node]!), Date.now());
     assert.isUndefined(alertOf(node));
-    await until('its end', () => alertOf(node), 25_000);
+    await until('its end', () => alertOf(node));
     assert.deepInclude(alertOf(node), { kind: 'done', reason: 'Terminou', text: said, workspace });
     assert.notInclude(work().cards, node);
     const notice = { kind: 'notify', title: 'Loja', body: said ? 'Terminou: ok' : 'Terminou', node, workspace };
@@ -63,10 +63,10 @@ test.concurrent.each(CASES)(
     assert.isUndefined(alertOf(node));
     if (!asks) return;
     terminal.type('ask\r');
-    await until('a question', () => alertOf(node), 20_000);
+    await until('a question', () => alertOf(node));
     assert.deepInclude(alertOf(node), { kind: 'asking', reason: 'Pediu permissão' });
     terminal.type('work 7000\r'); // the person answers, and the agent goes on
-    await until('no question', () => !alertOf(node) && work().cards.includes(node), 15_000);
+    await until('no question', () => !alertOf(node) && work().cards.includes(node));
   },
   90_000,
 );
@@ -76,7 +76,7 @@ test('a card that the person looks at does not alert, nor does what they switche
   const terminal = await client.attach(card, 200);
   await opened(terminal);
   await client.ask('view.state', { ...SIGHT, selection: [card.node] });
-  terminal.type('work 4000\r');
+  terminal.type('work 9000\r');
   await until('work', () => work().cards.includes(card.node));
   await until('rest', () => !work().cards.includes(card.node));
   await client.ask('view.state', SIGHT);
@@ -89,7 +89,7 @@ test('a card that the person looks at does not alert, nor does what they switche
   assert.isUndefined(alertOf(card.node));
   const { text } = await client.ask<{ text: string }>('attention.diagnostic', { node: card.node });
   assert.match(text, /working.*\n.*still.*\n.*seen\n/);
-}, 60_000);
+});
 
 test('a question that the person saw and left unanswered alerts after all', async () => {
   const card = await client.card({ agent: 'claude', directory: '~/site' });
@@ -104,41 +104,41 @@ test('a question that the person saw and left unanswered alerts after all', asyn
   await client.ask('attention.clear', { node: card.node }); // the person scrolls in it
   assert.isUndefined(alertOf(card.node));
   await client.ask('view.state', SIGHT);
-  await until('the question', () => alertOf(card.node), 10_000);
+  await until('the question', () => alertOf(card.node));
   assert.equal(alertOf(card.node)!.kind, 'asking');
   await client.ask('attention.clear', { node: card.node });
   await client.ask('view.state', { ...SIGHT, workspace: card.workspace });
   await pause(6000);
   assert.isUndefined(alertOf(card.node)); // it was put away
-}, 60_000);
+});
 
 test('who finished while the program was closed is told afterwards, and stays told until the person looks', async () => {
   const card = await client.card({ agent: 'claude', directory: '~/site' });
   const terminal = await client.attach(card, 200);
   await opened(terminal);
   terminal.type('work 6000\r');
-  await until('work', () => work().cards.includes(card.node), 15_000);
+  await until('work', () => work().cards.includes(card.node));
   const again = async () => {
     await engine.stop();
     await pause(7000);
     await engine.start();
     client = await engine.connect();
-    await until('its end', () => alertOf(card.node)?.kind === 'done', 15_000);
+    await until('its end', () => alertOf(card.node)?.kind === 'done');
   };
   await again();
   await again();
   await client.ask('attention.clear', { node: card.node });
-}, 90_000);
+});
 
 test('an agent on a server that nobody has opened since the start alerts too', async () => {
   const card = await client.card({ target: THERE, agent: 'claude', directory: '~/site' });
   const terminal = await client.attach(card, 200);
   await opened(terminal);
   terminal.type('work 20000\r');
-  await until('work', () => work().cards.includes(card.node), 15_000);
+  await until('work', () => work().cards.includes(card.node));
   await engine.stop();
   await engine.start();
   client = await engine.connect();
-  await until('work', () => work().cards.includes(card.node), 15_000);
-  await until('its end', () => alertOf(card.node), 25_000);
-}, 90_000);
+  await until('work', () => work().cards.includes(card.node));
+  await until('its end', () => alertOf(card.node));
+});

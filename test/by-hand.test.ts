@@ -50,14 +50,14 @@ test.concurrent.each(byHand)(
     terminal.type(`export LAMP=acesa; (trap '' INT; sleep 600) & ${program}\r`);
     const { id } = await opened(terminal);
     await say(terminal, 'pinte a porta');
-    await until('the mark', () => external().at(-1)?.cards[card.node] === agent, 15_000);
+    await until('the mark', () => external().at(-1)?.cards[card.node] === agent);
     assert.deepEqual(await client.ask('terminal.external', card), { agent, working: false });
 
     const from = terminal.text.length;
     await client.ask('terminal.convert', { ...card, waitForIdle: true });
     const done = () =>
       client.events.find(({ name, payload }) => name === 'convert.done' && (payload as typeof card).node === card.node);
-    await until('the end of the conversion', done, 30_000);
+    await until('the end of the conversion', done);
     assert.deepEqual(done()!.payload, { ...card, title: 'T', agent, ok: true });
     // the person's shell with its variables and its other programs is still there
     assert.deepInclude(await opened(terminal, from), {
@@ -108,9 +108,7 @@ test.concurrent.each(MACHINES)(
       icon: '',
       color: null,
     });
-    let rev = 0;
-    const change = (intent: object) =>
-      client.ask<{ node: string }>('workspace.intent', { id: workspace, rev: rev++, intent });
+    const change = (intent: object) => client.change<{ node: string }>(workspace, intent);
     const adopt = { kind: 'adoptSession', target, session: name, frame: { x: 0, y: 0, w: 640, h: 400 } };
     const { node: first } = await change(adopt);
     await client.attach({ workspace, node: first });

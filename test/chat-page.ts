@@ -65,9 +65,7 @@ export class ChatPage {
   }
 
   async intent(intent: Intent): Promise<void> {
-    const { workspace: id } = this.card;
-    const { rev } = await this.client.ask<{ rev: number }>('workspace.open', { id });
-    await this.client.ask('workspace.intent', { id, rev, intent });
+    await this.client.change(this.card.workspace, intent);
   }
 
   post(type: string, fields: object = {}): Promise<unknown> {

@@ -3,7 +3,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test, vi } from 'vitest';
-import type { Opened } from '../src/shared/answers.ts';
 import { parseCloudState, type CloudAccount } from '../src/shared/cloud.ts';
 import { AGENT } from './cloud-home.ts';
 import { CloudService, hasSignOn, REAL } from './cloud-service.ts';
@@ -61,10 +60,7 @@ async function run(agent: TestTerminal, command: string, expected: RegExp): Prom
 /** An agent whose card is joined to those of the accounts. */
 async function agentFor(accounts: readonly string[]): Promise<TestTerminal> {
   const card = await client.card({ agent: 'claude', title: 'Ana', directory: '~' });
-  const intent = async (wish: object): Promise<{ node?: string }> => {
-    const { rev } = await client.ask<Opened>('workspace.open', { id: card.workspace });
-    return client.ask('workspace.intent', { id: card.workspace, rev, intent: wish });
-  };
+  const intent = (wish: object) => client.change(card.workspace, wish);
   for (const account of accounts) {
     const { node } = await intent({ kind: 'createCloudCard', frame: { x: 700, y: 0, w: 340, h: 360 }, account });
     await intent({ kind: 'connectNodes', from: card.node, to: node, connectionKind: 'context' });

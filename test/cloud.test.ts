@@ -2,7 +2,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
-import type { Opened } from '../src/shared/answers.ts';
 import { parseApproval, type Approval } from '../src/shared/approvals.ts';
 import { parseAttention } from '../src/shared/attention.ts';
 import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/cloud.ts';
@@ -128,10 +127,7 @@ test('an agent uses an account only while it is joined to it, and as far as the 
   await until('the agent', () => agent.text.includes('[pronto]'));
   await run(agent, 'gcloud projects describe x', /\[gcloud by:nobody/); // the computer's own tool
 
-  const intent = async (wish: object): Promise<{ node?: string; connection?: string }> => {
-    const { rev } = await client.ask<Opened>('workspace.open', { id: card.workspace });
-    return client.ask('workspace.intent', { id: card.workspace, rev, intent: wish });
-  };
+  const intent = (wish: object) => client.change(card.workspace, wish);
   const frame = { x: 700, y: 0, w: 340, h: 360 };
   const { node } = await intent({ kind: 'createCloudCard', frame, account: id });
   const cable = await intent({ kind: 'connectNodes', from: card.node, to: node, connectionKind: 'context' });

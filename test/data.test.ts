@@ -30,9 +30,7 @@ beforeEach(async () => {
 afterEach(() => engine.dispose());
 
 async function note(client: TestClient, workspace: string, text: string): Promise<void> {
-  const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
-  const intent = { kind: 'createNote', frame: { x: 0, y: 0, w: 200, h: 200 }, text };
-  await client.ask('workspace.intent', { id: workspace, rev, intent });
+  await client.change(workspace, { kind: 'createNote', frame: { x: 0, y: 0, w: 200, h: 200 }, text });
 }
 
 async function texts(client: TestClient): Promise<string[]> {

@@ -79,7 +79,7 @@ test('unknown methods and random parameters get an error, and the engine goes on
   expect(codes).not.toContain('timeout');
   expect(codes).not.toContain('lost');
   expect(await client.ask('workspace.list')).toHaveProperty('workspaces');
-}, 30_000);
+});
 
 test('random and cut frames end at most their own connection', async () => {
   const random = randomBelow(3);
@@ -94,7 +94,7 @@ test('random and cut frames end at most their own connection', async () => {
     await Promise.all(Array.from({ length: 50 }, () => sent(...Array.from({ length: 10 }, frame))));
   }
   expect(await client.ask('workspace.list')).toHaveProperty('workspaces');
-}, 30_000);
+});
 
 test('a slow method holds up no other', async () => {
   const card = await client.card();

@@ -6,9 +6,11 @@ import { dirname, join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { build } from 'esbuild';
 import { EngineClient } from '../src/main/engine-client.ts';
-import { parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts';
+import type { IntentResult, Opened } from '../src/shared/answers.ts';
+import { EngineError, parseTerminalExit, type TerminalExit } from '../src/shared/protocol.ts';
 import type { TerminalSpec, Workspace } from '../src/shared/workspace.ts';
 import { endSessions } from './end-sessions.ts';
+import { PATIENCE } from './patience.ts';
 
 export { pause };
 
@@ -168,12 +170,22 @@ export class TestClient {
     return (await this.link.request(method, params)) as T;
   }
 
+  /** Changes a workspace, as the window would: the engine changes it too, for instance once a file is copied. */
+  async change<T = IntentResult>(workspace: string, intent: object): Promise<T> {
+    for (let rev = 0; ;) {
+      const reply = await this.link.result('workspace.intent', { id: workspace, rev, intent });
+      if ('ok' in reply) return reply.ok as T;
+      if (reply.err.code !== 'stale') throw new EngineError(reply.err.code, reply.err.said ?? reply.err.msg);
+      ({ rev } = reply.err.current as Opened);
+    }
+  }
+
   /** A new card with a terminal, in a workspace of its own. */
   async card(intent: Record<string, unknown> = {}): Promise<{ workspace: string; node: string }> {
     const { id: workspace } = await this.ask<{ id: string }>('workspace.create', { name: 'T', icon: '', color: null });
     const frame = { x: 0, y: 0, w: 640, h: 400 };
     const create = { kind: 'createTerminal', frame, target: { kind: 'local' }, title: 'T', agent: null, ...intent };
-    const { node } = await this.ask<{ node: string }>('workspace.intent', { id: workspace, rev: 0, intent: create });
+    const { node } = await this.change<{ node: string }>(workspace, create);
     return { workspace, node };
   }
 
@@ -206,7 +218,7 @@ export class TestClient {
   }
 }
 
-export async function until(what: string, test: () => unknown, limit = 20_000): Promise<void> {
+export async function until(what: string, test: () => unknown, limit = PATIENCE): Promise<void> {
   const end = performance.now() + limit;
   while (!test()) {
     if (performance.now() > end) throw new Error(`waited in vain for ${what}`);

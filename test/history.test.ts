@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSyn
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { parseOpened, type Opened } from '../src/shared/answers.ts';
+import { parseOpened } from '../src/shared/answers.ts';
 import {
   parseHistoryList,
   parseHistorySessions,
@@ -30,12 +30,9 @@ async function pidOf(terminal: TestTerminal): Promise<string> {
   return told()!;
 }
 
-async function change(client: TestClient, { workspace }: Card, intent: object): Promise<void> {
-  const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
-  await client.ask('workspace.intent', { id: workspace, rev, intent });
-}
+const change = (client: TestClient, { workspace }: Card, intent: object) => client.change(workspace, intent);
 
-const close = (client: TestClient, card: Card, keepRunning = false): Promise<void> =>
+const close = (client: TestClient, card: Card, keepRunning = false) =>
   change(client, card, { kind: 'archiveNodes', nodes: [card.node], keepRunning });
 
 const reopen = (client: TestClient, { workspace, node }: Card): Promise<Reopened> =>
@@ -117,7 +114,7 @@ test('an engine that is killed in between ends the session in time, and brings i
     expect(await pidOf(await client.attach(back))).toBe(pids[0]);
     const runs = (pid: string | undefined): boolean => existsSync(`/proc/${pid}`);
     expect(runs(pids[1])).toBe(true);
-    await until('the end of the session', () => !runs(pids[1]), 15_000);
+    await until('the end of the session', () => !runs(pids[1]));
     await reopen(client, ended);
     const terminal = await client.attach(ended);
     await until('the old lines', () => terminal.text.includes(`pid:${pids[1]}:`));
@@ -126,7 +123,7 @@ test('an engine that is killed in between ends the session in time, and brings i
   } finally {
     await engine.dispose();
   }
-}, 30_000);
+});
 
 test.each(MACHINES)(
   'on %s, an agent’s card goes on in its conversation, and a shell after its last lines',

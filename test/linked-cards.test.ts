@@ -2,7 +2,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
-import type { IntentResult, Opened } from '../src/shared/answers.ts';
+import type { IntentResult } from '../src/shared/answers.ts';
 import { parseApproval, type AgentCommand, type Approval } from '../src/shared/approvals.ts';
 import { parseAttention } from '../src/shared/attention.ts';
 import type { Target } from '../src/shared/target.ts';
@@ -35,10 +35,7 @@ afterAll(async () => {
   await home.dispose();
 });
 
-async function intent(wish: object): Promise<IntentResult> {
-  const { rev } = await client.ask<Opened>('workspace.open', { id: card.workspace });
-  return client.ask('workspace.intent', { id: card.workspace, rev, intent: wish });
-}
+const intent = (wish: object): Promise<IntentResult> => client.change(card.workspace, wish);
 
 const FRAME = { x: 700, y: 0, w: 600, h: 400 };
 

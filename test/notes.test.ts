@@ -19,10 +19,7 @@ afterAll(() => engine.dispose());
 
 const open = () => client.ask<Opened>('workspace.open', { id: workspace });
 
-async function change(intent: object): Promise<string> {
-  const { rev } = await open();
-  return (await client.ask<{ node: string }>('workspace.intent', { id: workspace, rev, intent })).node;
-}
+const change = async (intent: object) => (await client.change<{ node: string }>(workspace, intent)).node;
 
 const create = (text: string) => change({ kind: 'createNote', frame: { x: 0, y: 0, w: 340, h: 300 }, text });
 const file = (node: string) => join(engine.folder, 'engine/notes', `${node}.md`);

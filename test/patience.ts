@@ -1,7 +1,5 @@
-// A test waits for what will come: on a busy machine that may take much longer than the second which the runner allows.
-import { vi } from 'vitest';
-
-const PATIENCE = 10_000;
-const { waitFor } = vi;
-
-vi.waitFor = (callback, options) => waitFor(callback, options ?? PATIENCE);
+/**
+ * How long a test waits for what will come, in milliseconds. On a busy machine that may take many times as long as at rest;
+ * where all is well, patience costs nothing.
+ */
+export const PATIENCE = 30_000;

@@ -33,10 +33,8 @@ async function eventually(test: () => Promise<boolean>): Promise<void> {
   while (!(await test())) await pause(20);
 }
 
-async function change(workspace: string, intent: object): Promise<Record<'node' | 'connection' | 'group', string>> {
-  const { rev } = await client.ask<Opened>('workspace.open', { id: workspace });
-  return client.ask('workspace.intent', { id: workspace, rev, intent });
-}
+const change = (workspace: string, intent: object) =>
+  client.change<Record<'node' | 'connection' | 'group', string>>(workspace, intent);
 
 async function newPortal(workspace: string, url: string | null = null): Promise<string> {
   const frame = { x: 700, y: 0, w: 400, h: 300 };

@@ -10,7 +10,7 @@ let client: TestClient;
 beforeAll(async () => {
   await engine.start();
   client = await engine.connect();
-}, 30_000);
+});
 afterAll(async () => {
   await engine.dispose();
   home.dispose();
@@ -49,7 +49,7 @@ test('a new computer is looked at, and the person sees, answers and finishes an 
   await until('the new state', () => told().run?.running === false);
   expect(toolOf(told(), 'claude')).toMatchObject({ state: 'installed', version: '2.1.7' });
   expect(accountOf(told(), 'claude')!.state).toBe('signedOut');
-}, 60_000);
+});
 
 test('an installer that fails, or is none, leaves its exit code', async () => {
   const terminal = await run({ purpose: 'install', tool: 'cursor' });
@@ -57,7 +57,7 @@ test('an installer that fails, or is none, leaves its exit code', async () => {
   expect(terminal.text).toContain('not an installer');
   await until('the new state', () => told().run?.running === false);
   expect(toolOf(told(), 'cursor')).toMatchObject({ state: 'failed', code: 1 });
-}, 30_000);
+});
 
 test('a sign-in tells whose account it is, can be left, and ends by itself when the agent waits for nothing', async () => {
   const left = await run({ purpose: 'signIn', agent: 'claude' });
@@ -79,7 +79,7 @@ test('a sign-in tells whose account it is, can be left, and ends by itself when 
   expect(waits.exit!.code).toBe(0);
   await until('the account', () => accountOf(told(), 'codex')!.state === 'signedIn');
   expect(accountOf(told(), 'codex')).toMatchObject({ email: 'ana@acme.com', plan: 'ChatGPT Plus' });
-}, 60_000);
+});
 
 test('a card installs an agent once, and tells when it can be found', async () => {
   const target = { kind: 'local' } as const;
@@ -100,7 +100,7 @@ test('a card installs an agent once, and tells when it can be found', async () =
   again.type('echo only-$((40 + 2))\r');
   await until('a shell', () => again.text.includes('only-42'));
   expect(again.text).not.toContain('@openai/codex');
-}, 60_000);
+});
 
 test('a finished setup stays finished, and nobody who has workspaces is led through one', async () => {
   expect((await client.ask<SetupStatus>('setup.status')).completed).toBe(true); // there is a card by now

@@ -33,9 +33,7 @@ afterAll(async () => {
 
 const opened = (): Promise<Opened> => client.ask('workspace.open', { id: card.workspace });
 
-async function intent(wish: object): Promise<IntentResult> {
-  return client.ask('workspace.intent', { id: card.workspace, rev: (await opened()).rev, intent: wish });
-}
+const intent = (wish: object): Promise<IntentResult> => client.change(card.workspace, wish);
 
 const nodes = async (): Promise<readonly Node[]> => (await opened()).workspace.nodes;
 const recruits = async (): Promise<readonly Node[]> =>

@@ -43,7 +43,7 @@ describe.each(keepers)('kept by %s', (name, env) => {
         }),
       );
     }
-  }, 60_000);
+  });
 
   test('a session goes on without a viewer, and a new viewer sees its screen', async () => {
     const card = await client.card();
@@ -121,8 +121,7 @@ describe.each(keepers)('kept by %s', (name, env) => {
     await does(terminal, `echo $$ >${mark('pid')}`);
     terminal.type('while :; do /bin/sleep 0.05; done\r');
     await pause(100);
-    const intent = { kind: 'deleteNodes', nodes: [card.node] };
-    await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });
+    await client.change(card.workspace, { kind: 'deleteNodes', nodes: [card.node] });
     await until('the shell to end', () => !existsSync(`/proc/${engine.read('pid').trim()}`));
   });
 
@@ -131,7 +130,7 @@ describe.each(keepers)('kept by %s', (name, env) => {
     terminal.type('sleep 0.8; echo slept:$?\r');
     await pause(300);
     const { workspace, node } = await client.card();
-    await client.ask('workspace.intent', { id: workspace, rev: 1, intent: { kind: 'deleteNodes', nodes: [node] } });
+    await client.change(workspace, { kind: 'deleteNodes', nodes: [node] });
     await until('the program', () => terminal.text.includes('slept:0'), 3000);
   });
 
@@ -185,8 +184,7 @@ test('a card that is deleted while its agent starts leaves no session behind', a
     const card = await client.card({ agent: 'claude', continueLast: true });
     const attached = client.attach(card).catch((refusal: unknown) => refusal);
     await pause(200);
-    const intent = { kind: 'deleteNodes', nodes: [card.node] };
-    await client.ask('workspace.intent', { id: card.workspace, rev: 1, intent });
+    await client.change(card.workspace, { kind: 'deleteNodes', nodes: [card.node] });
     expect(await attached).toMatchObject({ code: 'refused' });
     const { sessions } = await client.ask('sessions.list', { target: { kind: 'local' } });
     expect(sessions).toEqual([]);

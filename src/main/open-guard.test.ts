@@ -71,7 +71,7 @@ test('a program is opened only after the person has confirmed it', async () => {
 
 test('what is no full path, does not exist or fails to open is refused', async () => {
   opener.openFile.mockRejectedValueOnce(new Error('no application'));
-  for (const path of ['notes.txt', '--version', '', null, '/nowhere', join(folder, 'notes.txt')]) {
+  for (const path of ['notes.txt', '--version', '', null, join(folder, 'nowhere'), join(folder, 'notes.txt')]) {
     expect(await guard.openPath(path, false, true)).toBe(false);
   }
   expect(fullPath('C:/a/../b', '', 'win32')).toBe('C:\\b');

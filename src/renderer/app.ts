@@ -348,6 +348,7 @@ export class App {
     this.extras.now?.savedGroups.shown();
     this.attention.bell.render();
     this.canvasChanged();
+    this.lastView.keep(); // whoever leaves at once still comes back here
   }
 
   private pending(id: string | null): void {

@@ -16,7 +16,7 @@ beforeAll(async () => {
   const target = { kind: 'local' } as const;
   const made = { kind: 'createTerminal', frame, target, title: 'Menu', agent: 'claude', directory: '~/loja' } as const;
   [card = ''] = await app.send(workspace, [made]);
-  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`);
 });
 
 afterAll(async () => {
@@ -26,7 +26,7 @@ afterAll(async () => {
 
 const reads = (place: string, text: string) => {
   const found = app.page.frameLocator('iframe.chat-frame').locator(place);
-  return expect.poll(() => found.innerText(), { timeout: 15_000 }).toContain(text);
+  return expect.poll(() => found.innerText()).toContain(text);
 };
 const turn = () => app.page.keyboard.press('Control+Shift+KeyJ');
 const write = async (text: string) => {
@@ -38,7 +38,7 @@ const write = async (text: string) => {
 test('an agent goes from its terminal into the chat and back, but not while it works', async () => {
   await app.run(`__kest.focusCard('${card}')`);
   await turn();
-  await app.until(`__kest.chat('${card}')?.ready`, 15);
+  await app.until(`__kest.chat('${card}')?.ready`);
   await write('rode make test');
   await reads('#dock', 'Rodar este comando?');
   await app.page.keyboard.type('1\n');
@@ -52,7 +52,7 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await reads('#log', 'Na fila');
   await turn();
   await app.until(`__kest.chat('${card}').calls.switchPending > 0 && __kest.chat('${card}').visible`);
-  await app.until(`__kest.terminal('${card}').lines.join('').includes('[claude resumed:')`, 15);
+  await app.until(`__kest.terminal('${card}').lines.join('').includes('[claude resumed:')`);
 
   await turn();
   await reads('#log', 'Ouvi: trabalhe 6000');
@@ -71,5 +71,5 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await reads('#log', 'Ouvi: numa aba');
   expect(await app.run(`[__kest.chat('${card}').loads, __kest.chat('${card}').jsErrors]`)).toEqual([1, []]);
   await turn();
-  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`);
 });

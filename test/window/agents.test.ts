@@ -43,7 +43,7 @@ async function opened(count: number): Promise<Record<string, string | undefined>
   const { id } = (await app.cards()).at(-1)!;
   const text = `__kest.terminal('${id}').lines.join('')`;
   const line = /\[([a-z-]+) (\w+):(\S+) in:(\S+) of:(\S+) key/;
-  await app.until(`${line.toString()}.test(${text})`, 15);
+  await app.until(`${line.toString()}.test(${text})`);
   const [, program, how, conversation, folder, account] = line.exec(await app.run<string>(text))!;
   return { id, program, how, conversation, folder, account };
 }
@@ -110,15 +110,15 @@ test('an agent started by hand is marked, and converted on its card', async () =
   await app.type(id, 'claude');
   await opened(4);
   await app.type(id, 'troque o rodapé');
-  await app.until(`__kest.external().cards['${id}'] === 'claude'`, 20);
+  await app.until(`__kest.external().cards['${id}'] === 'claude'`);
   const card = app.page.locator(`.card[data-id="${id}"]`);
   expect(await card.locator('.badge').allTextContents()).toContain('externo');
   await app.run(`__kest.select(['${id}'])`);
   await app.page.locator('[data-action=convert]').click();
   await app.page.locator('[data-sheet=convert] .primary').click();
-  await app.until(`__kest.view().nodes.find((node) => node.id === '${id}').terminal.agent === 'claude'`, 30);
+  await app.until(`__kest.view().nodes.find((node) => node.id === '${id}').terminal.agent === 'claude'`);
   await expect.poll(() => card.locator('.badge').allTextContents()).toEqual([]);
-}, 90_000);
+});
 
 test('a session of the person’s own tmux is brought onto the canvas, and ended from the list', async () => {
   agentHome.tmux('-f', '/dev/null', 'new-session', '-d', '-s', 'fora', '-c', join(home, 'loja'), 'bash --norc -i');

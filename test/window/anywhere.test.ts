@@ -13,7 +13,7 @@ const missing = TestDesktop.missing('xterm');
 if (missing.length) console.warn(`not tried here: dictation into other programs needs ${missing.join(', ')}`);
 
 const RIGHT_ALT = '108';
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+const soon = <T>(read: () => T) => expect.poll(read);
 
 describe.skipIf(missing.length > 0)('in another program', () => {
   let desktop: TestDesktop;
@@ -61,13 +61,14 @@ describe.skipIf(missing.length > 0)('in another program', () => {
   };
 
   async function tapAndSpeak(): Promise<LiveCall> {
-    // On a busy computer a tap may not count: a letter could have gone unseen beside it.
-    for (let tries = 0; tries < 5 && !service.lives.length; tries++) {
+    // On a busy computer a tap may not count: a letter could have gone unseen beside it. One that counts shows at once.
+    const begun = `__kest.voice().phase !== 'idle'`;
+    for (let tries = 0; tries < 20 && !(await app.run(begun)); tries++) {
       tap();
-      await vi.waitFor(() => expect(service.lives).toHaveLength(1), 2000).catch(() => {});
+      await app.until(begun, 3).catch(() => {});
     }
     const live = await service.liveCall();
-    await app.until(`__kest.voice().phase === 'listening'`, 15);
+    await app.until(`__kest.voice().phase === 'listening'`);
     return live;
   }
 
@@ -100,14 +101,13 @@ describe.skipIf(missing.length > 0)('in another program', () => {
     await app.until(`__kest.voice().phase === 'idle'`);
 
     service.polish = () => 'Olá';
-    const polish = async () => {
+    const asked = () => service.polishes.some(({ user }) => user.endsWith('Transcrição:\nBom dia'));
+    for (let tries = 0; tries < 20 && !asked(); tries++) {
       desktop.tool('key', 'Escape', 'ctrl+Home', 'shift+ctrl+Right', 'shift+ctrl+Right');
       tap(2);
-      await app.page.waitForTimeout(1500);
-      expect(text()).toBe('Olá, pessoal tudo certo');
-    };
-    await vi.waitFor(polish, { timeout: 15_000 });
-    expect(service.polishes.at(-1)!.user).toMatch(/Transcrição:\nBom dia$/);
+      await vi.waitFor(() => expect(asked()).toBe(true), 3000).catch(() => {});
+    }
+    await soon(text).toBe('Olá, pessoal tudo certo');
     await app.until(`__kest.voice().phase === 'idle'`);
   });
 

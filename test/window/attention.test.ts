@@ -36,18 +36,18 @@ test('cards of two workspaces ask and finish, and the person goes to the one tha
     agent('Carrinho', 'codex', 460),
     agent('Testes', 'claude', 920),
   ]);
-  for (const card of [menu, cart, tests]) await app.until(heard(card!), 15);
+  for (const card of [menu, cart, tests]) await app.until(heard(card!));
   await app.run(`__kest.open('${infra}')`);
   const [deploy] = await app.send(infra, [agent('Deploy', 'codex', 0)]);
-  await app.until(heard(deploy!), 15);
+  await app.until(heard(deploy!));
   await app.type(deploy!, 'ask');
   await app.run(`__kest.open('${shop}')`);
-  await app.until(`__kest.attention().some((alert) => alert.node === '${deploy}')`, 15);
+  await app.until(`__kest.attention().some((alert) => alert.node === '${deploy}')`);
   await app.type(tests!, 'work 60000');
   await app.type(menu!, 'ask');
   await app.type(cart!, 'work 5000');
   await app.run('__kest.select([])');
-  await app.until(`__kest.attention().length === 3 && __kest.workingCards().length === 1`, 25);
+  await app.until(`__kest.attention().length === 3 && __kest.workingCards().length === 1`);
   await app.until(`__kest.effects().sounds === 3 && __kest.effects().badges.at(-1) === 3`);
 
   expect(await bell().getAttribute('aria-label')).toBe('Agora (Ctrl⇧O): 3 precisam de você · 1 rodando');
@@ -72,4 +72,4 @@ test('cards of two workspaces ask and finish, and the person goes to the one tha
   await app.run('void setTimeout(() => kestNative.reload())');
   await loaded;
   await app.until(`__kest.workingCards().join() === '${tests}'`);
-}, 120_000);
+});

@@ -5,7 +5,7 @@ import { ChatStage } from './chat-stage.ts';
 // Dictation into the message box, with the test in the place of the window.
 
 /** A busy machine takes its time. */
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+const soon = <T>(read: () => T) => expect.poll(read);
 
 let stage: ChatStage;
 beforeAll(async () => {

@@ -24,11 +24,11 @@ beforeAll(async () => {
   const terminal = { target: { kind: 'local' }, title: 'Pedidos', agent: 'claude', directory: '~/loja' } as const;
   const frame = { x: 0, y: 0, w: 760, h: 620 };
   [card = ''] = await app.send(workspace, [{ kind: 'createTerminal', frame, ...terminal }]);
-  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`);
   await app.run(`__kest.focusCard('${card}')`);
   await press('Control+Shift+KeyJ');
-  await app.until(`__kest.chat('${card}')?.ready && __kest.chat('${card}').focused`, 15);
-  await page.locator('#mode-chip').waitFor({ timeout: 20_000 }); // the agent is there
+  await app.until(`__kest.chat('${card}')?.ready && __kest.chat('${card}').focused`);
+  await page.locator('#mode-chip').waitFor(); // the agent is there
 });
 
 afterAll(async () => {
@@ -45,7 +45,7 @@ const say = async (text: string) => {
 };
 const log = (): Locator => page.locator('#log');
 const shows = (place: Locator, text: string | RegExp) =>
-  expect.poll(() => place.innerText().catch(() => ''), { timeout: 15_000 }).toMatch(text);
+  expect.poll(() => place.innerText().catch(() => '')).toMatch(text);
 
 test('a command is asked for, allowed by its number, and run', async () => {
   await say('rode make');
@@ -62,7 +62,7 @@ test('a message waits while the agent works, and Esc stops the agent', async () 
   await say('e depois isto');
   await shows(log(), 'Na fila');
   await press('Escape');
-  await expect.poll(() => page.locator('#status').isVisible(), { timeout: 15_000 }).toBe(false);
+  await expect.poll(() => page.locator('#status').isVisible()).toBe(false);
   await page.locator('#input').press('Control+a');
   await press('Delete');
 });
@@ -153,7 +153,7 @@ test('a message that meets no engine stays in the box, and can be sent once it i
   await shows(page.locator('#banner'), 'Conectando');
   await say('voltou?');
   await expect.poll(() => page.locator('#input').inputValue()).toBe('voltou?');
-  await expect.poll(() => page.locator('#banner').isVisible(), { timeout: 20_000 }).toBe(false);
+  await expect.poll(() => page.locator('#banner').isVisible()).toBe(false);
   await press('Enter');
   await shows(log(), /Ouvi: voltou\?/);
 });
@@ -161,7 +161,7 @@ test('a message that meets no engine stays in the box, and can be sent once it i
 test('an unsent text outlives the page', async () => {
   await type('ainda não');
   await app.run('location.reload()');
-  await app.until(`__kest.chat('${card}')?.ready`, 15);
-  await expect.poll(() => page.locator('#input').inputValue(), { timeout: 15_000 }).toBe('ainda não');
+  await app.until(`__kest.chat('${card}')?.ready`);
+  await expect.poll(() => page.locator('#input').inputValue()).toBe('ainda não');
   expect(await app.run(`__kest.chat('${card}').jsErrors.length + __kest.chat('${card}').csp.length`)).toBe(0);
 });

@@ -35,7 +35,7 @@ const toggle = () => app.page.keyboard.press('Control+Shift+KeyJ');
 test('a key turns an agent’s card to its chat, which has the keyboard and the window’s theme', async () => {
   await app.run(`__kest.focusCard('${card}')`);
   await toggle();
-  await app.until(`${chat('ready')} && ${chat('attached')} && ${chat('focused')}`, 20);
+  await app.until(`${chat('ready')} && ${chat('attached')} && ${chat('focused')}`);
   await expect.poll(() => page().evaluate('document.activeElement.id')).toBe('input');
   expect(await app.run(chat('emulatorVisible'))).toBe(false);
   const dark = await colour();
@@ -45,7 +45,7 @@ test('a key turns an agent’s card to its chat, which has the keyboard and the 
 
 test('the conversation shows what the agent answers', async () => {
   await app.ask('chat.post', { node: card, message: { type: 'send', text: 'leia a.ts', now: false, images: [] } });
-  await page().getByText('Ouvi: leia a.ts').waitFor({ timeout: 20_000 });
+  await page().getByText('Ouvi: leia a.ts').waitFor();
   expect(await app.run(chat('jsErrors.length + __kest.chat("' + card + '").csp.length'))).toBe(0);
 });
 

@@ -36,7 +36,7 @@ test('an account is made, joined to an agent, and asks before the agent uses it'
   const target = { kind: 'local' } as const;
   const [agent] = await app.send(workspace, [{ kind: 'createTerminal', frame, target, title: 'Ana', agent: 'claude' }]);
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: account, connectionKind: 'context' }]);
-  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`, 15);
+  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`);
   await app.type(agent!, 'gcloud run deploy site');
   const request = page.locator('[data-sheet=cloud-command]');
   await request.getByText('gcloud run deploy site').waitFor();

@@ -29,7 +29,7 @@ async function newShell(name: string): Promise<void> {
 /** Waits until something holds for a terminal, for instance what its screen shows. */
 async function terminal(title: string, holds: string): Promise<void> {
   const { id } = await app.card(title);
-  await app.until(`(({ state, lines, focused }) => ${holds})(__kest.terminal('${id}'))`, 10);
+  await app.until(`(({ state, lines, focused }) => ${holds})(__kest.terminal('${id}'))`);
 }
 
 async function type(title: string, line: string): Promise<void> {
@@ -39,9 +39,14 @@ async function type(title: string, line: string): Promise<void> {
   await press('Enter');
 }
 
-/** Every card with its frame, and all that joins them. A mere click brings a card to the front, so depths do not count. */
+/**
+ * Every card with its frame, and all that joins them. What changes by itself does not count: a mere click brings a card to
+ * the front, and the engine looks now and then in which folder a shell is.
+ */
 const everything = () =>
-  app.run(`JSON.parse(JSON.stringify({ ...__kest.view(), rev: 0 }, (key, value) => key === 'z' ? 0 : value))`);
+  app.run(
+    `JSON.parse(JSON.stringify({ ...__kest.view(), rev: 0 }, (key, value) => ['z', 'directory'].includes(key) ? 0 : value))`,
+  );
 
 test('a day of use', async () => {
   await app.firstWorkspace('Loja');
@@ -105,7 +110,7 @@ test('a day of use', async () => {
   const opened = app.page.waitForEvent('load');
   await app.page.getByRole('button', { name: 'Reabrir agora' }).click();
   await opened;
-  await app.until('__kest.cards().length === 2', 10);
+  await app.until('__kest.cards().length === 2');
   await app.page.getByText('This computer').waitFor();
   expect([await everything(), await view()]).toEqual([moved, seen]);
   await type('Banco', 'clear; echo "$X at $PWD"');
@@ -114,7 +119,7 @@ test('a day of use', async () => {
   // the next morning
   await app.quit();
   await app.again();
-  await app.until('__kest.cards().length === 2', 10);
+  await app.until('__kest.cards().length === 2');
   expect([await everything(), await view()]).toEqual([moved, seen]);
   for (const title of ['Banco', 'Testes']) {
     await type(title, 'clear; echo "$X again"');

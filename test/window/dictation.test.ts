@@ -11,7 +11,7 @@ import { WholeApp } from './whole-app.ts';
 
 const agentHome = new AgentHome();
 /** A busy machine takes its time. */
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+const soon = <T>(read: () => T) => expect.poll(read);
 
 let service: VoiceService;
 let app: WholeApp;
@@ -55,7 +55,7 @@ afterAll(async () => {
 });
 
 beforeEach(async () => {
-  await app.until(`__kest.voice().phase === 'idle'`, 15);
+  await app.until(`__kest.voice().phase === 'idle'`);
   service.lives.length = 0;
   await app.run(`__kest.focusCard('${shell}')`);
 });
@@ -71,7 +71,7 @@ async function speakTo(card: string): Promise<LiveCall> {
   await app.page.locator(`.card[data-id="${card}"] > .tab`).hover();
   await mic(card).click();
   const live = await service.liveCall();
-  await app.until(`__kest.voice().phase === 'listening'`, 15);
+  await app.until(`__kest.voice().phase === 'listening'`);
   return live;
 }
 
@@ -166,7 +166,7 @@ test('whoever wants it has every dictation polished as it ends', async () => {
     await mic(card).click();
     await soon(read).toContain('TUDO, CERTO');
     expect(await read()).not.toContain('tudo, certo');
-    await app.until(`__kest.voice().phase === 'idle'`, 15);
+    await app.until(`__kest.voice().phase === 'idle'`);
     service.lives.length = 0;
   }
   await app.run('kestNative.setSettings({ voice: { autoPolish: false } })');
@@ -187,7 +187,7 @@ test('whatever the service sends is text: it presses no key and deletes nothing'
     await soon(() => voice('interim')).toBe('e mais');
     await mic(card).click();
     live.final('\x7f'.repeat(9));
-    await app.until(`__kest.voice().phase === 'idle'`, 15);
+    await app.until(`__kest.voice().phase === 'idle'`);
     expect(await read()).toMatch(/voice e mais$/);
     service.lives.length = 0;
   }
@@ -225,7 +225,7 @@ test('a lost connection and a refused key are told, and what was heard stays', a
 });
 
 test('at rest nothing listens and nothing is drawn', async () => {
-  await app.until('!__kest.voice().shown', 10);
+  await app.until('!__kest.voice().shown');
   const open = await app.run<string[]>('microphones.map(({ readyState }) => readyState)');
   expect(new Set(open)).toEqual(new Set(['ended']));
   const frames = await voice('frames');
@@ -246,10 +246,10 @@ test('a chat is spoken to in its message box', async () => {
     directory: '~/loja',
   } as const;
   const [card = ''] = await app.send(workspace, [made]);
-  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`);
   await app.run(`__kest.focusCard('${card}')`);
   await app.page.keyboard.press('Control+Shift+KeyJ');
-  await app.until(`__kest.chat('${card}')?.ready && __kest.chat('${card}').focused`, 15);
+  await app.until(`__kest.chat('${card}')?.ready && __kest.chat('${card}').focused`);
   const page = app.page.frameLocator('iframe.chat-frame');
   await app.run(`document.getElementById('toast').click()`); // what was told before lies over the message box
   await page.locator('#voice').click();

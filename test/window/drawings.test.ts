@@ -68,7 +68,7 @@ test('what is drawn lies under the pointer at every zoom of the canvas', async (
   for (const [index, zoom] of [1, 0.5, 2].entries()) {
     await shown(id, zoom);
     await draw(id, 'Digit2', boxes[index]!);
-    await expect.poll(async () => (await stored(id)).length, { timeout: 5000 }).toBe(index + 1);
+    await expect.poll(async () => (await stored(id)).length).toBe(index + 1);
     const off = (await stored(id))[index]!.map((value, side) => Math.abs(value - boxes[index]![side]!));
     expect(Math.max(...off), `at zoom ${zoom}`).toBeLessThanOrEqual(1); // half a pixel of the window is one of the page
   }
@@ -111,7 +111,7 @@ test('what the engine has not stored when it dies reaches the next one', async (
   kill(enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
   await app.until(`__kest.status === 'ready'`, 60);
-  await expect.poll(() => stored(id), { timeout: 10_000 }).toHaveLength(2);
+  await expect.poll(() => stored(id)).toHaveLength(2);
 });
 
 /** Runs `kest draw` as the agent of that card would. */

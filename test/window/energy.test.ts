@@ -22,13 +22,12 @@ afterAll(async () => {
   system.dispose();
 });
 
-const locks = () => expect.poll(() => system.locks, { timeout: 15_000 });
+const locks = () => expect.poll(() => system.locks);
 
 async function energyPage(): Promise<Page> {
   const opened = app.page.context().waitForEvent('page');
   await app.page.keyboard.press('Control+,');
   const settings = await opened;
-  settings.setDefaultTimeout(5000);
   await settings.locator('[name=page-energy]').click();
   return settings;
 }
@@ -40,7 +39,7 @@ test('an agent at work keeps the computer awake, and a killed app lets it sleep'
   const [card] = await app.send(shop, [
     { kind: 'createTerminal', title: 'Menu', agent: 'claude', target, directory: '~/loja', frame },
   ]);
-  await app.until(`__kest.terminal('${card}')?.lines.join('').includes('lamp')`, 15);
+  await app.until(`__kest.terminal('${card}')?.lines.join('').includes('lamp')`);
   expect(system.locks).toEqual([]);
   await app.type(card!, 'work 120000');
   await locks().toEqual(['sleep:idle']);
@@ -66,4 +65,4 @@ test('an agent at work keeps the computer awake, and a killed app lets it sleep'
   await app.quit();
   expect(system.locks).toEqual([]);
   await app.again();
-}, 120_000);
+});

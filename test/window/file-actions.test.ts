@@ -54,8 +54,8 @@ afterAll(async () => {
 
 const shows = (name: string, there = true) =>
   app.until(`__kest.tree('${tree}').names.includes('${name}') === ${there}`, 60);
-const chip = (text: string) => app.until(`__kest.tree('${tree}')?.gitChip === '${text}'`, 10);
-const told = (text: string) => app.until(`__kest.toast()?.includes('${text}')`, 10);
+const chip = (text: string) => app.until(`__kest.tree('${tree}')?.gitChip === '${text}'`);
+const told = (text: string) => app.until(`__kest.toast()?.includes('${text}')`);
 const row = (name: string) => app.page.locator('.ft-row', { hasText: name }).first();
 const key = (name: string) => app.page.keyboard.press(name);
 const press = (name: string) => app.page.locator(`.sheet [name=${name}]`).click();
@@ -97,7 +97,7 @@ test('a new file is there at once, and its name waits to be written', async () =
 
 test('pasting over a file asks first, and moving never replaces one', async () => {
   write('src/leia.md', 'outro\n');
-  await app.until(`__kest.tree('${tree}').names.filter((name) => name === 'leia.md').length === 2`, 10);
+  await app.until(`__kest.tree('${tree}').names.filter((name) => name === 'leia.md').length === 2`);
   await app.page.locator('.ft-row[data-path="~/loja/leia.md"]').click();
   await key('Control+KeyC');
   await row('src').click({ button: 'right' });
@@ -111,13 +111,13 @@ test('pasting over a file asks first, and moving never replaces one', async () =
   await app.page.locator('.sheet [name=folder]').fill('~/loja/src');
   await press('confirm');
   await told('Não consegui mover leia.md: Já existe um item com esse nome.');
-  await key('Escape');
+  await app.page.locator('[data-sheet=error]').getByRole('button', { name: 'OK' }).click(); // it takes no key so soon
   assert.deepEqual([read('leia.md'), read('src/leia.md')], ['um\n', 'outro\n']);
 });
 
 test('a commit takes what is checked, a stash the rest', async () => {
   write('velho.txt', 'novo\n');
-  await app.until(`__kest.tree('${tree}').git.status.changes['velho.txt'] === 'modified'`, 10);
+  await app.until(`__kest.tree('${tree}').git.status.changes['velho.txt'] === 'modified'`);
   await fromGit('Commit…');
   await app.page.locator('.sheet [name=message]').fill('Arruma a loja');
   await app.page.locator('.commit-row', { hasText: 'velho.txt' }).locator('input').uncheck();
@@ -161,7 +161,7 @@ test('branches that disagree: the conflict shows, and is settled', async () => {
   const conclude = app.page.locator('.ft-banner button', { hasText: 'Concluir merge' });
   assert.ok(await conclude.isDisabled());
   write('leia.md', 'pix e loja\n');
-  await conclude.click({ timeout: 10_000 });
+  await conclude.click();
   await told('Merge concluído em main.');
   await chip('main');
   assert.equal(git('log', '-1', '--format=%p').split(' ').length, 2);
@@ -169,7 +169,7 @@ test('branches that disagree: the conflict shows, and is settled', async () => {
 
 test('what git refuses is told in its own words', async () => {
   await fromGit('Push');
-  await app.until('__kest.gitError() !== null', 10);
+  await app.until('__kest.gitError() !== null');
   const notice = await app.run<{ title: string; output: string }>('__kest.gitError()');
   assert.deepEqual(
     [notice.title, notice.output],
@@ -191,7 +191,7 @@ test('a refused push leaves the commit made; a pull that stops at conflicts is a
   elsewhere('commit', '-qam', 'lá');
   elsewhere('push', '-q');
   write('leia.md', 'daqui\n');
-  await app.until(`__kest.tree('${tree}').git.status.changes['leia.md'] === 'modified'`, 10);
+  await app.until(`__kest.tree('${tree}').git.status.changes['leia.md'] === 'modified'`);
   await fromGit('Commit…');
   await app.page.locator('.sheet [name=message]').fill('Aqui');
   await press('commit-push');
@@ -211,14 +211,14 @@ test('a file goes to a server, and the window shows how far it is', async () => 
   await app.page.locator('.sheet [name=where]').click();
   await app.page.getByRole('menuitem', { name: 'Areia' }).click();
   await press('browse');
-  await app.page.locator('.fb [name=new-folder]').click({ timeout: 15_000 });
+  await app.page.locator('.fb [name=new-folder]').click();
   await app.page.keyboard.type('filmes');
   await key('Enter');
   await app.page.locator('.fb-notice', { hasText: 'Nenhuma pasta aqui' }).waitFor();
   await key('Enter');
   assert.equal(await app.page.locator('.sheet [name=folder]').inputValue(), '~/filmes');
   await press('confirm');
-  await app.until('__kest.transfers().some(({ bytes, total }) => bytes > 0 && bytes < total)', 20);
+  await app.until('__kest.transfers().some(({ bytes, total }) => bytes > 0 && bytes < total)');
   assert.ok(existsSync(join(project, 'filme.bin')));
   await shows('filme.bin', false);
   assert.deepEqual(readdirSync(join(server.home, 'filmes')), ['filme.bin']);

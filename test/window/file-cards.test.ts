@@ -46,8 +46,8 @@ beforeAll(async () => {
     },
   ]);
   await app.run(`__kest.setCam({ x: 270, y: 70, zoom: 1 })`);
-  for (const tree of [here, there]) await app.until(`__kest.tree('${tree}')?.names.length === 3`, 20);
-  await app.until(`__kest.terminal('${agent}')?.state === 'live'`, 15);
+  for (const tree of [here, there]) await app.until(`__kest.tree('${tree}')?.names.length === 3`);
+  await app.until(`__kest.terminal('${agent}')?.state === 'live'`);
 });
 
 afterAll(async () => {
@@ -71,21 +71,21 @@ async function drag(tree: string, names: readonly string[], x: number, y: number
 test('a chat takes pictures from a tree, and the paths of other files; those of a server are copied first', async () => {
   await app.run(`__kest.focusCard('${agent}')`);
   await app.page.keyboard.press('Control+Shift+KeyJ');
-  await app.until(`__kest.chat('${agent}')?.ready`, 15);
+  await app.until(`__kest.chat('${agent}')?.ready`);
   const { x, y, w, h } = (await app.card('Menu')).screen;
   const chat = app.page.frameLocator('iframe.chat-frame');
   const written = () => chat.locator('#input').inputValue();
   await drag(here, ['ponto.png', 'lista da loja.md'], x + w / 2, y + h / 2);
-  await expect.poll(written, { timeout: 10_000 }).toBe(`"${agentHome.path}/loja/lista da loja.md" `);
+  await expect.poll(written).toBe(`"${agentHome.path}/loja/lista da loja.md" `);
   expect(await chat.locator('.attachment').count()).toBe(1);
   await drag(there, ['lista da loja.md'], x + w / 2, y + h / 2);
-  await expect.poll(written, { timeout: 10_000 }).toMatch(/\/dropped\/[\da-f]{8}-lista da loja\.md" $/);
+  await expect.poll(written).toMatch(/\/dropped\/[\da-f]{8}-lista da loja\.md" $/);
 });
 
 test('files of a server become cards; the first click on a resting PDF or text reaches it', async () => {
   await app.run(`__kest.setCam({ x: 270, y: 70, zoom: 0.6 })`);
   await drag(there, ['contrato.pdf', 'lista da loja.md'], 1100, 500);
-  await app.until(`__kest.cards().some(({ title }) => title === 'lista da loja.md')`, 15);
+  await app.until(`__kest.cards().some(({ title }) => title === 'lista da loja.md')`);
   const pdf = await app.card('contrato.pdf');
   const text = await app.card('lista da loja.md');
   const move = (node: string, frame: object) => ({ kind: 'moveNodes', moves: [{ node, frame }] }) as never;
@@ -95,7 +95,7 @@ test('files of a server become cards; the first click on a resting PDF or text r
     { kind: 'setFileView', node: text.id, editor: true },
   ]);
   await app.run(`(__kest.select([]), __kest.setCam({ x: 290, y: -900, zoom: 1 }))`);
-  await app.until(`__kest.boardInfo().files.some(({ pdf }) => pdf?.drawn === 1)`, 15);
+  await app.until(`__kest.boardInfo().files.some(({ pdf }) => pdf?.drawn === 1)`);
   await card(pdf.id).locator('.shield').click();
   await app.until(`document.activeElement.className === 'pdf-view'`);
 
@@ -133,9 +133,9 @@ test('a file card is sent to a terminal: its path is typed there', async () => {
       ...{ title: 'Shell', agent: null },
     } as never,
   ]);
-  await app.until(`__kest.terminal('${shell}')?.lines.join('').includes('pronto>')`, 15);
+  await app.until(`__kest.terminal('${shell}')?.lines.join('').includes('pronto>')`);
   await app.cardMenu('contrato.pdf', 'Enviar para', 'Shell');
-  await app.until(`__kest.terminal('${shell}').lines.join('').includes('-contrato.pdf')`, 10);
+  await app.until(`__kest.terminal('${shell}').lines.join('').includes('-contrato.pdf')`);
 });
 
 test('a large file stays where it is: its card says when it is gone, and finds it again', async () => {

@@ -39,7 +39,7 @@ beforeAll(async () => {
   const frame = { x: 0, y: 0, w: 340, h: 560 };
   const made = await app.send(workspace, [{ kind: 'createFileTree', frame, target: { kind: 'local' }, root: project }]);
   tree = made[0]!;
-  await app.until(`__kest.tree('${tree}')?.gitChip === 'main'`, 15);
+  await app.until(`__kest.tree('${tree}')?.gitChip === 'main'`);
   await app.run(`__kest.setCam({ x: 290, y: 110, zoom: 1 })`);
 });
 afterAll(async () => {
@@ -50,7 +50,7 @@ afterAll(async () => {
 const row = (name: string) => app.page.locator('.ft-row', { hasText: name }).first();
 const pane = (field: string) => `__kest.filePane('${tree}')?.${field}`;
 const viewer = async (): Promise<Frame> => {
-  await app.until(pane('ready'), 10);
+  await app.until(pane('ready'));
   return app.page.frames().find((frame) => frame.url().includes('//viewer.'))!;
 };
 const lines = async () => (await viewer()).locator('.cm-editor:visible .cm-line').allTextContents();
@@ -98,7 +98,7 @@ test('an edit is saved as the file is written, and what changed shows as a diff'
   await app.until(`${pane('dirty')} === false`);
   assert.equal(disk('janelas.txt'), '\ufeffzero\r\num\r\ndois\r\n');
   const page = await viewer();
-  await page.getByRole('radio', { name: 'Diff' }).click({ timeout: 15_000 });
+  await page.getByRole('radio', { name: 'Diff' }).click();
   await page.locator('.diff-added', { hasText: 'zero' }).waitFor();
   await page.getByRole('radio', { name: 'Arquivo' }).click();
 });
@@ -121,7 +121,7 @@ test('one click on the text of a resting card puts the cursor there', async () =
 test('a clean text follows the disk; an edited one is never written over a change unseen', async () => {
   await open('conta.ts');
   write('conta.ts', 'export const saldo = 2;\n');
-  await expect.poll(lines, { timeout: 10_000 }).toEqual(['export const saldo = 2;', '']);
+  await expect.poll(lines).toEqual(['export const saldo = 2;', '']);
 
   await type('// minha\n');
   write('conta.ts', 'export const saldo = 3;\n');
@@ -160,8 +160,8 @@ test('a page that is lost comes back with the unsaved edit', async () => {
   await type('rascunho ');
   await app.page.waitForTimeout(600); // the page gives its edit to the window
   await (await viewer()).evaluate('location.reload()').catch(() => {});
-  await app.until(`${pane('readies')} === 2`, 10);
-  await expect.poll(lines, { timeout: 10_000 }).toEqual(['rascunho # Notas', '']);
+  await app.until(`${pane('readies')} === 2`);
+  await expect.poll(lines).toEqual(['rascunho # Notas', '']);
   assert.equal(await app.run(pane('dirty')), true);
   await (await viewer()).locator('.cm-content:visible').click();
   await app.page.keyboard.press('Control+KeyS');
@@ -207,7 +207,7 @@ test('a question about marked lines reaches the agent', async () => {
     { kind: 'createTerminal', frame, target, title: 'Ajuda', agent: 'claude' },
   ]);
   const heard = `__kest.terminal('${agent}')?.lines.join('')`;
-  await app.until(`${heard}?.includes('[claude new')`, 15);
+  await app.until(`${heard}?.includes('[claude new')`);
   await open('conta.ts');
   const page = await viewer();
   await page.locator('.cm-lineNumbers .cm-gutterElement:text-is("2")').click();
@@ -215,7 +215,7 @@ test('a question about marked lines reaches the agent', async () => {
   await app.page.keyboard.type('por que isto?');
   await app.page.keyboard.press('Enter');
   await page.getByText('Enviado para Ajuda').waitFor();
-  await app.until(`${heard}.includes('/loja/conta.ts:2: por que isto?')`, 10);
+  await app.until(`${heard}.includes('/loja/conta.ts:2: por que isto?')`);
 });
 
 test('leaving the app asks about unsaved edits', async () => {
@@ -231,8 +231,8 @@ test('leaving the app asks about unsaved edits', async () => {
   assert.equal(disk('notas.md'), 'fim rascunho # Notas\n');
 
   await app.again();
-  await app.until(`${pane('fileName')} === 'notas.md'`, 15);
-  await expect.poll(lines, { timeout: 10_000 }).toContain('fim rascunho # Notas');
+  await app.until(`${pane('fileName')} === 'notas.md'`);
+  await expect.poll(lines).toContain('fim rascunho # Notas');
 });
 
 test('files of a server are edited and looked at as those of this computer', async () => {
@@ -241,7 +241,7 @@ test('files of a server are edited and looked at as those of this computer', asy
   const made = await app.send(workspace, [{ kind: 'createFileTree', frame, target, root: project }]);
   tree = made[0]!;
   await app.run(`__kest.setCam({ x: 290, y: -600, zoom: 1 })`);
-  await app.until(`__kest.tree('${tree}')?.names.includes('conta.ts')`, 15);
+  await app.until(`__kest.tree('${tree}')?.names.includes('conta.ts')`);
   const far = app.page.locator(`.card[data-id="${tree}"] .ft-row`, { hasText: 'conta.ts' });
   await far.click();
   await app.page.keyboard.press('Space');
@@ -252,13 +252,13 @@ test('files of a server are edited and looked at as those of this computer', asy
   await expect.poll(copies).toEqual([]);
 
   await far.dblclick();
-  await app.until(`${pane('editing.version')} && ${pane('shows')} > 0`, 10);
+  await app.until(`${pane('editing.version')} && ${pane('shows')} > 0`);
   const page = app.page.frames().findLast((one) => one.url().includes('//viewer.'))!;
   await page.getByRole('radio', { name: 'Arquivo' }).click();
   await page.locator('.cm-content:visible').click();
   await app.page.keyboard.press('Control+Home');
   await app.page.keyboard.type('// longe\n');
   await app.page.keyboard.press('Control+KeyS');
-  await app.until(`${pane('editing.saves')} === 1 && ${pane('dirty')} === false`, 10);
+  await app.until(`${pane('editing.saves')} === 1 && ${pane('dirty')} === false`);
   assert.match(disk('conta.ts'), /^\/\/ longe\n/);
 });

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { settingsOf, SSHServer, trustServer } from '../ssh-server.ts';
 import { WholeApp } from './whole-app.ts';
 
@@ -40,8 +40,8 @@ const trees = async () =>
 const row = (name: string) => app.page.locator('.ft-row', { hasText: name }).first();
 
 test('Ctrl+Shift+E shows the folder in which the terminal is, and the tree follows the disk', async () => {
-  await app.type(shell, `cd ${project}`);
-  await app.page.waitForTimeout(300);
+  await app.type(shell, `cd ${project} && echo pronto`);
+  await app.until(`__kest.terminal('${shell}').lines.includes('pronto')`);
   await app.page.keyboard.press('Control+Shift+KeyE');
   await app.until(`__kest.cards().some((card) => card.kind === 'fileTree')`);
   const [{ id } = { id: '' }] = await trees();
@@ -54,11 +54,10 @@ test('Ctrl+Shift+E shows the folder in which the terminal is, and the tree follo
   write('src/login.ts', 'dois\n');
   write('src/novo.ts');
   rmSync(join(project, 'velho.txt'));
-  await app.until(`__kest.tree('${id}').gitChip === 'main 3'`, 10);
-  const changes = await app.run(
-    `Object.fromEntries(__kest.tree('${id}').rows.map(({ name, change }) => [name, change]))`,
-  );
-  assert.deepEqual(changes, {
+  await app.until(`__kest.tree('${id}').gitChip === 'main 3'`);
+  const changes = () =>
+    app.run(`Object.fromEntries(__kest.tree('${id}').rows.map(({ name, change }) => [name, change]))`);
+  await expect.poll(changes).toEqual({
     src: 'modified',
     conta: null,
     'login.ts': 'modified',
@@ -74,7 +73,7 @@ test('a tree is as it was after the window opens again', async () => {
   await trustServer(app, settingsOf(server)); // the window reads the servers when it begins
   await app.end();
   await app.again();
-  await app.until(`__kest.tree('${id}')?.names.includes('novo.ts')`, 10);
+  await app.until(`__kest.tree('${id}')?.names.includes('novo.ts')`);
 });
 
 test('the tree tool makes a tree of a folder on a server', async () => {
@@ -89,7 +88,7 @@ test('the tree tool makes a tree of a folder on a server', async () => {
   await keyboard.press('Enter');
   await app.until(`__kest.cards().filter((card) => card.kind === 'fileTree').length === 2`);
   const id = (await trees()).at(-1)!.id;
-  await app.until(`__kest.tree('${id}')?.names.join() === 'src,leia.md,velho.txt'`, 15);
+  await app.until(`__kest.tree('${id}')?.names.join() === 'src,leia.md,velho.txt'`);
   assert.equal(await app.run(`__kest.footer('${id}')`), `Areia:${project}`);
   assert.match(await app.run(`__kest.tree('${id}').gitChip`), /^main 3/);
 });

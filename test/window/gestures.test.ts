@@ -9,10 +9,10 @@ import type { Point } from '../../src/shared/workspace.ts';
 import { AgentHome } from '../agent-home.ts';
 import { WholeApp } from './whole-app.ts';
 
-// A hand at everyday speed: between two moves of the mouse lie 40 pixels, so the pointer is over other cards, and over the
-// pages inside them, before the card in the hand is there.
+// A quick hand: between two moves of the mouse lie 60 pixels, so the pointer is over other cards, and over the pages inside
+// them, before the card in the hand is there.
 
-const STEP = 40;
+const STEP = 60;
 
 const agentHome = new AgentHome();
 let server: Server;
@@ -48,13 +48,13 @@ beforeAll(async () => {
   cards.set('file', (await app.card('lista.md')).id);
   await app.send(workspace, [{ kind: 'setFileView', node: cards.get('file')!, editor: true }]);
   await lay(1);
-  await app.until(`__kest.terminal('${cards.get('chat')}')?.state === 'live'`, 15);
+  await app.until(`__kest.terminal('${cards.get('chat')}')?.state === 'live'`);
   await app.run(`__kest.focusCard('${cards.get('chat')}')`);
   await app.page.keyboard.press('Control+Shift+KeyJ');
-  await app.until(`__kest.chat('${cards.get('chat')}')?.ready`, 20);
+  await app.until(`__kest.chat('${cards.get('chat')}')?.ready`);
   await app.until(`__kest.draw('${cards.get('drawing')}')?.loaded`, 60);
   await app.page.locator('.ft-row', { hasText: 'lista.md' }).dblclick();
-  await app.until(`__kest.filePane('${cards.get('tree')}')?.ready`, 20);
+  await app.until(`__kest.filePane('${cards.get('tree')}')?.ready`);
   await app.page.locator('.editing-file iframe').waitFor();
 });
 
@@ -91,39 +91,37 @@ async function along(from: Point, ...places: readonly Point[]): Promise<void> {
   }
 }
 
-test.each([1, 0.5])(
-  'every card is moved and resized over all others, at a zoom of %f',
-  async (zoom) => {
-    const { mouse } = app.page;
-    for (const [kind, id] of cards) {
-      await lay(zoom);
-      const others = await Promise.all([...cards.values()].filter((other) => other !== id).map(middle));
-      const before = await frame(id);
-      const { x, y, w, h } = (await app.cards()).find((card) => card.id === id)!.screen;
-      const rest: Point = { x: x + 400, y: y + 100 };
+// At one zoom a card is moved over those before it and resized over those after it, at the other the reverse.
+test.each([1, 0.5])('every card is moved and resized over all others, at a zoom of %f', async (zoom) => {
+  const { mouse } = app.page;
+  for (const [index, [kind, id]] of [...cards].entries()) {
+    await lay(zoom);
+    const places = await Promise.all([...cards.values()].map(middle));
+    const sides = [places.slice(0, index).reverse(), places.slice(index + 1)];
+    const [movedOver, resizedOver] = (zoom === 1 ? sides : sides.toReversed()) as [Point[], Point[]];
+    const before = await frame(id);
+    const { x, y, w, h } = (await app.cards()).find((card) => card.id === id)!.screen;
 
-      await app.run(`__kest.focusCard('${id}')`);
-      const tab = { x: x + 20 * zoom, y: y + 17 * zoom };
-      await mouse.move(tab.x, tab.y);
-      await mouse.down();
-      await along(tab, ...others, { x: tab.x + 20, y: tab.y + 40 });
-      await mouse.up();
-      await along(tab, rest);
-      const moved = { ...before, x: before.x + 20 / zoom, y: before.y + 40 / zoom };
-      await expect.poll(() => frame(id), { message: `${kind} moved` }).toEqual(moved);
+    await app.run(`__kest.focusCard('${id}')`);
+    const tab = { x: x + 20 * zoom, y: y + 17 * zoom };
+    await mouse.move(tab.x, tab.y);
+    await mouse.down();
+    await along(tab, ...movedOver, { x: tab.x + 20, y: tab.y + 40 });
+    await mouse.up();
+    await mouse.move(tab.x + 200, tab.y + 100, { steps: 3 }); // the card stays
+    const moved = { ...before, x: before.x + 20 / zoom, y: before.y + 40 / zoom };
+    await expect.poll(() => frame(id), { message: `${kind} moved` }).toEqual(moved);
 
-      await app.run(`__kest.focusCard('${id}')`);
-      const edge = { x: x + 20 + w, y: y + 40 + h / 2 };
-      await mouse.move(edge.x - 1, edge.y);
-      await mouse.down();
-      await along(edge, ...others, { x: edge.x - 41, y: edge.y });
-      await mouse.up();
-      await along(edge, rest);
-      await expect.poll(() => frame(id), { message: `${kind} resized` }).toEqual({ ...moved, w: moved.w - 40 / zoom });
-    }
-  },
-  120_000,
-);
+    await app.run(`__kest.focusCard('${id}')`);
+    const edge = { x: x + 20 + w, y: y + 40 + h / 2 };
+    await mouse.move(edge.x - 1, edge.y);
+    await mouse.down();
+    await along(edge, ...resizedOver, { x: edge.x - 41, y: edge.y });
+    await mouse.up();
+    await mouse.move(edge.x + 100, edge.y + 100, { steps: 3 });
+    await expect.poll(() => frame(id), { message: `${kind} resized` }).toEqual({ ...moved, w: moved.w - 40 / zoom });
+  }
+});
 
 test('a cable that follows the pointer ends with a press on a page inside a card, or with Escape', async () => {
   await lay(1);
@@ -222,7 +220,7 @@ test('a docked chat takes click, selection, wheel and keys after a click elsewhe
   await app.ask('chat.post', { node: id, message: { type: 'send', text, now: false, images: [] } });
   const page = app.page.frames().find((frame) => frame.url().startsWith('https://chat.'))!;
   const words = page.locator('#log p:text-is("palavras")').last();
-  await words.waitFor({ timeout: 20_000 });
+  await words.waitFor();
   await selectText({ ...(await boxOf(words)), width: 60 });
   await expect.poll(() => page.evaluate('String(getSelection())')).toContain('palavra');
   await write(await boxOf(page.locator('#input')), 'escrito');

@@ -56,7 +56,7 @@ test('a closed terminal comes back with its session: by its notice, by Ctrl+Z, a
   await notice().waitFor();
   process.kill(app.enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
-  await app.until(`__kest.status === 'ready'`, 10);
+  await app.until(`__kest.status === 'ready'`);
   await notice().getByRole('button', { name: 'Desfazer' }).click();
   await isSame(id, mark);
 });
@@ -74,8 +74,7 @@ test('a quiet program asks too, since it may hold what was never saved', async (
   const other = await app.workspace('Site');
   await app.run(`__kest.open('${other}')`);
   await app.until(`__kest.current().id === '${other}'`);
-  await app.page.waitForTimeout(500); // the window remembers where it was
-  await app.end();
+  await app.quit();
   await app.again();
   await app.until(`__kest.current()?.id === '${other}'`);
   await app.page.locator(`.side-row[data-key="${workspace}"]`).click({ button: 'right' });

@@ -35,13 +35,13 @@ test('the buttons of the window and over a terminal leave the keyboard there', a
   await app.page.locator('.light-zoom').first().click();
   await has(left);
   await app.type(left, 'exit');
-  await app.page.locator(`.card[data-id="${left}"] .to-button`).click({ timeout: 15_000 });
-  await app.until(`__kest.terminal('${left}').state === 'live'`, 15);
+  await app.page.locator(`.card[data-id="${left}"] .to-button`).click();
+  await app.until(`__kest.terminal('${left}').state === 'live'`);
   await has(left);
 });
 
 test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings it back', async () => {
-  await app.until(`__kest.terminal('${left}').quiet > 3000`, 10);
+  await app.until(`__kest.terminal('${left}').quiet > 3000`);
   await press('Control+Shift+KeyW');
   await app.until(`!__kest.cards().some(({ id }) => id === '${left}')`);
   await has(right);

@@ -24,7 +24,7 @@ test('the person has a shell ask, and allows an agent to use it; a window that c
   ]);
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: shell!, connectionKind: 'agentLink' }]);
   const shows = (card: string, line: string) =>
-    expect.poll(() => app.run(`__kest.terminal('${card}')?.lines ?? []`), { timeout: 20_000 }).toContain(line);
+    expect.poll(() => app.run(`__kest.terminal('${card}')?.lines ?? []`)).toContain(line);
   await shows(agent!, '[pronto]');
   await app.cardMenu('Servidor', 'Comandos de agentes', 'Perguntar');
 
@@ -34,7 +34,7 @@ test('the person has a shell ask, and allows an agent to use it; a window that c
   const loaded = app.page.waitForEvent('load');
   await app.run('void setTimeout(() => kestNative.reload())');
   await loaded;
-  await sheet.getByText('echo oi').waitFor({ timeout: 20_000 });
+  await sheet.getByText('echo oi').waitFor();
   await sheet.getByRole('button', { name: 'Permitir nesta sessão' }).click();
   await shows(shell!, 'oi');
   await shows(agent!, 'oi');

@@ -26,7 +26,7 @@ afterAll(async () => {
 });
 
 const shows = (card: string, text: string) =>
-  app.until(`(__kest.terminal('${card}')?.lines ?? []).join('').includes('${text}')`, 20);
+  app.until(`(__kest.terminal('${card}')?.lines ?? []).join('').includes('${text}')`);
 
 test('the wand makes an agent the Maestro, and a role stands on its tab', async () => {
   await (await app.tab('Ana')).click();

@@ -18,9 +18,9 @@ test('a newer build that is started while the program runs says so in the window
 
   const { page } = app;
   const next = app.again();
-  await page.locator('[data-sheet=new-build] [name=confirm]').click({ timeout: 20_000 });
+  await page.locator('[data-sheet=new-build] [name=confirm]').click();
   await next;
-  await app.until(`__kest.terminal('${card}')?.state === 'live'`, 20);
+  await app.until(`__kest.terminal('${card}')?.state === 'live'`);
   await app.type(card, 'echo "[$M]"');
   await app.until(`__kest.terminal('${card}').lines.includes('[mesma]')`);
   expect(app.page).not.toBe(page);

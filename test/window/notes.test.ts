@@ -68,7 +68,7 @@ test('what is typed while there is no engine reaches the next one', async () => 
   kill(enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
   await app.page.keyboard.type('sem motor', { delay: 60 });
-  await app.until(`__kest.status === 'ready'`, 20);
+  await app.until(`__kest.status === 'ready'`);
   await until('the engine has the text', async () => (await stored(id)) === 'sem motor');
   assert.equal((await note(id)).text, 'sem motor');
 });

@@ -34,7 +34,7 @@ beforeAll(async () => {
     { kind: 'createNote', frame: { x: 700, y: 0, w: 200, h: 200 }, text: 'nota' },
   ])) as [string];
   await app.run(`__kest.centerOn(500, 250, 1)`);
-  await app.until(`__kest.portal('${portal}')?.title`, 30);
+  await app.until(`__kest.portal('${portal}')?.title`);
 });
 afterAll(async () => {
   await app?.stop();
@@ -69,7 +69,7 @@ async function drag(selector: string, dx: number, dy: number): Promise<void> {
 }
 
 test('a page shows at every moment of a move and of a zoom', async () => {
-  await expect.poll(() => isPink(300, 300), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => isPink(300, 300)).toBe(true);
   await pause(1000); // its window has taken over from the first picture
   const { x, y } = await page();
   const wrong: string[] = [];
@@ -99,7 +99,7 @@ test('a press lands where it shows, and the app keeps the keyboard', async () =>
     screen.mouse('press', x + 100 * zoom, y + 60 * zoom);
     screen.mouse('release', x + 100 * zoom, y + 60 * zoom);
     const missed = () => run('Math.hypot(pressed[0] - 100, pressed[1] - 60)');
-    await expect.poll(missed, { timeout: 3000 }).toBeLessThan(2);
+    await expect.poll(missed).toBeLessThan(2);
     await run('pressed = [0, 0]');
   }
   expect(await app.run('document.hasFocus() && document.activeElement.className')).toBe('pt-keys');
@@ -153,7 +153,7 @@ test('pages that open at the same time all show', async () => {
       const { x, y } = await boxOf(`.card[data-id="${id}"] .pt-page`);
       return isAlmostPink(screen.pixels(x + 200, y + 150)[0]!);
     };
-    await expect.poll(shows, { timeout: 15_000 }).toBe(true);
+    await expect.poll(shows).toBe(true);
   }
 });
 

@@ -38,7 +38,7 @@ test('an agent reads a page of a server, types into it and presses its button', 
   ]);
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: portal!, connectionKind: 'context' }]);
   const printed = () => app.run<string[]>(`__kest.terminal('${agent}')?.lines ?? []`);
-  await expect.poll(printed, { timeout: 15_000 }).toContain('[pronto]');
+  await expect.poll(printed).toContain('[pronto]');
   for (const [command, answer] of [
     ['text', 'Olá'],
     ['click input', 'ok'],
@@ -47,6 +47,6 @@ test('an agent reads a page of a server, types into it and presses its button', 
     ['text', 'Oi, Zé'],
   ] as const) {
     await app.type(agent!, `clear; kest portal ${command}`);
-    await expect.poll(printed, { timeout: 30_000 }).toContain(answer);
+    await expect.poll(printed).toContain(answer);
   }
 });

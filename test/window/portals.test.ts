@@ -46,7 +46,7 @@ async function portal(url: string, x: number): Promise<string> {
   const frame = { x, y: 100, w: 500, h: 400 };
   const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url }]);
   await app.run(`__kest.centerOn(${x + 250}, 300, 1)`); // a page loads when it is first seen
-  await app.until(`__kest.portal('${id}')?.title && !__kest.portal('${id}').busy`, 30);
+  await app.until(`__kest.portal('${id}')?.title && !__kest.portal('${id}').busy`);
   return id!;
 }
 
@@ -81,23 +81,24 @@ test('a page takes clicks where it shows them, text, and choices of a list', asy
   for (const zoom of [1, 0.5, 2]) {
     await app.run(`__kest.centerOn(300, 330, ${zoom})`);
     await click(id, 320, 220); // the first one also selects the card
-    await expect.poll(clicks, { timeout: 5000 }).toBe(String(++expected));
+    await expect.poll(clicks).toBe(String(++expected));
   }
   await app.run(`__kest.centerOn(250, 300, 1)`);
   await click(id, 40, 12);
   await app.page.keyboard.type('Água');
-  await expect.poll(() => inPage(id, 'document.querySelector("#name").value'), { timeout: 5000 }).toBe('Água');
+  await expect.poll(() => inPage(id, 'document.querySelector("#name").value')).toBe('Água');
   const [x, y] = (await inPage(
     id,
     '(({ x, y }) => [x + 9, y + 9])(document.querySelector("#size").getBoundingClientRect())',
   )) as [number, number];
   await click(id, x, y);
   await app.page.getByRole('menuitem', { name: 'M' }).click();
-  await expect.poll(() => inPage(id, 'document.querySelector("#size").value'), { timeout: 5000 }).toBe('M');
+  await expect.poll(() => inPage(id, 'document.querySelector("#size").value')).toBe('M');
 });
 
 test('what is dragged in a page follows the mouse at every zoom', async () => {
   const id = await portal(address, 2400);
+  // A press lands on a whole pixel of the window, so up to 1.4 pixels of the page before its place.
   const drag = async (fromX: number, toX: number, y: number) => {
     const box = (await app.page.locator(`.card[data-id="${id}"] .pt-page`).boundingBox())!;
     const scale = box.width / (await app.run<{ w: number }>(`__kest.portal('${id}').pageSize`)).w;
@@ -112,13 +113,13 @@ test('what is dragged in a page follows the mouse at every zoom', async () => {
   for (const zoom of [1, 0.75, 1.5]) {
     await app.run(`__kest.centerOn(2650, 300, ${zoom})`);
     await click(id, 300, 20); // also takes the last selection away
-    await drag(21, 235, 75);
-    await expect.poll(() => inPage(id, 'getSelection().toString()'), { timeout: 5000 }).toBe('uma linha de texto');
+    await drag(23, 235, 75);
+    await expect.poll(() => inPage(id, 'getSelection().toString()')).toBe('uma linha de texto');
     await drag(28, 120, 128);
     await expect.poll(() => inPage(id, '+document.querySelector("#range").value')).toBeGreaterThan(40);
     await inPage(id, 'document.querySelector("#range").value = 0');
   }
-  await drag(21, 235, 75);
+  await drag(23, 235, 75);
   await app.page.keyboard.press('Control+Shift+C');
   await expect.poll(() => app.run('kestNative.readClipboard()')).toBe('uma linha de texto');
 });
@@ -149,10 +150,10 @@ test('servers open that ask for a password, or vouch for themselves', async () =
     await card.locator('[name=password]').fill('a:b');
     await card.locator('[name=password]').press('Enter');
     const title = () => app.run(`__kest.portal('${id}').title`);
-    await expect.poll(title, { timeout: 10_000 }).toBe('Roteador');
+    await expect.poll(title).toBe('Roteador');
     await app.send(workspace, [{ kind: 'setPortal', node: id!, url: `https://localhost:${port(panel)}/` }]);
     await card.locator('button', { hasText: 'Abrir mesmo assim' }).click();
-    await expect.poll(title, { timeout: 10_000 }).toBe('Painel');
+    await expect.poll(title).toBe('Painel');
   } finally {
     router.close();
     panel.close();
@@ -168,9 +169,9 @@ test('logins belong to one portal, until portals share a profile', async () => {
   await app.run(`__kest.centerOn(1150, 300, 1)`);
   await card.locator('[name=profile]').click();
   await app.page.getByRole('menuitem', { name: 'Trabalho' }).click(); // its cookies go along
-  await expect.poll(() => who(one), { timeout: 20_000 }).toBe('who=ana');
+  await expect.poll(() => who(one)).toBe('who=ana');
   await app.send(workspace, [{ kind: 'setPortal', node: other, profile }]);
-  await expect.poll(() => who(other), { timeout: 20_000 }).toBe('who=ana');
+  await expect.poll(() => who(other)).toBe('who=ana');
 });
 
 test('what a portal kept on the disk goes with its workspace', async () => {
@@ -180,11 +181,11 @@ test('what a portal kept on the disk goes with its workspace', async () => {
   const folder = join(app.folder, 'portals', `portal-${id}`);
   await app.run(`__kest.open('${other}')`);
   await app.run(`__kest.centerOn(250, 200, 1)`);
-  await app.until(`__kest.portal('${id}')?.title`, 30);
+  await app.until(`__kest.portal('${id}')?.title`);
   expect(existsSync(folder)).toBe(true);
   await app.run(`__kest.open('${workspace}')`);
   await app.ask('workspace.delete', { id: other });
-  await expect.poll(() => existsSync(folder), { timeout: 15_000 }).toBe(false);
+  await expect.poll(() => existsSync(folder)).toBe(false);
   const rest = readdirSync(join(app.folder, 'portals')).filter((name) => name.startsWith('portal-'));
   expect(rest.length).toBeGreaterThan(0); // those of the other cards
 });
@@ -194,19 +195,19 @@ test('an agent uses the page that a cable joins to its terminal', async () => {
   const frame = { x: 1800, y: 600, w: 600, h: 300 };
   const [agent] = await app.send(workspace, [{ kind: 'createTerminal', frame, target, title: 'Ana', agent: 'claude' }]);
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: id, connectionKind: 'context' }]);
-  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`, 15);
+  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`);
   await app.run(`__kest.centerOn(2050, 500, 0.8)`);
   await app.type(
     agent!,
     `kest portal click '#buy'; kest portal eval '"vendas: " + document.querySelector("#buy").textContent'`,
   );
   const printed = (line: string) => `__kest.terminal('${agent}').lines.some((one) => one.startsWith('${line}'))`;
-  await app.until(printed('vendas: 1'), 20);
+  await app.until(printed('vendas: 1'));
   await app.type(agent!, `clear; kest portal click '#sure'; kest portal text`);
   const asks = 'kest: the page asks “Apagar?”, and waits: kest portal answer yes|no';
-  await app.until(`__kest.terminal('${agent}').lines.filter((line) => line.startsWith('${asks}')).length === 2`, 20);
+  await app.until(`__kest.terminal('${agent}').lines.filter((line) => line.startsWith('${asks}')).length === 2`);
   const read = `kest portal eval '"resposta: " + document.querySelector("#sure").textContent'`;
   await app.type(agent!, `clear; kest portal answer yes; ${read}`);
-  await app.until(printed('resposta: true'), 20);
+  await app.until(printed('resposta: true'));
   expect(await app.run(`__kest.portal('${id}').notice`)).toBe('');
 });

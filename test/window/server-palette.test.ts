@@ -30,7 +30,7 @@ test('a few keys open a shell on the server, and it has the keyboard', async () 
   await open();
   await keyboard.type('are');
   await keyboard.press('Enter');
-  await app.until(`__kest.cards().length === 1 && __kest.terminal(__kest.cards()[0].id)?.state === 'live'`, 10);
+  await app.until(`__kest.cards().length === 1 && __kest.terminal(__kest.cards()[0].id)?.state === 'live'`);
   await keyboard.type('echo "porta:${SSH_CONNECTION##* }"');
   await keyboard.press('Enter');
   await app.until(`__kest.terminal(__kest.cards()[0].id).lines.includes('porta:${server.port}')`);

@@ -26,7 +26,6 @@ test('the settings open in a window of their own, once, and change this one', as
   const opened = page.context().waitForEvent('page');
   await page.keyboard.press('Control+,');
   const settings = await opened;
-  settings.setDefaultTimeout(5000);
   await settings.locator('[name=appearance-light]').click();
   const theme = () => [page, settings].map((view) => view.evaluate('document.documentElement.dataset.theme'));
   await expect.poll(() => Promise.all(theme())).toEqual(['light', 'light']);

@@ -9,7 +9,7 @@ let app: WholeApp;
 
 beforeAll(async () => {
   app = await WholeApp.start({ env: { ...home.env, KEST_SETUP_FORCE: '1' } });
-}, 60_000);
+});
 afterAll(async () => {
   await app?.stop();
   home.dispose();
@@ -32,7 +32,7 @@ test('a new person installs an agent, signs in, and opens it', async () => {
   const loaded = page.waitForEvent('load');
   await app.run('void setTimeout(() => kestNative.reload())');
   await loaded;
-  await app.until(asks, 10); // it goes on in the page that comes after
+  await app.until(asks); // it goes on in the page that comes after
   expect(await action('install-codex').isDisabled()).toBe(true);
   await page.locator('.setup-terminal-body').click();
   await page.keyboard.type('yes\n');
@@ -43,8 +43,8 @@ test('a new person installs an agent, signs in, and opens it', async () => {
   await action('signin-claude').click();
   await action('cancel-claude').waitFor();
   home.browser();
-  await page.getByText('ana@acme.com · Claude Max').waitFor({ timeout: 10_000 });
-}, 60_000);
+  await page.getByText('ana@acme.com · Claude Max').waitFor();
+});
 
 test('it comes back where it was left, until it is finished', async () => {
   await app.end('SIGTERM');
@@ -64,14 +64,14 @@ test('it comes back where it was left, until it is finished', async () => {
   await page.keyboard.press('Enter');
   await app.until(`__kest.cards().length === 1`);
   const [card] = await app.cards();
-  await app.until(`__kest.terminal('${card!.id}')?.lines.includes('[claude is open]')`, 15);
+  await app.until(`__kest.terminal('${card!.id}')?.lines.includes('[claude is open]')`);
 
   await app.end('SIGTERM');
   await app.again();
   await app.until(`__kest.setup()?.status && __kest.current()`);
   expect(await app.run('__kest.setup().shown')).toBe(false);
   await app.until(`document.activeElement.closest('.card')?.dataset.id === '${card!.id}'`); // the person goes on there
-}, 60_000);
+});
 
 test('an agent that is missing is offered, installed in a card, and opens by itself', async () => {
   const { page } = app;
@@ -83,7 +83,7 @@ test('an agent that is missing is offered, installed in a card, and opens by its
   await offer.getByText('O Codex não está instalado em Este computador').waitFor();
   await offer.getByRole('button', { name: 'Instalar o Codex' }).click();
   await app.until(`__kest.cards().some((card) => card.title === 'Instalando Codex')`);
-  await app.until(`__kest.cards().length === 3`, 15);
+  await app.until(`__kest.cards().length === 3`);
   const codex = (await app.cards()).find(({ title }) => title.startsWith('Codex'))!;
-  await app.until(`__kest.terminal('${codex.id}')?.lines.includes('[codex is open]')`, 15);
-}, 60_000);
+  await app.until(`__kest.terminal('${codex.id}')?.lines.includes('[codex is open]')`);
+});

@@ -91,7 +91,7 @@ test('tabs go to groups, and Alt with a number shows the tabs of one', async () 
 });
 
 test('what is closed can be taken back, and what belongs to the canvas does nothing', async () => {
-  await app.until(`__kest.terminal('${ids.Fila}').quiet > 3000`, 10);
+  await app.until(`__kest.terminal('${ids.Fila}').quiet > 3000`);
   await press('Control+Shift+KeyW');
   await panes('API');
   await keyboard('API');

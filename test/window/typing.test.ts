@@ -39,7 +39,7 @@ beforeAll(async () => {
   const cloud = await make({ kind: 'createCloudCard', frame: at(0), account: account.id });
   const agent = await make({ kind: 'createTerminal', frame: at(1), target, title: 'Ana', agent: 'claude' });
   await app.send(workspace, [{ kind: 'connectNodes', from: agent, to: cloud, connectionKind: 'context' }]);
-  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`, 15);
+  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`);
   // it asks whenever a file tells it to, so that the person's keyboard can be elsewhere
   await app.type(
     agent,
@@ -85,7 +85,7 @@ const places: Record<string, () => Promise<Place>> = {
     await see(id);
     await app.page.locator('.ft-row', { hasText: 'notas.txt' }).dblclick();
     const text = app.page.frameLocator('iframe.viewer-frame').locator('.cm-content:visible').first();
-    await text.click({ timeout: 15_000 });
+    await text.click();
     return { read: () => text.innerText() };
   },
   async 'a note'() {
@@ -109,10 +109,10 @@ const places: Record<string, () => Promise<Place>> = {
   async 'a chat'() {
     const id = await make({ kind: 'createTerminal', frame: at(6), target, title: 'Bia', agent: 'claude' });
     await see(id);
-    await app.until(`__kest.terminal('${id}')?.state === 'live'`, 15);
+    await app.until(`__kest.terminal('${id}')?.state === 'live'`);
     await app.run(`__kest.focusCard('${id}')`);
     await app.page.keyboard.press('Control+Shift+KeyJ');
-    await app.until(`__kest.chat('${id}')?.ready && __kest.chat('${id}').focused`, 15);
+    await app.until(`__kest.chat('${id}')?.ready && __kest.chat('${id}').focused`);
     const chat = app.page.frameLocator('iframe.chat-frame');
     await chat.locator('#input:focus').waitFor();
     return { read: async () => (await chat.locator('body').innerText()) + (await chat.locator('#input').inputValue()) };
@@ -121,7 +121,7 @@ const places: Record<string, () => Promise<Place>> = {
     const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
     const id = await make({ kind: 'createPortal', frame: at(7), target, url });
     await see(id);
-    await app.until(`__kest.portal('${id}')?.title === 'Web' && !__kest.portal('${id}').busy`, 30);
+    await app.until(`__kest.portal('${id}')?.title === 'Web' && !__kest.portal('${id}').busy`);
     await app.run(`__kest.focusCard('${id}')`);
     const code = 'document.querySelector("textarea").value';
     const read = `kestNative.portalAgentScript(__kest.portal('${id}').guest, null, '${code}', 'page').then(({ ok }) => ok)`;

@@ -55,7 +55,7 @@ async function make(place: Place): Promise<string> {
 async function open(card: string, place: Place): Promise<void> {
   if (place === 'in its card') await send({ kind: 'setFileView', node: card, editor: true });
   else await app.page.locator(`.card[data-id="${card}"] .ft-row`, { hasText: 'lista.txt' }).dblclick();
-  await expect.poll(() => content(card).innerText(), { timeout: 10_000 }).toContain('leite');
+  await expect.poll(() => content(card).innerText()).toContain('leite');
 }
 
 /** At the start of the file. */
@@ -160,7 +160,7 @@ test('an unsaved edit is all that is left of a file that went from the disk mean
   await openTab(note);
   rmSync(file);
   await openTab(card);
-  await expect.poll(() => content(card).innerText(), { timeout: 10_000 }).toContain('café e leite');
+  await expect.poll(() => content(card).innerText()).toContain('café e leite');
   await page(card).locator('header').getByRole('button', { name: 'Salvar' }).click();
   await page(card).getByRole('button', { name: 'Salvar de novo' }).click();
   await expect.poll(() => existsSync(file) && readFileSync(file, 'utf8')).toBe('café e leite\n');
@@ -177,7 +177,7 @@ for (const place of ['beside its tree', 'in its card'] as const) {
       await app.page.waitForTimeout(300);
       await back(card, place);
     } else await app.page.locator('.sheet[data-sheet=unsaved] [name=cancel]').click();
-    await expect.poll(() => content(card).innerText(), { timeout: 10_000 }).toContain('café e leite');
+    await expect.poll(() => content(card).innerText()).toContain('café e leite');
     await isUnsaved(card).waitFor();
   });
 }
@@ -204,8 +204,8 @@ test('an unsaved edit is there again whichever process is killed', async () => {
     engine: async () => {
       const { enginePid } = app;
       process.kill(enginePid, 'SIGKILL');
-      await expect.poll(() => app.enginePid, { timeout: 10_000 }).not.toBe(enginePid);
-      await app.until(`__kest.status === 'ready'`, 10);
+      await expect.poll(() => app.enginePid).not.toBe(enginePid);
+      await app.until(`__kest.status === 'ready'`);
     },
   };
   let written = 'café e leite';
@@ -215,8 +215,8 @@ test('an unsaved edit is there again whichever process is killed', async () => {
     await app.page.waitForTimeout(400);
     await kill();
     for (const node of [tree, card]) {
-      await expect.poll(() => content(node).innerText(), { timeout: 15_000, message: killed }).toContain(written);
+      await expect.poll(() => content(node).innerText(), { message: killed }).toContain(written);
       await isUnsaved(node).waitFor();
     }
   }
-}, 60_000);
+});

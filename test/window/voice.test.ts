@@ -15,7 +15,6 @@ async function voiceSettings(): Promise<Page> {
   const opened = app.page.context().waitForEvent('page');
   await app.page.keyboard.press('Control+,');
   const page = await opened;
-  page.setDefaultTimeout(5000);
   await page.locator('[name=page-voice]').click();
   return page;
 }

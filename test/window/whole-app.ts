@@ -9,6 +9,7 @@ import { parseRunningEngine } from '../../src/shared/engine-place.ts';
 import type { Intent } from '../../src/shared/intents.ts';
 import type { EngineReply } from '../../src/shared/protocol.ts';
 import { endSessions } from '../end-sessions.ts';
+import { PATIENCE } from '../patience.ts';
 import { TinyApp } from './tiny-app.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
@@ -58,7 +59,7 @@ export class WholeApp {
   }
 
   private async ready(): Promise<void> {
-    this.page.setDefaultTimeout(5000);
+    this.page.context().setDefaultTimeout(PATIENCE);
     await this.until(`__kest.status === 'ready'`);
   }
 
@@ -79,9 +80,10 @@ export class WholeApp {
     return this.page.evaluate(expression);
   }
 
-  async until(expression: string, seconds = 5): Promise<void> {
-    for (let tries = 0; !(await this.run(`Boolean(window.__kest && (${expression}))`)); tries++) {
-      if (tries === seconds * 40) throw new Error(`it did not come true: ${expression}`);
+  async until(expression: string, seconds = PATIENCE / 1000): Promise<void> {
+    const end = performance.now() + seconds * 1000;
+    while (!(await this.run(`Boolean(window.__kest && (${expression}))`))) {
+      if (performance.now() > end) throw new Error(`it did not come true: ${expression}`);
       await pause(25);
     }
   }
@@ -111,17 +113,16 @@ export class WholeApp {
   /** Sends intents past the window's own store, as another program would. Answers the cards they made. */
   async send(workspace: string, intents: readonly Intent[]): Promise<string[]> {
     return this.run(`(async () => {
-      const ask = async (method, params) => {
-        const { ok, err } = await kestNative.request(method, params);
-        if (err) throw new Error(method + ': ' + err.msg);
-        return ok;
-      };
-      let { rev } = await ask('workspace.open', { id: '${workspace}' });
+      const id = '${workspace}';
       const made = [];
       for (const intent of ${JSON.stringify(intents)}) {
-        const answer = await ask('workspace.intent', { id: '${workspace}', rev, intent });
-        rev = answer.rev;
-        made.push(answer.node);
+        for (let rev = 0; ; ) {
+          const { ok, err } = await kestNative.request('workspace.intent', { id, rev, intent });
+          if (ok) made.push(ok.node);
+          if (ok) break;
+          if (err.code !== 'stale') throw new Error(intent.kind + ': ' + err.msg);
+          rev = err.current.rev; // the engine changes the workspace too, for instance once a terminal has started
+        }
       }
       return made;
     })()`);
@@ -181,13 +182,9 @@ export class WholeApp {
     const killed = part === 'browser' ? [browser] : pids('-s', browser, '-f', 'type=renderer');
     if (part === 'browser') rmSync(join(this.folder, 'browser/DevToolsActivePort'));
     for (const pid of killed) process.kill(Number(pid), 'SIGKILL');
-    for (
-      let tries = 0;
-      !this.app.log().includes(part === 'page' ? 'acabou: a página' : 'acabou: o navegador');
-      tries++
-    ) {
-      if (tries === 100) throw new Error(`the main process did not miss the ${part}`);
-      await pause(50);
+    const missed = part === 'page' ? 'acabou: página' : 'acabou: o navegador';
+    for (const end = performance.now() + PATIENCE; !this.app.log().includes(missed); await pause(50)) {
+      if (performance.now() > end) throw new Error(`the main process did not miss the ${part}`);
     }
     await this.app.attach();
     await this.ready();

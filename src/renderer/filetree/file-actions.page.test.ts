@@ -64,10 +64,10 @@ beforeEach(async () => {
   });
   app = await openWindow(engine);
   engine.ready(['files', 'copyProgress', 'dropsFolder']);
-  await vi.waitFor(() => expect(document.querySelectorAll('.ft-row')).toHaveLength(5), 10_000);
+  await vi.waitFor(() => expect(document.querySelectorAll('.ft-row')).toHaveLength(5));
   const { trees } = app.extras.now!;
   [here, there] = [trees.card('here')!, trees.card('there')!];
-}, 60_000); // the first window loads every module by itself
+});
 
 afterEach(() => {
   currentSheet()?.close();
@@ -137,9 +137,9 @@ for (const [button, copies] of conflicts) {
     await vi.waitFor(() => expect(clipboard).toBe('/p/a.txt\n/p/src')); // the desktop takes no files
     here.actions.paste('/p/src'); // the folder itself stays out
     await answer('file-conflict', button);
-    await settled();
+    if (copies.length === 0) await settled();
+    await vi.waitFor(() => expect(asked('files.copy')).toHaveLength(copies.length));
     expect(asked('files.copy')).toMatchObject(copies);
-    expect(asked('files.copy')).toHaveLength(copies.length);
   });
 }
 
@@ -220,8 +220,8 @@ for (const [typed, key, name] of names) {
     field.value = typed;
     field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
     expect(document.querySelector('.ft-rename')).toBeNull();
-    await settled();
-    expect(asked('files.op').map((params) => params.name)).toEqual(name === null ? [] : [name]);
+    if (name === null) await settled();
+    await vi.waitFor(() => expect(asked('files.op').map((params) => params.name)).toEqual(name === null ? [] : [name]));
   });
 }
 

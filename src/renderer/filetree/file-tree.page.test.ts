@@ -54,10 +54,10 @@ beforeEach(async () => {
   });
   app = await openWindow(engine);
   engine.ready(['files', 'files.watch', 'cables']);
-  await vi.waitFor(() => expect(rows()).toEqual(['src', 'Émile.txt', 'leia.md']), 10_000);
+  await vi.waitFor(() => expect(rows()).toEqual(['src', 'Émile.txt', 'leia.md']));
   treeCard = app.extras.now!.trees.card('t')!;
   app.canvas.view.set({ x: 300, y: 60, zoom: 1 }, true);
-}, 60_000); // the first window loads every module by itself
+});
 
 afterEach(() => {
   currentSheet()?.close();

@@ -47,7 +47,7 @@ export class LastView {
     this.timer = setTimeout(() => this.keep(), QUIET_MS);
   }
 
-  private keep(): void {
+  keep(): void {
     const { current, boards } = this.canvas;
     if (!current) return;
     for (const [id, { cam }] of boards) this.cameras.set(id, cam);

@@ -11,7 +11,8 @@ import { watchTaps } from './taps.ts';
 
 /** A grab holds for exactly these modifiers: none, Caps Lock, Num Lock, both. */
 const LOCKS = [0, 2, 16, 18];
-const FETCH_PATIENCE = 1500;
+/** A busy program may take its time. Whoever gives up too early says that a text is not there which then comes. */
+const FETCH_PATIENCE = 4000;
 const COPY_PATIENCE = 250;
 
 /** `unavailable`: nobody fetched the text; a menu may have the keyboard. In each case it stays copied. */

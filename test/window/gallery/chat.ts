@@ -18,12 +18,12 @@ const page = (stage: Stage) => stage.page.frameLocator('iframe.chat-frame');
 async function chat(stage: Stage, changes: ChatPayload = {}) {
   await stage.show('Talk');
   const { id } = await stage.app.card('Orders');
-  await stage.app.until(`__kest.terminal('${id}')?.state === 'live' || __kest.chat('${id}')?.shows`, 15);
+  await stage.app.until(`__kest.terminal('${id}')?.state === 'live' || __kest.chat('${id}')?.shows`);
   if (!(await stage.app.run(`__kest.chat('${id}')?.shows`))) {
     await stage.app.run(`__kest.focusCard('${id}')`);
     await stage.page.keyboard.press('Control+Shift+KeyJ');
   }
-  await stage.app.until(`__kest.chat('${id}')?.ready`, 15);
+  await stage.app.until(`__kest.chat('${id}')?.ready`);
   await page(stage).locator('#model-chip:not(:empty)').waitFor(); // the engine has told all it knows
   const card = await stage.near(id);
   await call(stage, 'connection', { state: 'live' });

@@ -12,15 +12,15 @@ async function speak(stage: Stage, id: string): Promise<LiveCall> {
   const { app, speech } = stage;
   await app.ask('voice.key.set', { key: GOOD_KEY });
   await app.run(SILENT);
-  await app.until(`__kest.voice()?.phase === 'idle'`, 15);
+  await app.until(`__kest.voice()?.phase === 'idle'`);
   stage.after = async () => {
     await app.run('__kest.voiceCancel()');
-    await app.until('!__kest.voice().shown', 15);
+    await app.until('!__kest.voice().shown');
   };
   const count = speech.lives.length;
   await app.run(`__kest.voiceStart('${id}')`);
   const live = await speech.liveCall(count);
-  await app.until(`__kest.voice().phase === 'listening'`, 15);
+  await app.until(`__kest.voice().phase === 'listening'`);
   await stage.page.waitForTimeout(900); // the figure flies to its place
   return live;
 }

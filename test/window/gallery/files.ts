@@ -8,7 +8,7 @@ import type { Screens, Stage } from './stage.ts';
 async function site(stage: Stage): Promise<Locator> {
   await stage.show('Site');
   const { id } = await stage.app.card('site');
-  await stage.app.until(`__kest.tree('${id}')?.gitChip`, 15);
+  await stage.app.until(`__kest.tree('${id}')?.gitChip`);
   return stage.near(id);
 }
 
@@ -19,7 +19,7 @@ async function opened(stage: Stage, name: string): Promise<Frame> {
   const card = await site(stage);
   const id = await card.getAttribute('data-id');
   await row(card, name).dblclick();
-  await stage.app.until(`__kest.filePane('${id}')?.ready`, 15);
+  await stage.app.until(`__kest.filePane('${id}')?.ready`);
   const frame = stage.page.frames().findLast((one) => one.url().includes('//viewer.'))!;
   await frame.locator(`.title:has(.spinner[hidden]) .name:text-is('${name}')`).waitFor();
   stage.after = async () => {
@@ -102,7 +102,7 @@ export const files: Screens = {
     await stage.sheet().locator('[name=where]').click();
     await stage.page.getByRole('menuitem', { name: 'Areia' }).click();
     await stage.sheet().locator('[name=confirm]').click();
-    await stage.app.until('__kest.transfers().some(({ bytes }) => bytes > 0)', 20);
+    await stage.app.until('__kest.transfers().some(({ bytes }) => bytes > 0)');
     stage.after = async () => {
       await stage.page.locator('.transfer button').first().click();
       await stage.sheet().waitFor(); // it tells that the original stays

@@ -21,7 +21,7 @@ async function portal(stage: Stage, url: string | null, comes = 'message || page
   ]);
   await stage.show('Web');
   await app.run('__kest.centerOn(320, 240, 1)');
-  if (url) await app.until(`((page) => page.${comes})(__kest.portal('${id}'))`, 30);
+  if (url) await app.until(`((page) => page.${comes})(__kest.portal('${id}'))`);
   await stage.still();
   stage.after = async () => void (await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id!] }]));
   return stage.page.locator(`.card[data-id="${id}"]`);

@@ -59,9 +59,9 @@ export async function fill(stage: Stage): Promise<void> {
   ]);
   await app.until(`__kest.cards().length === 6`);
   await stage.do('zoomFit');
-  for (const card of [menu, cart, tests, data]) await app.until(`__kest.terminal('${card}')?.state === 'live'`, 15);
+  for (const card of [menu, cart, tests, data]) await app.until(`__kest.terminal('${card}')?.state === 'live'`);
   for (const card of [menu, cart]) {
-    await app.until(`__kest.terminal('${card}').lines.join('').includes('lamp')`, 15);
+    await app.until(`__kest.terminal('${card}').lines.join('').includes('lamp')`);
   }
   await app.type(tests, BUILD);
   await app.type(data, LIST);
@@ -129,7 +129,7 @@ async function cloudAccounts({ app }: Stage): Promise<void> {
     { kind: 'connectNodes', from: agent!, to: first!, connectionKind: 'context' },
     { kind: 'connectNodes', from: agent!, to: shell!, connectionKind: 'agentLink' },
   ]);
-  await app.until(`__kest.terminal('${agent}')?.state === 'live'`, 15);
+  await app.until(`__kest.terminal('${agent}')?.state === 'live'`);
 }
 
 /** A repository in which two branches meet in conflict. */

@@ -25,7 +25,7 @@ beforeAll(async () => {
   engine.answers['view.state'] = () => ({ ok: {} });
   app = await openWindow(engine);
   engine.ready(['tabs', 'groups', 'attention', 'undo']);
-  await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'), 10_000);
+  await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
   tabs = app.extras.now!.tabs;
 });
 
