@@ -144,7 +144,8 @@ const CONTROLS = 'button, input, textarea, select, a[href], [role=button], [role
 /** What floats over the canvas, each in a place of its own. */
 const FLOATING = '.bar, .zoombar, .gb-capsule, .toast, .cards-toast, .sidebar, .leader-hint, .side-floating > *';
 /** What opens over everything else and may hide it. */
-const OPENED = '.kest-menu, .sheet, .ql-panel, #usage, #effort, .side-panel, .button-panel, .palette, .server-palette';
+const OPENED =
+  '.kest-menu, .sheet, .ql-panel, #usage, #effort, .side-panel, .button-panel, .workspace-list, .palette, .server-palette';
 
 function overlaps(): string[] {
   const found: string[] = [];

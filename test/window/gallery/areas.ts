@@ -12,6 +12,7 @@ import { history } from './history.ts';
 import { menus } from './menus.ts';
 import { notes } from './notes.ts';
 import { portals } from './portals.ts';
+import { requests } from './requests.ts';
 import { servers } from './servers.ts';
 import { settings } from './settings.ts';
 import { setup } from './setup.ts';
@@ -20,6 +21,7 @@ import { sidebar } from './sidebar.ts';
 import type { Screens } from './stage.ts';
 import { tabs } from './tabs.ts';
 import { trees } from './trees.ts';
+import { updates } from './updates.ts';
 import { voice } from './voice.ts';
 
 /** Before there is any workspace. */
@@ -38,6 +40,7 @@ export const AREAS: Screens = {
   ...tabs,
   ...trees,
   ...cloud,
+  ...requests,
   ...portals,
   ...notes,
   ...board,
@@ -46,4 +49,5 @@ export const AREAS: Screens = {
   ...chats,
   ...engine,
   ...setup,
+  ...updates,
 };
