@@ -29,7 +29,7 @@ const CARDS: readonly Card[] = [
   {
     title: 'Tests',
     frame: { x: 0, y: 0, w: 620, h: 420 },
-    type: ['node_modules/.bin/vitest run --project node --reporter verbose src/shared'],
+    type: ['node_modules/.bin/vitest run --project node --reporter verbose src/renderer/geometry'],
   },
   {
     title: 'Changes',
@@ -52,8 +52,11 @@ const app = await WholeApp.start({
   env: { KEST_LANG: 'en', SHELL: '/bin/bash' },
   prepare(folder) {
     const home = join(folder, 'home');
-    execFileSync('git', ['clone', '-q', root, join(home, 'kestrun')]);
-    execFileSync('ln', ['-s', join(root, 'node_modules'), join(home, 'kestrun/node_modules')]);
+    const clone = join(home, 'kestrun');
+    execFileSync('git', ['clone', '-q', root, clone]);
+    execFileSync('git', ['-C', clone, 'switch', '-qC', 'main']); // whatever branch this is taken on
+    execFileSync('ln', ['-s', join(root, 'node_modules'), join(clone, 'node_modules')]);
+    writeFileSync(join(clone, '.git/info/exclude'), 'node_modules\n');
     writeFileSync(join(home, '.bash_profile'), `${PROMPT}\ncd ~/kestrun\n`);
     writeFileSync(join(home, 'server.cjs'), SERVER);
   },
@@ -81,7 +84,7 @@ try {
   await fetch('http://localhost:8123/cards');
   await app.workspace('Shop');
   await app.workspace('Website');
-  await app.run(`__kest.action({ kind: 'zoomFit' })`);
+  await app.run(`(__kest.select([]), __kest.action({ kind: 'zoomFit' }))`);
   await pause(12_000);
   await app.page.screenshot({ path: join(root, 'docs/window.png') });
 } finally {

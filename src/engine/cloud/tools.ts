@@ -20,9 +20,10 @@ const FIND = `printf '\\nkestrun:%s\\n' "$(command -v gcloud)" "$(command -v aws
 
 /**
  * Gives a program a pipe as its standard input. What this process would hand it is a socket, which cannot be opened by name,
- * and agents give both tools texts as `/dev/stdin`.
+ * and agents give both tools texts as `/dev/stdin`. Over a socket bash also takes itself for a remote one, whose start-up file
+ * prints greetings and names accounts.
  */
-const PIPED = 'exec "$@" < <(exec cat 2>/dev/null)';
+const PIPED = ['--norc', '-c', 'exec "$@" < <(exec cat 2>/dev/null)', 'kestrun'];
 
 const PATIENCE_MS = 25_000;
 
@@ -86,7 +87,7 @@ export class CloudTools {
     const program = paths[tool];
     if (program === null) throw new MissingTool(tool);
     return {
-      argv: [...(bash === null ? [] : [bash, '-c', PIPED, 'kestrun']), program, ...args],
+      argv: [...(bash === null ? [] : [bash, ...PIPED]), program, ...args],
       environment: { ...this.env, PATH: path || this.env.PATH || '', ...env },
     };
   }

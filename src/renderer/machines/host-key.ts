@@ -12,9 +12,19 @@ export const keyWaits = ({ name, known }: HostKey): string =>
     ? t('A chave de %@ ainda não foi confirmada.', name)
     : t('A chave de %@ mudou, e nada foi enviado.', name);
 
+const SHOW_KEY = 'ssh-keygen -lf';
+
+/** A text that names the command, which stays on one line. */
+function withCommand(text: string): HTMLElement {
+  const el = message('');
+  const [before, after = ''] = text.split(SHOW_KEY);
+  el.append(before!, h('code', '', SHOW_KEY), after);
+  return el;
+}
+
 function newKeyMessage({ name, host, keyType, fingerprint, personal }: HostKey): HTMLElement[] {
   const said = [
-    message(
+    withCommand(
       t(
         'É a primeira conexão a %@ (%@). Confira se a impressão digital abaixo é a do servidor antes de mandar qualquer senha: quem administra o servidor a vê com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.',
         name,
@@ -44,7 +54,9 @@ function changedKeyMessage({ name, host, keyType, fingerprint, known = '' }: Hos
     h('div', 'code-box', known),
     h('div', 'host-key-side', `${t('Agora')} · ${keyType}`),
     h('div', 'code-box', fingerprint),
-    message(t('Quem administra o servidor vê a chave com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.')),
+    withCommand(
+      t('Quem administra o servidor vê a chave com ssh-keygen -lf nos arquivos /etc/ssh/ssh_host_*_key.pub.'),
+    ),
   ];
 }
 

@@ -13,6 +13,7 @@ import { menus } from './menus.ts';
 import { messenger } from './messenger.ts';
 import { notes } from './notes.ts';
 import { portals } from './portals.ts';
+import { requests } from './requests.ts';
 import { servers } from './servers.ts';
 import { settings } from './settings.ts';
 import { setup } from './setup.ts';
@@ -21,6 +22,7 @@ import { sidebar } from './sidebar.ts';
 import type { Screens } from './stage.ts';
 import { tabs } from './tabs.ts';
 import { trees } from './trees.ts';
+import { updates } from './updates.ts';
 import { voice } from './voice.ts';
 
 /** Before there is any workspace. */
@@ -39,6 +41,7 @@ export const AREAS: Screens = {
   ...tabs,
   ...trees,
   ...cloud,
+  ...requests,
   ...portals,
   ...messenger,
   ...notes,
@@ -48,4 +51,5 @@ export const AREAS: Screens = {
   ...chats,
   ...engine,
   ...setup,
+  ...updates,
 };

@@ -24,6 +24,7 @@ export const board: Screens = {
   'file-picture': (stage) => file(stage, 'beach.svg'),
   'file-film': (stage) => file(stage, 'clip.webm'),
   'file-film-broken': (stage) => file(stage, 'broken.mp4'),
+  'file-text': (stage) => file(stage, 'orders.csv'),
   'file-gone': async (stage) => {
     rmSync(join(stage.agents.path, 'files/gone.mp4'), { force: true });
     const el = await file(stage, 'gone.mp4');

@@ -61,7 +61,9 @@ export const canvas: Screens = {
   },
   'toast-error': async (stage) => {
     await stage.show('Website');
+    await pause(1300); // while somebody types it is a notice
     await stage.app.run(`__kest.showToast('ssh: connect to host areia port 22: Connection refused', 'error')`);
-    return stage.sheet();
+    stage.after = () => stage.sheet('error').locator('.primary').click();
+    return stage.sheet('error');
   },
 };

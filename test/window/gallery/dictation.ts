@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { GOOD_KEY, type LiveCall } from '../../voice-service.ts';
 import { chats } from './chat.ts';
 import type { Screens, Stage } from './stage.ts';
@@ -7,8 +7,12 @@ import type { Screens, Stage } from './stage.ts';
 const SILENT = `navigator.mediaDevices.getUserMedia = async () =>
   (globalThis.silence ??= new AudioContext()).createMediaStreamDestination().stream`;
 
-/** Begins a dictation into the card. */
-async function speak(stage: Stage, id: string): Promise<LiveCall> {
+/** Begins a dictation into the card, or as told. */
+async function speak(
+  stage: Stage,
+  id: string,
+  begin = () => stage.app.run(`__kest.voiceStart('${id}')`),
+): Promise<LiveCall> {
   const { app, speech } = stage;
   await app.ask('voice.key.set', { key: GOOD_KEY });
   await app.run(SILENT);
@@ -18,7 +22,7 @@ async function speak(stage: Stage, id: string): Promise<LiveCall> {
     await app.until('!__kest.voice().shown');
   };
   const count = speech.lives.length;
-  await app.run(`__kest.voiceStart('${id}')`);
+  await begin();
   const live = await speech.liveCall(count);
   await app.until(`__kest.voice().phase === 'listening'`);
   await stage.page.waitForTimeout(900); // the figure flies to its place
@@ -64,6 +68,21 @@ async function speakToNote(stage: Stage, view: 'canvas' | 'tabs'): Promise<Locat
   return card;
 }
 
+/** The bar over another program. */
+async function elsewhere(stage: Stage): Promise<Page> {
+  await stage.show('Shop');
+  const opened = stage.page.context().waitForEvent('page');
+  const live = await speak(stage, '', () =>
+    stage.tell('anywhere:event', { kind: 'start', mode: 'bar', name: 'Thunderbird' }),
+  );
+  const bar = await opened;
+  await bar.evaluate('delete document.documentElement.dataset.theme'); // it keeps the one that it was opened in
+  live.final('Bom dia, Rita. A loja nova abre na segunda,');
+  live.interim('e o menu já está pronto');
+  await bar.locator('.heard:not(:empty)').waitFor();
+  return bar;
+}
+
 async function denied(stage: Stage): Promise<Locator> {
   await stage.show('Shop');
   await stage.app.ask('voice.key.set', { key: GOOD_KEY });
@@ -95,6 +114,7 @@ export const dictation: Screens = {
     const card = await note(stage);
     await card.locator('.cm-line').nth(2).click({ clickCount: 3 });
     await stage.page.locator('.voice-polish-chip').waitFor();
+    stage.after = () => card.locator('.cm-content').press('ArrowRight');
     return card;
   },
   'dictation-chat': async (stage) => {
@@ -114,6 +134,7 @@ export const dictation: Screens = {
     stage.after = () => input.fill('');
     return card;
   },
+  'dictation-elsewhere': elsewhere,
   'dictation-key': async (stage) => {
     await stage.show('Shop');
     await stage.app.ask('voice.key.set', { key: null });

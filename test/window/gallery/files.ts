@@ -105,7 +105,7 @@ export const files: Screens = {
     await stage.app.until('__kest.transfers().some(({ bytes }) => bytes > 0)');
     stage.after = async () => {
       await stage.page.locator('.transfer button').first().click();
-      await stage.sheet().waitFor(); // it tells that the original stays
+      await stage.page.locator('.sheet, #toast:not([hidden])').first().waitFor(); // it tells that the original stays
     };
     return stage.page.locator('.transfers');
   },

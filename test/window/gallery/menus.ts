@@ -60,4 +60,10 @@ export const menus: Screens = {
     await palette.waitFor();
     return palette;
   },
+  'server-palette-search': async (stage) => {
+    await menus['server-palette']!(stage);
+    await stage.page.keyboard.type('da');
+    await stage.page.waitForTimeout(200);
+    return stage.page.locator('.server-palette');
+  },
 };

@@ -14,6 +14,11 @@ export async function settingsPage(stage: Stage, name: string): Promise<Page> {
 export const settings: Screens = {
   'settings-general': (stage) => settingsPage(stage, 'general'),
   'settings-agents': (stage) => settingsPage(stage, 'agents'),
+  'settings-tasks': async (stage) => {
+    const page = await settingsPage(stage, 'agents');
+    await page.locator('[data-name=tasks-agent]').scrollIntoViewIfNeeded();
+    return page;
+  },
   'settings-energy': (stage) => settingsPage(stage, 'energy'),
   'settings-portals': (stage) => settingsPage(stage, 'portals'),
   'settings-alerts': (stage) => settingsPage(stage, 'alerts'),

@@ -68,26 +68,50 @@ const scene =
   };
 
 const runs = (...texts: object[]) => ({ kind: 'paragraph', runs: texts });
+const told = (title: string, ctaLabel: string, bold: string, rest: string, item: string, link: string) => ({
+  title,
+  ctaLabel,
+  blocks: [
+    runs({ text: bold, bold: true }, { text: rest }),
+    {
+      kind: 'list',
+      items: [
+        [{ text: item }],
+        [{ text: 'systemd-inhibit', code: true }],
+        [{ text: link, link: 'https://example.com/docs' }],
+      ],
+    },
+  ],
+});
 const latest = {
   id: 'setup',
   icon: 'sparkles',
   cta: { action: 'settings:energy' },
   locales: {
-    pt: {
-      title: 'Seu computador fica acordado enquanto os agentes trabalham',
-      ctaLabel: 'Abrir os ajustes',
-      blocks: [
-        runs({ text: 'Feche a tampa e vá almoçar: o ' }, { text: 'Kestrun', bold: true }, { text: ' cuida do resto.' }),
-        {
-          kind: 'list',
-          items: [
-            [{ text: 'Com proteção de bateria e de calor' }],
-            [{ text: 'Também por ' }, { text: 'systemd-inhibit', code: true }],
-            [{ text: 'Leia mais na ' }, { text: 'documentação', link: 'https://example.com/docs' }],
-          ],
-        },
-      ],
-    },
+    pt: told(
+      'Seu computador fica acordado enquanto os agentes trabalham',
+      'Abrir os ajustes',
+      'Vá almoçar:',
+      ' o Kestrun cuida do resto.',
+      'Com proteção de bateria e de calor',
+      'Leia mais na documentação',
+    ),
+    en: told(
+      'Your computer stays awake while the agents work',
+      'Open the settings',
+      'Go to lunch:',
+      ' Kestrun takes care of the rest.',
+      'It minds the battery and the heat',
+      'Read more in the documentation',
+    ),
+    es: told(
+      'Tu equipo sigue despierto mientras los agentes trabajan',
+      'Abrir los ajustes',
+      'Vete a comer:',
+      ' Kestrun se ocupa del resto.',
+      'Con protección de batería y de calor',
+      'Más información en la documentación',
+    ),
   },
 };
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import type { KeyAction } from '../../../src/shared/keymap.ts';
+import { HEAR } from '../../../src/shared/page-link.ts';
 import { AgentHome } from '../../agent-home.ts';
 import { CloudHome } from '../../cloud-home.ts';
 import { MessengerSite } from '../../messenger-site.ts';
@@ -42,8 +43,11 @@ export class Stage {
     );
     this.speech = await VoiceService.start();
     this.messenger = await this.site.start();
-    const stands = { KEST_GEMINI_URL: this.speech.address, KEST_WHATSAPP_TEST_HOST: this.messenger };
-    const env = { ...this.agents.env, ...stands, KEST_LANG: '' };
+    const env = {
+      ...this.agents.env,
+      ...{ KEST_GEMINI_URL: this.speech.address, KEST_WHATSAPP_TEST_HOST: this.messenger, KEST_LANG: '' },
+      ...{ WAYLAND_DISPLAY: 'none', XDG_CURRENT_DESKTOP: '' }, // where the voice has the most to explain
+    };
     this.app = await WholeApp.start({ env });
     return this;
   }
@@ -103,6 +107,11 @@ export class Stage {
 
   async do(kind: KeyAction['kind']): Promise<void> {
     await this.app.run(`__kest.action({ kind: '${kind}' })`);
+  }
+
+  /** What the main process would tell the page. */
+  async tell(channel: string, payload: unknown): Promise<void> {
+    await this.app.run(`${HEAR}('push', '${channel}', ${JSON.stringify(payload)})`);
   }
 
   async select(...titles: string[]): Promise<void> {

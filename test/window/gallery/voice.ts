@@ -29,5 +29,12 @@ export const voice: Screens = {
     await page.locator('.voice-test-text').waitFor();
     return page;
   },
+  'voice-settings-anywhere': async (stage) => {
+    const page = await voicePage(stage, GOOD_KEY);
+    const toggle = page.locator('[name=voice-anywhere]');
+    if ((await toggle.getAttribute('aria-checked')) === 'false') await toggle.click();
+    await page.locator('[name=voice-anywhere-allow]').scrollIntoViewIfNeeded();
+    return page;
+  },
   'voice-settings-hint': (stage) => voicePage(stage, null, 'voice-restore'),
 };

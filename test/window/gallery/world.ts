@@ -65,8 +65,8 @@ export async function fill(stage: Stage): Promise<void> {
   }
   await app.type(tests, BUILD);
   await app.type(data, LIST);
-  await app.type(menu, 'ask');
   await app.type(cart, 'work 3000000');
+  await app.type(menu, 'ask');
 
   const work = { agent: 'claude', kind: 'subscription', name: 'Work', folder: '~/.claude-work' };
   await app.ask('agents.accounts.create', { ...work, target: LOCAL, isDefault: false });
