@@ -38,12 +38,18 @@ function cells(row: BenchRow): string[] {
 
 const only = process.argv[2];
 const rows: BenchRow[] = [];
+const failed: string[] = [];
 for (const [name, measure] of Object.entries(measurements)) {
   if (only && only !== name) continue;
   console.log(`measuring ${name}…`);
-  const measured = await measure();
-  for (const row of measured) console.log(`  ${cells(row).filter(Boolean).join('  ')}`); // should a later one not end
-  rows.push(...measured);
+  try {
+    const measured = await measure();
+    for (const row of measured) console.log(`  ${cells(row).filter(Boolean).join('  ')}`); // should a later one not end
+    rows.push(...measured);
+  } catch (error) {
+    console.error(error);
+    failed.push(name); // the others can still be measured
+  }
 }
 
 const table = [['', 'figure', 'floor', 'ratio', 'bar', ''], ...rows.map(cells)];
@@ -56,5 +62,9 @@ for (const line of table) {
 const missed = rows.filter((row) => !holds(row));
 if (missed.length > 0) {
   console.error(`\n${missed.length} of ${rows.length} figures miss their bar.`);
+  process.exitCode = 1;
+}
+if (failed.length > 0) {
+  console.error(`\nNot measured, for the errors above: ${failed.join(', ')}.`);
   process.exitCode = 1;
 }

@@ -60,7 +60,7 @@ async function measure(what: string, tmux: boolean): Promise<BenchRow> {
     const before = await held();
     await filled(app, workspace, 4, CARDS);
     const value = ((await held()) - before) / CARDS;
-    return { what: `memory of each further terminal with 1,000 lines: ${what}`, value, unit: 'MB' };
+    return { what: `memory of each further terminal with 1,000 lines: ${what}`, value, unit: 'MB', limit: 2.5 };
   } finally {
     await app.stop();
   }

@@ -1,10 +1,14 @@
-// What the terminals are measured with, and how fast the pty library alone reads it.
+// What the terminals are measured with, and how fast it is read by what they are built on: the pty library, and tmux.
+import { execFile } from 'node:child_process';
 import { once } from 'node:events';
 import { createWriteStream } from 'node:fs';
 import { finished } from 'node:stream/promises';
+import { promisify } from 'node:util';
 import { spawn } from '@lydell/node-pty';
 
 export const MB = 100;
+
+const run = promisify(execFile);
 
 /** What a day's terminals print: log lines for the most part, errors with their stack, coloured lines of test runs. */
 export async function writeMixedLines(file: string): Promise<void> {
@@ -28,7 +32,7 @@ export async function writeMixedLines(file: string): Promise<void> {
   await finished(out);
 }
 
-export function libraryAlone(file: string): Promise<number> {
+function libraryAlone(file: string): Promise<number> {
   return new Promise((resolve) => {
     const start = performance.now();
     const pty = spawn('cat', [file], { cols: 120, rows: 40 });
@@ -36,3 +40,18 @@ export function libraryAlone(file: string): Promise<number> {
     pty.onExit(() => resolve(performance.now() - start));
   });
 }
+
+/** In a pane that nobody looks at. `cat` has ended when tmux has read all but the last few KB. */
+async function detachedPane(file: string): Promise<number> {
+  const tmux = ['-L', `kest-bench-${process.pid}`, '-f', '/dev/null'];
+  const start = performance.now();
+  const shell = `cat '${file}'; tmux ${tmux.join(' ')} wait-for -S done`;
+  await run('tmux', [...tmux, 'new-session', '-d', '-x', '120', '-y', '40', shell, ';', 'wait-for', 'done']);
+  return performance.now() - start;
+}
+
+/** What no terminal can beat that is built so: how it is called, and how long it takes to read the file. */
+export const FLOORS = {
+  tmux: { name: 'a detached tmux pane', read: detachedPane },
+  own: { name: 'the pty library alone', read: libraryAlone },
+} as const;

@@ -148,12 +148,12 @@ export async function start(): Promise<BenchRow[]> {
       await endEngine(folder);
     }
     const floor = percentile(floors, 0.5);
-    const row = (what: string, times: number[]): BenchRow => {
-      return { what, value: percentile(times, 0.5), unit: 'ms', floor, most: 2 };
+    const row = (what: string, times: number[], most: number): BenchRow => {
+      return { what, value: percentile(times, 0.5), unit: 'ms', floor, most };
     };
     return [
-      row('start script to usable window, started anew; floor: the browser with an empty page', fresh),
-      row('the same while the engine still runs', running),
+      row('start script to usable window, started anew; floor: the browser with an empty page', fresh, 1.8),
+      row('the same while the engine still runs', running, 1.7),
     ];
   } finally {
     Started.last?.process.kill();

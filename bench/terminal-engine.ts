@@ -1,12 +1,10 @@
-// How fast the engine brings a terminal's output to its client, as a part of the speed at which the pty library alone reads
-// the same in the same run; how long a key's echo takes; and how soon Ctrl+C ends a flood.
+// How fast the engine brings a terminal's output to its client, as a part of the speed at which what it is built on reads the
+// same in the same run; how long a key's echo takes; and how soon Ctrl+C ends a flood.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pause, TestEngine, until, type TestClient, type TestTerminal } from '../test/engine.ts';
-import { libraryAlone, MB, writeMixedLines } from './mixed-lines.ts';
+import { FLOORS, MB, writeMixedLines } from './mixed-lines.ts';
 import type { BenchRow } from './row.ts';
-
-const LEAST_PART = 0.4;
 
 /** From Enter until the client has the output that follows the file. */
 async function printed(terminal: TestTerminal, file: string, mark: string): Promise<number> {
@@ -41,15 +39,17 @@ async function interrupted(terminal: TestTerminal): Promise<number> {
   return performance.now() - start;
 }
 
-async function measure(name: string, env: Record<string, string>, file: string): Promise<BenchRow[]> {
-  const engine = await new TestEngine({ SHELL: '/bin/sh', ...env }).start();
+async function measure(kind: 'tmux' | 'own', file: string): Promise<BenchRow[]> {
+  const name = kind === 'tmux' ? 'tmux' : "the engine's own terminal";
+  const floor = FLOORS[kind];
+  const engine = await new TestEngine({ SHELL: '/bin/sh', ...(kind === 'own' && { PATH: '/nowhere' }) }).start();
   try {
     const client: TestClient = await engine.connect();
     const terminal = await client.attach(await client.card(), 120, 40);
     await pause(500);
     const [alone, through]: [number[], number[]] = [[], []];
     for (let turn = 0; turn < 5; turn++) {
-      alone.push(await libraryAlone(file));
+      alone.push(await floor.read(file));
       through.push(await printed(terminal, file, `MARK${turn}`));
     }
     const speed = (times: number[]): number => (MB * 1000) / times.toSorted((one, other) => one - other)[2]!;
@@ -62,11 +62,11 @@ async function measure(name: string, env: Record<string, string>, file: string):
     return [
       {
         ...{
-          what: `cat of ${MB} MB through ${name}; floor: the pty library alone`,
+          what: `cat of ${MB} MB through ${name}; floor: ${floor.name}`,
           value: speed(through),
           unit: 'MB/s',
         },
-        ...{ floor: speed(alone), least: LEAST_PART },
+        ...{ floor: speed(alone), least: 0.6 },
       },
       { what: `a key's echo through ${name}, 95th percentile`, value: calm, unit: 'ms' },
       { what: `a key's echo beside four floods through ${name}, 95th percentile`, value: beside, unit: 'ms' },
@@ -82,8 +82,7 @@ export async function terminalEngine(): Promise<BenchRow[]> {
   const file = join(folder, 'mixed.log');
   try {
     await writeMixedLines(file);
-    const tmux = await measure('tmux', {}, file);
-    return [...tmux, ...(await measure("the engine's own terminal", { PATH: '/nowhere' }, file))];
+    return [...(await measure('tmux', file)), ...(await measure('own', file))];
   } finally {
     rmSync(folder, { recursive: true });
   }

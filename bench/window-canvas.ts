@@ -11,6 +11,8 @@ import type { BenchRow } from './row.ts';
 const CARDS = 200;
 const BUSY = 20;
 const STEPS = 150;
+/** One frame of the display. */
+const FRAME_MS = 17;
 const SWITCHED = 100;
 const SWITCHES = 12;
 
@@ -26,6 +28,20 @@ async function ready(app: WholeApp, cards: number): Promise<void> {
   await app.until(`${waiting} === 0`, 60);
   await app.run(`__kest.action({ kind: 'zoomFit' })`);
   await pause(2000);
+}
+
+/** Whether a graphics card puts the frames together. */
+async function hasGpu(app: WholeApp): Promise<boolean> {
+  const browser = await app.page.context().browser()!.newBrowserCDPSession();
+  const { gpu } = await browser.send('SystemInfo.getInfo');
+  return (gpu.featureStatus as Record<string, string> | undefined)?.gpu_compositing === 'enabled';
+}
+
+/** The time between two frames while nothing moves. */
+async function resting(app: WholeApp): Promise<number> {
+  await app.run(`void (window.frames = probe.watchFrames())`);
+  await pause(2000);
+  return percentile(await app.run<number[]>('frames.stop(), frames.times'), 0.5);
 }
 
 /** The 95th percentile of the time between two frames while the wheel turns. */
@@ -60,17 +76,22 @@ async function busyCanvas(): Promise<BenchRow[]> {
     });
     const made = await app.send(workspace, cards);
     await ready(app, CARDS);
+    const floor = await resting(app);
     const terminals = made.filter((_, index) => middle(index));
     if (terminals.length !== BUSY) throw new Error(`${terminals.length} terminals`);
     for (const id of terminals) await app.type(id, `tail -f ${log}`);
     await app.run(`__kest.action({ kind: 'zoomFit' })`);
     await pause(1000);
-    const what = `${CARDS} cards, ${BUSY} busy terminals, 95th percentile of a frame`;
+    // Without a graphics card the processors that the terminals need also draw each frame.
+    const gpu = await hasGpu(app);
+    const bar = gpu ? { floor, limit: FRAME_MS } : { floor, most: 2.1 }; // two frames
+    const why = gpu ? '' : `; ${FRAME_MS} ms need a graphics card`;
+    const what = `${CARDS} cards, ${BUSY} busy terminals, 95th percentile of a frame${why}; floor: at rest`;
     const panning = await moving(app, (index) => (index < STEPS / 2 ? [7, 5] : [-7, -5]));
     const zooming = await moving(app, (index) => [0, index < STEPS / 2 ? -3.3 : 3.3], 'Control');
     return [
-      { what: `window: panning ${what}`, value: panning, unit: 'ms', limit: 34 },
-      { what: `window: zooming ${what}`, value: zooming, unit: 'ms', limit: 34 },
+      { what: `window: panning ${what}`, value: panning, unit: 'ms', ...bar },
+      { what: `window: zooming ${what}`, value: zooming, unit: 'ms', ...bar },
     ];
   } finally {
     clearInterval(printing);
@@ -100,7 +121,7 @@ async function switching(): Promise<BenchRow[]> {
     }
     const what = `window: from the click to another workspace of ${SWITCHED} terminals`;
     return [
-      { what: `${what}, median`, value: percentile(times, 0.5), unit: 'ms', limit: 100 },
+      { what: `${what}, median`, value: percentile(times, 0.5), unit: 'ms', limit: 60 },
       { what: `${what}, slowest of ${SWITCHES}`, value: Math.max(...times), unit: 'ms', limit: 100 },
     ];
   } finally {

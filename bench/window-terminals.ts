@@ -5,10 +5,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Intent } from '../src/shared/intents.ts';
 import type { WholeApp } from '../test/window/whole-app.ts';
 import { openWindow, percentile } from './measured-window.ts';
-import { libraryAlone, MB, writeMixedLines } from './mixed-lines.ts';
+import { FLOORS, MB, writeMixedLines } from './mixed-lines.ts';
 import type { BenchRow } from './row.ts';
 
-const LEAST_PART = 0.4;
 /** They fit into one line. */
 const KEYS = 60;
 
@@ -55,8 +54,10 @@ async function interrupted(app: WholeApp, card: string, file: string): Promise<n
   return percentile(times, 0.5);
 }
 
-async function measure(name: string, tmux: boolean, file: string): Promise<BenchRow[]> {
-  const app = await openWindow({ tmux });
+async function measure(kind: 'tmux' | 'own', file: string): Promise<BenchRow[]> {
+  const name = kind === 'tmux' ? 'tmux' : "the engine's own terminal";
+  const floor = FLOORS[kind];
+  const app = await openWindow({ tmux: kind === 'tmux' });
   try {
     const workspace = await app.firstWorkspace('Medidas');
     const cards = await app.send(
@@ -70,7 +71,7 @@ async function measure(name: string, tmux: boolean, file: string): Promise<Bench
     const calm = await keys(app, card);
     const [alone, through]: [number[], number[]] = [[], []];
     for (let turn = 0; turn < 5; turn++) {
-      alone.push(await libraryAlone(file));
+      alone.push(await floor.read(file));
       through.push(await printed(app, card, file, `MARK${turn}`));
     }
     const speed = (times: number[]): number => (MB * 1000) / percentile(times, 0.5);
@@ -80,11 +81,11 @@ async function measure(name: string, tmux: boolean, file: string): Promise<Bench
     const beside = await keys(app, card);
     return [
       {
-        ...{ what: `window: cat of ${MB} MB through ${name}; floor: the pty library alone`, value: speed(through) },
-        ...{ unit: 'MB/s', floor: speed(alone), least: LEAST_PART },
+        ...{ what: `window: cat of ${MB} MB through ${name}; floor: ${floor.name}`, value: speed(through) },
+        ...{ unit: 'MB/s', floor: speed(alone), least: kind === 'tmux' ? 0.6 : 0.5 },
       },
-      { what: `window: a key on the screen through ${name}, 95th percentile`, value: calm, unit: 'ms', limit: 35 },
-      { what: `window: the same beside four floods`, value: beside, unit: 'ms', limit: 100 },
+      { what: `window: a key on the screen through ${name}, 95th percentile`, value: calm, unit: 'ms', limit: 25 },
+      { what: `window: the same beside four floods`, value: beside, unit: 'ms', limit: 60 },
       { what: `window: Ctrl+C until the prompt in a flood`, value: stop, unit: 'ms', limit: 100 },
     ];
   } finally {
@@ -97,7 +98,7 @@ export async function windowTerminals(): Promise<BenchRow[]> {
   const file = join(folder, 'mixed.log');
   try {
     await writeMixedLines(file);
-    return [...(await measure('tmux', true, file)), ...(await measure("the engine's own terminal", false, file))];
+    return [...(await measure('tmux', file)), ...(await measure('own', file))];
   } finally {
     rmSync(folder, { recursive: true });
   }

@@ -55,6 +55,8 @@ export class NoteFiles {
   private readonly settling = new Map<string, NodeJS.Timeout>();
   /** The note whose text was just read from its file. */
   private taking: string | null = null;
+  /** One after the other: each takes a process, and all notes may go at once. */
+  private trashing: Promise<void> = Promise.resolve();
 
   constructor(options: NoteFilesOptions) {
     const { workspaces, folder } = options;
@@ -88,7 +90,7 @@ export class NoteFiles {
     const told = (problem: string | null): void => {
       if (problem !== null) report(new Error(`a nota ficou em ${gone}: ${problem}`));
     };
-    this.options.trash(gone).then(told).catch(report);
+    this.trashing = this.trashing.then(() => this.options.trash(gone).then(told).catch(report));
   }
 
   private pathOf(id: string): string {

@@ -116,7 +116,6 @@ export class Board {
       const before = this.cards.get(node.id)?.node;
       const card = this.show(node);
       if (before && readingRole(before) !== readingRole(node)) readDifferently.push(node.id);
-      card.el.dataset.rank = String(this.ranks.get(node.id));
       card.setFolder(view.folders ? this.folderInfo(node.id) : null);
     }
     for (const [id, card] of this.cards) if (!this.ranks.has(id)) this.forget(id, card);
@@ -243,18 +242,14 @@ export class Board {
   // Depth
 
   restack(): void {
-    for (const [id, { el }] of this.cards) {
-      const rank = this.ranks.get(id) ?? 0;
-      const z = this.depth(id, rank);
-      if (el.style.zIndex !== z) el.style.zIndex = z;
-    }
+    for (const [id, card] of this.cards) card.setDepth(this.depth(id, this.ranks.get(id) ?? 0));
   }
 
-  private depth(id: string, rank: number): string {
-    if (id === this.away.liftedId) return String(Z_LIFTED);
+  private depth(id: string, rank: number): number {
+    if (id === this.away.liftedId) return Z_LIFTED;
     const selected = this.chosen.selection.has(id);
-    if (this.away.dockSide(id)) return String(Z_LIFTED - (selected ? 1 : 2)); // in a narrow window columns overlap
-    return String((selected ? Z_SELECTED : Z_CARD) + rank);
+    if (this.away.dockSide(id)) return Z_LIFTED - (selected ? 1 : 2); // in a narrow window columns overlap
+    return (selected ? Z_SELECTED : Z_CARD) + rank;
   }
 
   // Gestures

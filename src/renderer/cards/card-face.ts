@@ -70,6 +70,8 @@ export abstract class CardFace {
   tabPane: PanePlacement | null = null;
   /** The pane of a card whose tab is closed while tabs mode stays. */
   paneParked: PanePlacement | null = null;
+  /** Its height over the canvas: the higher card covers the other. */
+  depth = 0;
   selected = false;
   inSelectedGroup = false;
   dropTarget = false;
@@ -123,6 +125,12 @@ export abstract class CardFace {
   get shownSize(): Size {
     const { w, h: height } = this.pane?.screen ?? this.lift?.screen ?? this.frame;
     return { w, h: height };
+  }
+
+  setDepth(depth: number): void {
+    if (depth === this.depth) return;
+    this.depth = depth;
+    this.el.style.zIndex = String(depth);
   }
 
   setStatus(text: string, tone = 'muted'): void {

@@ -182,6 +182,7 @@ export class CardView extends CardFace {
 
   /** Takes a new record of the same node. With `keepFrame` a running gesture keeps the card where it is. */
   update(node: Node, keepFrame = false): void {
+    const isNew = node !== this.node; // every change comes to all cards, and mostly concerns a few
     this.node = node;
     const title = node.title || t('Sem título');
     if (title !== this.titleEl.textContent && !this.tab.querySelector('input')) this.setTitle(node.title);
@@ -190,8 +191,10 @@ export class CardView extends CardFace {
     const moved = !keepFrame && (node.frame.x !== frame.x || node.frame.y !== frame.y);
     if (moved || resized) this.setFrame(node.frame);
     if (resized) this.didResize();
-    this.showIcon();
-    this.showBlur();
+    if (isNew) {
+      this.showIcon();
+      this.showBlur();
+    }
     this.updated();
   }
 

@@ -36,6 +36,7 @@ export class NoteCard extends CardView {
   private find: FindBar | null = null;
   /** Takes what is typed before the editor is there. */
   private early: HTMLTextAreaElement | null = null;
+  private shownLook = '';
   private opened = false;
   private disposed = false;
 
@@ -150,6 +151,9 @@ export class NoteCard extends CardView {
   }
 
   private showLook(): void {
+    const look = `${this.color} ${this.fontSize}`;
+    if (look === this.shownLook) return;
+    this.shownLook = look;
     const { fill, header } = noteColor(this.color);
     this.el.style.setProperty('--card', fill);
     this.el.style.setProperty('--card-tab', header);

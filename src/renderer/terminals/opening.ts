@@ -9,9 +9,14 @@ export interface OpensLater {
 
 const AT_ONCE = 4;
 const SLICE_MS = 8;
+/** How long an order holds: the view may move, but to measure all cards for each slice takes longer than to open them. */
+const ORDER_MS = 250;
 
 export class OpeningQueue {
   private readonly waiting = new Set<OpensLater>();
+  /** The next one last. */
+  private order: OpensLater[] = [];
+  private orderedAt = 0;
   private started = 0;
   private scheduled = false;
 
@@ -34,12 +39,16 @@ export class OpeningQueue {
   private slice(): void {
     this.scheduled = false;
     this.started = 0;
-    const end = performance.now() + SLICE_MS;
-    const far = new Map([...this.waiting].map((card) => [card, fromMiddle(card.el)]));
-    for (const [card] of [...far].sort(([, one], [, other]) => one - other)) {
-      this.waiting.delete(card);
-      card.open();
-      if (performance.now() > end) break;
+    const now = performance.now();
+    if (this.order.length === 0 || now - this.orderedAt > ORDER_MS) {
+      const far = new Map([...this.waiting].map((card) => [card, fromMiddle(card.el)]));
+      this.order = [...far].sort(([, one], [, other]) => other - one).map(([card]) => card);
+      this.orderedAt = now;
+    }
+    while (this.order.length > 0) {
+      const card = this.order.pop()!;
+      if (this.waiting.delete(card)) card.open();
+      if (performance.now() > now + SLICE_MS) break;
     }
     if (this.waiting.size > 0) this.schedule();
   }

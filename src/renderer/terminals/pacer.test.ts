@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { Pacer } from './pacer.ts';
+import { Pacer, TURN_MS } from './pacer.ts';
 
-test('while the view moves one terminal has its turn in each frame, and none waits longer than the others', () => {
+test('while the view moves one terminal at a time has its turn, seldom, and none waits longer than the others', () => {
   const frames: ((now: number) => void)[] = [];
   const pacer = new Pacer((tick) => frames.push(tick));
   const turns: number[] = [];
@@ -15,8 +15,10 @@ test('while the view moves one terminal has its turn in each frame, and none wai
   const frame = () => frames.shift()!((now += 16));
   pacer.moving = true;
   for (const terminal of terminals) pacer.want(terminal);
-  for (let index = 0; index < 10; index++) frame();
+  const began = now;
+  while (turns.length < 10) frame();
   expect(turns).toEqual([0, 1, 2, 3, 4, 0, 1, 2, 3, 4]);
+  expect(now - began).toBeGreaterThan(9 * TURN_MS);
   turns.length = 0;
   pacer.moving = false;
   frame();

@@ -1,10 +1,13 @@
 // Many terminals may print at once while the person pans and zooms. Each busy one asks the pacer for an allowance, and
 // at every animation frame the pacer shares out as many bytes as the last frames left time for. What costs most is that each
-// terminal with news is drawn again, so while the view moves only one of them has its turn in one frame.
+// terminal with news is drawn again, so while the view moves only one of them has its turn now and then.
 
 export const RATE_MIN = 4 * 1024;
 export const RATE_MAX = 160 * 1024;
 const SHARE_MIN = 4096;
+
+/** Between two turns while the view moves: text that moves is hard to read anyway. */
+export const TURN_MS = 90;
 
 export interface Paced {
   /** Replaces what was left of the last allowance. */
@@ -25,6 +28,7 @@ export class Pacer {
   private readonly waiting = new Set<Paced>();
   private scheduled = false;
   private last = 0;
+  private lastTurn = -TURN_MS;
   private readonly nextFrame: (tick: (now: number) => void) => void;
 
   constructor(nextFrame: (tick: (now: number) => void) => void = (tick) => void requestAnimationFrame(tick)) {
@@ -47,11 +51,19 @@ export class Pacer {
     const frame = this.last === 0 ? 16 : Math.min(50, Math.max(4, now - this.last));
     this.last = now;
     this.rate = nextRate(this.rate, frame);
-    const terminals = [...this.waiting].slice(0, this.moving ? 1 : undefined);
+    const terminals = this.withTurn(now);
     for (const terminal of terminals) this.waiting.delete(terminal);
     if (this.waiting.size > 0) this.schedule();
     const share = Math.max(SHARE_MIN, Math.floor((this.rate * Math.min(frame, 33)) / terminals.length));
     for (const terminal of terminals) terminal.allow(share);
+  }
+
+  private withTurn(now: number): Paced[] {
+    const waiting = [...this.waiting];
+    if (!this.moving) return waiting;
+    if (now - this.lastTurn < TURN_MS) return [];
+    this.lastTurn = now;
+    return waiting.slice(0, 1);
   }
 }
 

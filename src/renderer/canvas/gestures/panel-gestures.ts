@@ -43,7 +43,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     if (!dragging) {
       if (Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= DRAG_START) return;
       dragging = true;
-      card.el.style.zIndex = String(Number(card.el.style.zIndex) + 3); // a dragged column passes over the panel
+      card.setDepth(card.depth + 3); // a dragged column passes over the panel
     }
     const { w, h } = card.lift!.screen;
     place(card, { x: Math.round(event.clientX - grab.x), y: Math.round(event.clientY - grab.y), w, h });

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { OpeningQueue } from './opening.ts';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test('many cards open from the middle outwards, and are not all measured again for every few of them', async () => {
+  vi.stubGlobal('innerWidth', 0);
+  vi.stubGlobal('innerHeight', 0);
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  const queue = new OpeningQueue();
+  const opened: number[] = [];
+  let measured = 0;
+  const places = Array.from({ length: 40 }, (_, index) => 40 - index);
+  for (const x of places) {
+    const getBoundingClientRect = () => (measured++, { x, y: 0, width: 0, height: 0 });
+    const open = () => {
+      opened.push(x);
+      now += 3;
+    };
+    queue.add({ el: { getBoundingClientRect } as unknown as HTMLElement, open });
+  }
+  while (opened.length < places.length) await new Promise((resolve) => setTimeout(resolve));
+  expect(opened.slice(4)).toEqual(places.slice(4).toReversed()); // the first ones do not wait
+  expect(measured).toBeLessThan(2 * places.length);
+});
