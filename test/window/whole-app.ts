@@ -181,11 +181,7 @@ export class WholeApp {
     const killed = part === 'browser' ? [browser] : pids('-s', browser, '-f', 'type=renderer');
     if (part === 'browser') rmSync(join(this.folder, 'browser/DevToolsActivePort'));
     for (const pid of killed) process.kill(Number(pid), 'SIGKILL');
-    for (
-      let tries = 0;
-      !this.app.log().includes(part === 'page' ? 'acabou: a página' : 'acabou: o navegador');
-      tries++
-    ) {
+    for (let tries = 0; !this.app.log().includes(part === 'page' ? 'acabou: página' : 'acabou: o navegador'); tries++) {
       if (tries === 100) throw new Error(`the main process did not miss the ${part}`);
       await pause(50);
     }

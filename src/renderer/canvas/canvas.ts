@@ -7,6 +7,7 @@ import { fontsLoaded } from '../cards/text-width.ts';
 import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { byId, listen } from '../ui/element.ts';
+import { takeKeyboard } from '../ui/sheet.ts';
 import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
 import type { Board } from './board.ts';
 import type { BoardTools } from './gestures/board-tools.ts';
@@ -275,7 +276,7 @@ export class Canvas {
     board.chosen.activate(card.id);
     this.planTerminals();
     this.markKeyboardByTab(null);
-    card.focusContent();
+    takeKeyboard(() => card.focusContent());
     board.onTouch?.(card.id);
     this.hooks.changed();
   }
