@@ -2,6 +2,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
+import type { Said } from '../../src/shared/said.ts';
 import { pause, TestEngine, until, type TestTerminal } from '../engine.ts';
 
 const KEYS = 150;
@@ -33,8 +34,8 @@ export async function echoBesideLargeFolder(files: number): Promise<void> {
     const alone = await echoes(terminal);
 
     const request = { target: { kind: 'local' }, paths: [folder], git: folder };
-    const list = () => client.ask<{ errors?: Record<string, string> }>('files.list', request);
-    expect((await list()).errors?.[folder]).toMatch(/itens demais/);
+    const list = () => client.ask<{ errors?: Record<string, Said> }>('files.list', request);
+    expect((await list()).errors?.[folder]?.text).toMatch(/itens demais/);
     const timer = setInterval(() => void list().catch(() => {}), LISTED_EVERY);
     void list();
     const beside = await echoes(terminal);

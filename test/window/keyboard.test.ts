@@ -32,12 +32,24 @@ test('after the menu of its tab, the person goes on in the card', async () => {
 });
 
 test('the buttons of the window and over a terminal leave the keyboard there', async () => {
-  await app.page.locator('.light-zoom').first().click();
-  await has(left);
+  for (const _ of ['larger', 'as before']) {
+    await app.page.locator('.light-zoom').first().click();
+    await has(left);
+  }
   await app.type(left, 'exit');
   await app.page.locator(`.card[data-id="${left}"] .to-button`).click();
   await app.until(`__kest.terminal('${left}').state === 'live'`);
   await has(left);
+});
+
+test('a card that comes into view behind a sheet has the keyboard when the sheet is closed', async () => {
+  await press('Control+Shift+KeyT');
+  await app.until(`document.activeElement.closest('[data-sheet=new-terminal]')`);
+  await app.run(`__kest.focusCard('${right}')`); // as the click on an alert does
+  await app.page.keyboard.type('meu');
+  expect(await app.run('document.activeElement.value')).toBe('meu');
+  await press('Escape');
+  await has(right);
 });
 
 test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings it back', async () => {

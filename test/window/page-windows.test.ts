@@ -105,6 +105,34 @@ test('a press lands where it shows, and the app keeps the keyboard', async () =>
   expect(await app.run('document.hasFocus() && document.activeElement.className')).toBe('pt-keys');
 });
 
+test('text is selected by dragging, and the page stays where it is', async () => {
+  const text = 'Um texto que alguém seleciona com o mouse';
+  const style = 'position:absolute;left:10px;top:350px;width:400px;margin:0;padding-left:15px';
+  const more = `<div class="more"><p style="${style}">${text}</p><div style="height:3000px"></div></div>`;
+  await run(`void document.body.insertAdjacentHTML('beforeend', '${more}')`);
+  const selected = async (zoom: number) => {
+    const { x, y } = await page();
+    const mouse = (kind: 'move' | 'press' | 'release', left: number) =>
+      screen.mouse(kind, x + left * zoom, y + 358 * zoom);
+    await run('getSelection().removeAllRanges()');
+    mouse('press', 20);
+    for (let left = 40; left <= 360; left += 40) {
+      mouse('move', left);
+      await pause(30);
+    }
+    mouse('release', 360);
+    await pause(200);
+    return String(await run('String(getSelection())')).trim();
+  };
+  for (const zoom of [0.75, 1.5, 1]) {
+    await app.run(`__kest.centerOn(400, 300, ${zoom})`);
+    await pause(900);
+    await expect.poll(() => selected(zoom), { timeout: 10_000, message: `at ${zoom}` }).toBe(text);
+    expect(await run('scrollY')).toBe(0);
+  }
+  await run(`document.querySelector('.more').remove()`);
+});
+
 test('what is dragged in a page arrives where it is dropped', async () => {
   await app.run(`__kest.centerOn(400, 300, 0.75)`);
   await pause(900);
@@ -120,6 +148,16 @@ test('what is dragged in a page arrives where it is dropped', async () => {
   await expect.poll(() => run('window.dropped')).toBe(true);
   await app.run(`__kest.centerOn(400, 300, 1)`);
   await pause(900);
+});
+
+test('what a page asks shows in its card alone', async () => {
+  await run('void setTimeout(() => (window.answer = confirm("Apagar?")))');
+  const yes = app.page.locator(`.card[data-id="${portal}"]`).getByRole('button', { name: 'OK' });
+  await yes.waitFor();
+  await pause(1000); // the browser's own question would have come
+  expect([await isPink(60, 60), await isPink(200, 200)]).toEqual([true, true]);
+  await yes.click();
+  await expect.poll(() => run('window.answer')).toBe(true);
 });
 
 test('menus and other cards lie over the page', async () => {

@@ -8,6 +8,7 @@ import { nextSpot } from '../geometry/free-spot.ts';
 import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { byId, listen } from '../ui/element.ts';
+import { takeKeyboard } from '../ui/sheet.ts';
 import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
 import type { Board } from './board.ts';
 import type { BoardTools } from './gestures/board-tools.ts';
@@ -278,7 +279,7 @@ export class Canvas {
     board.chosen.activate(card.id);
     this.planTerminals();
     this.markKeyboardByTab(null);
-    card.focusContent();
+    takeKeyboard(() => card.focusContent());
     board.onTouch?.(card.id);
     this.hooks.changed();
   }

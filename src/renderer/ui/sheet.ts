@@ -37,6 +37,13 @@ export function currentSheet(view?: Window): Sheet | undefined {
   return sheets.findLast((sheet) => !view || sheet.window === view);
 }
 
+/** A card that comes into view behind a sheet, as by an alert's click, has the keyboard only when the sheet is closed. */
+export function takeKeyboard(take: () => void): void {
+  const sheet = currentSheet(window);
+  if (sheet) sheet.next = take;
+  else take();
+}
+
 export class Sheet {
   readonly options: SheetOptions;
   readonly window = uiWindow();
@@ -51,6 +58,8 @@ export class Sheet {
   readonly footerRight = h('div', 'foot-right');
   /** Closed by something else that opened, or with its window: the person has not answered it. */
   gaveWay = false;
+  /** Gives the keyboard to whoever asked for it meanwhile. */
+  next: (() => void) | undefined;
   private readonly giveKeyboardBack: Disposer;
   private readonly owned = new Disposers();
   private closed = false;
@@ -115,6 +124,7 @@ export class Sheet {
     sheets.splice(sheets.indexOf(this), 1);
     this.options.onClose?.();
     this.giveKeyboardBack();
+    if (this.next) takeKeyboard(this.next);
   }
 
   private build(): void {

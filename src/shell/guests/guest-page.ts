@@ -184,10 +184,10 @@ export class GuestPage {
       const [w, h] = (answer?.result.value ?? []) as number[];
       if (w !== undefined && h !== undefined) bars = { w: w * kind.ratio, h: h * kind.ratio };
     }
-    pictures.ratio = Infinity; // the window is drawn as sharp as it shows
     this.laid = new LaidPage({
       ...{ bars, session, window, pictures, linger: kind.linger },
-      resize: (next) => this.resize(next, next.scale / kind.ratio),
+      ratio: kind.ratio,
+      resize: (next, scale) => this.resize(next, scale / kind.ratio),
     });
     if (this.view) this.laid.show(this.view);
   }
@@ -341,11 +341,15 @@ export class GuestPage {
     });
     session.on('Page.windowOpen', ({ url }) => (this.popup = url));
     session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt = '' }) => {
+      this.laid?.ask(true);
       const answer = (text: string | null) =>
         session.tell('Page.handleJavaScriptDialog', { accept: text !== null, ...(text && { promptText: text }) });
       this.host.asked(this, { type, message, value: defaultPrompt, answer });
     });
-    session.on('Page.javascriptDialogClosed', () => this.host.moot(this, 'dialog'));
+    session.on('Page.javascriptDialogClosed', () => {
+      this.laid?.ask(false);
+      this.host.moot(this, 'dialog');
+    });
     session.on('Runtime.consoleAPICalled', ({ args }) => {
       this.host.printed(args.map((part) => part.description ?? String(part.value ?? part.type)).join(' '));
     });

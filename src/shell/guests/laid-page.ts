@@ -3,6 +3,9 @@
 //
 //   asleep → (seen, or used by an agent) → pictures → (rests in the open, the page is drawn in this size) → window
 //                     pictures ← (the card has drawn the first one) ← window, which follows the card until then
+//
+// An enlarged page stays with its pictures: in a window larger than itself, the browser would scroll it away under whoever
+// selects text with the mouse.
 import type { PortalView } from '../../shared/portal-bridge.ts';
 import type { Frame, Size } from '../../shared/frame.ts';
 import type { Session } from '../pipe.ts';
@@ -15,6 +18,8 @@ const MOST_COVERED = 0.5;
 const SHADOW = 16;
 /** Either window needs a moment until it shows what it has drawn. */
 const SHOWS_MS = 60;
+/** The browser's own question goes slowly. */
+const FADES_MS = 400;
 
 /** Until the page has drawn, unless it is too busy for that. */
 export const TWO_FRAMES = `new Promise((done) => {
@@ -30,8 +35,10 @@ export interface LaidPageParts {
   pictures: Screencast;
   /** How long the page stays awake after an agent has used it, in milliseconds. */
   linger: number;
-  /** Gives the page the view's size, in a window of that size times its scale. False: it has it already. */
-  resize(view: PortalView): boolean;
+  /** How many pixels of the screen a pixel of the page takes when it is not enlarged. */
+  ratio: number;
+  /** Gives the page the view's size, in a window of that size times the scale. False: it has it already. */
+  resize(view: PortalView, scale: number): boolean;
 }
 
 export class LaidPage {
@@ -39,6 +46,8 @@ export class LaidPage {
   private view: PortalView | null = null;
   private lies = false;
   private isAwake: boolean | undefined;
+  private isAsking = false;
+  private answered: NodeJS.Timeout | undefined;
   private usedAt = 0;
   private later: NodeJS.Timeout | undefined;
   private leaving: NodeJS.Timeout | undefined;
@@ -67,9 +76,20 @@ export class LaidPage {
       return this.rest();
     }
     this.wake();
-    if (place.rests && covered(place.at, place.covers) < MOST_COVERED)
+    if (place.rests && !this.isAsking && covered(place.at, place.covers) < MOST_COVERED)
       void this.lay(view).catch(() => {}); // it has gone
     else this.leave(view);
+  }
+
+  /** The page waits for an answer. Its card asks for it, but the browser also draws the question into the window. */
+  ask(isAsking: boolean): void {
+    clearTimeout(this.answered);
+    const follow = () => {
+      this.isAsking = isAsking;
+      if (this.view) this.show(this.view);
+    };
+    if (isAsking) follow();
+    else this.answered = setTimeout(follow, FADES_MS);
   }
 
   /** A sleeping page answers scripts, but takes no mouse and draws nothing. */
@@ -84,6 +104,7 @@ export class LaidPage {
   stop(): void {
     this.stay();
     clearTimeout(this.later);
+    clearTimeout(this.answered);
   }
 
   private wake(): void {
@@ -129,13 +150,14 @@ export class LaidPage {
 
   /** The window in the size of the view, and the page with it. Pictures show the card until that is drawn. */
   private async lay(view: PortalView): Promise<void> {
-    const { bars, pictures, resize, session, window } = this.parts;
-    const { size, scale, place } = view;
+    const { bars, pictures, ratio, resize, session, window } = this.parts;
+    const { size, place } = view;
+    const scale = Math.min(view.scale, ratio);
     const whole = { w: Math.round(size.w * scale), h: Math.round(size.h * scale) };
     const isFitting = window.fits(whole, bars);
     if (this.lies && !isFitting) await new Promise<void>((left) => this.leave(view, left));
     if (this.view !== view) return;
-    const resized = resize(view);
+    const resized = resize(view, scale);
     if (resized || !isFitting) {
       window.hide();
       window.fit(whole, bars);
@@ -143,6 +165,7 @@ export class LaidPage {
       await session.send('Runtime.evaluate', { expression: TWO_FRAMES, awaitPromise: true });
       if (this.view !== view) return;
     }
+    if (view.scale > scale) return this.leave(view);
     this.stay();
     this.lies = true;
     const { at, covers } = place!;

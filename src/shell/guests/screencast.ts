@@ -25,7 +25,7 @@ export type Pace = 'all' | 'some' | 'none';
 export class Screencast {
   private readonly session: Session;
   /** Pixels of the browser's screen for each pixel of the page. */
-  ratio: number;
+  private readonly ratio: number;
   private readonly picture: (picture: GuestPicture) => void;
   private view: PortalView | null = null;
   private pace: Pace = 'none';
