@@ -10,7 +10,7 @@ import { report, setReporter } from '../shared/report.ts';
 import type { Settings } from '../shared/settings.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import { variantNames } from '../shared/variants.ts';
-import { claimInstance, Desktop, NoBrowser, Shell, type Tray } from '../shell/index.ts';
+import { claimInstance, NoBrowser, openDesktop, Shell, type Tray } from '../shell/index.ts';
 import { keepDesktopEntry } from './desktop-entry.ts';
 import { EngineHandover } from './engine-bundle.ts';
 import { engineEvent } from './engine-events.ts';
@@ -102,7 +102,7 @@ const switches = browserSwitches(env.KEST_CHROMIUM_FLAGS, !packaged);
 const withoutDisplay = env.KEST_HEADLESS === '1';
 if (withoutDisplay) switches.push('--headless=new');
 const icon = folder('icon.png');
-const desktop = new Desktop({
+const desktop = openDesktop({
   product,
   icon,
   headless: switches.some((part) => part.startsWith('--headless')),

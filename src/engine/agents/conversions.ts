@@ -9,7 +9,8 @@ import { report } from '../../shared/report.ts';
 import type { ConversionPhase, ExternalLook } from '../../shared/running-sessions.ts';
 import { EngineError, type Events } from '../method.ts';
 import { quoted } from '../quoted.ts';
-import { Pane } from '../sessions/pane.ts';
+import { paneIn } from '../sessions/held-pane.ts';
+import type { Pane } from '../sessions/pane.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { FOLDER_VARIABLE } from './account-folders.ts';
@@ -93,7 +94,7 @@ export class Conversions {
     const { card, place, session, running } = found;
     this.enter(card.id, 'closing');
     const account = await this.options.running.accountOf(found);
-    const pane = new Pane(place, session.server, running.pane);
+    const pane = paneIn(place, session.server, running.pane);
     let conversation = (await this.options.running.conversations([found])).get(card.id) ?? null;
     if (running.inShell) {
       await this.close(found, pane);
@@ -168,7 +169,7 @@ export class Conversions {
       const turn = id && (await conversations.lastTurn(place, 'codex', await agents.accountOf(found), id));
       if (turn && turn.state === 'open') return true;
     }
-    const pane = new Pane(place, session.server, running.pane);
+    const pane = paneIn(place, session.server, running.pane);
     const before = await pane.text();
     await pause(GLANCE_MS);
     return (await pane.text()) !== before;
