@@ -1,5 +1,5 @@
 // Programs of a machine, each with a list of arguments, whose names of files may hold any bytes.
-import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
+import { execFile, spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { homedir } from 'node:os';
 import { outputOf, type Output } from './child-output.ts';
 import { argumentLine, READ_ARGUMENTS, type HostShell } from './machines/host-shell.ts';
@@ -48,7 +48,8 @@ export class LocalPrograms implements Programs {
 }
 
 export function endGroup(child: ChildProcess): void {
-  if (IS_WINDOWS || child.pid === undefined) return void child.kill();
+  if (child.pid === undefined) return void child.kill();
+  if (IS_WINDOWS) return void execFile('taskkill', ['/t', '/f', '/pid', String(child.pid)], () => {}); // it may have ended
   try {
     process.kill(-child.pid);
   } catch {

@@ -10,7 +10,7 @@ import { report, setReporter } from '../shared/report.ts';
 import type { Settings } from '../shared/settings.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import { variantNames } from '../shared/variants.ts';
-import { claimInstance, Desktop, GnomeShortcut, NoBrowser, Shell, type Tray } from '../shell/index.ts';
+import { claimInstance, GnomeShortcut, NoBrowser, openDesktop, Shell, type Tray } from '../shell/index.ts';
 import { Anywhere } from './anywhere/anywhere.ts';
 import { ApartPrograms } from './anywhere/apart.ts';
 import { keepDesktopEntry } from './desktop-entry.ts';
@@ -105,7 +105,7 @@ const switches = browserSwitches(env.KEST_CHROMIUM_FLAGS, !packaged);
 const withoutDisplay = env.KEST_HEADLESS === '1';
 if (withoutDisplay) switches.push('--headless=new');
 const icon = folder('icon.png');
-const desktop = new Desktop({
+const desktop = openDesktop({
   product,
   icon,
   headless: switches.some((part) => part.startsWith('--headless')),

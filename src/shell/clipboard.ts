@@ -1,11 +1,12 @@
-// The system's clipboard: that of the X11 desktop where there is one, else the browser's own, which knows fewer formats.
+// The system's clipboard: that of the X11 desktop where there is one, else another, such as the browser's own, which knows
+// fewer formats.
 import type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 import type { ShellWindow } from './window.ts';
 import { XClipboard } from './x-clipboard.ts';
 import type { XDisplay } from './x-display.ts';
 
 /** Through a page, whose browser allows text, pictures and private formats that begin with "web". */
-class PageClipboard implements SystemClipboard {
+export class PageClipboard implements SystemClipboard {
   private readonly page: () => ShellWindow | null;
 
   constructor(page: () => ShellWindow | null) {
@@ -58,14 +59,14 @@ class PageClipboard implements SystemClipboard {
 /** Decides at its first use, so that a start does not wait for the desktop. */
 export class Clipboard implements SystemClipboard {
   private readonly display: () => Promise<XDisplay | null>;
-  private readonly page: () => ShellWindow | null;
+  private readonly otherwise: SystemClipboard;
   private chosen: Promise<SystemClipboard> | null = null;
   /** Who copies and pastes at once means the new content. */
   private written: Promise<unknown> = Promise.resolve();
 
-  constructor(display: () => Promise<XDisplay | null>, page: () => ShellWindow | null) {
+  constructor(display: () => Promise<XDisplay | null>, otherwise: SystemClipboard) {
     this.display = display;
-    this.page = page;
+    this.otherwise = otherwise;
   }
 
   readText(): Promise<string> {
@@ -116,9 +117,7 @@ export class Clipboard implements SystemClipboard {
   }
 
   private system(): Promise<SystemClipboard> {
-    this.chosen ??= this.display().then((display) =>
-      display ? new XClipboard(display) : new PageClipboard(this.page),
-    );
+    this.chosen ??= this.display().then((display) => (display ? new XClipboard(display) : this.otherwise));
     return this.chosen;
   }
 }

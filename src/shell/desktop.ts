@@ -1,7 +1,8 @@
 // The desktop around the windows. Every part of it is reached when it is first needed, and may be missing: then what it
-// offers is absent, and the log says so once.
+// offers is absent, and the log says so once. This is the Linux desktop; `windows/desktop.ts` is what differs on Windows.
 import { Bus } from './bus.ts';
-import { Clipboard } from './clipboard.ts';
+import { Clipboard, PageClipboard } from './clipboard.ts';
+import type { SystemClipboard } from './clipboard-formats.ts';
 import { chooseFiles, type FileWish } from './file-chooser.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
@@ -34,13 +35,13 @@ export interface DesktopOptions {
 export class Desktop {
   readonly clipboard: Clipboard;
   readonly headless: boolean;
-  private readonly options: DesktopOptions;
+  protected readonly options: DesktopOptions;
   private readonly parts = new Map<string, Promise<unknown>>();
 
   constructor(options: DesktopOptions) {
     this.options = options;
     this.headless = options.headless;
-    this.clipboard = new Clipboard(() => this.display(), options.page);
+    this.clipboard = new Clipboard(() => this.display(), this.otherClipboard());
   }
 
   /** Whether pages draw their own title bar. On a desktop without X11 the system's bar cannot be taken away. */
@@ -172,11 +173,16 @@ export class Desktop {
     return this.part('X11', () => (process.env.DISPLAY ? XDisplay.connect() : Promise.resolve(null)));
   }
 
-  private session(): Promise<Bus | null> {
+  /** Where nothing shows on X11. */
+  protected otherClipboard(): SystemClipboard {
+    return new PageClipboard(this.options.page);
+  }
+
+  protected session(): Promise<Bus | null> {
     return this.part('session bus', () => Bus.connect('session'));
   }
 
-  private part<T>(name: string, open: () => Promise<T>): Promise<T | null> {
+  protected part<T>(name: string, open: () => Promise<T>): Promise<T | null> {
     let part = this.parts.get(name) as Promise<T | null> | undefined;
     if (!part) {
       part = this.headless ? Promise.resolve(null) : open();

@@ -5,7 +5,7 @@ export type { GuestDownload } from './guests/guest-page.ts';
 export type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
 
 export { NoBrowser } from './browser.ts';
-export { Desktop } from './desktop.ts';
+export type { Desktop } from './desktop.ts';
 export { GuestBrowser, type GuestBrowserOptions } from './guests/guest-browser.ts';
 export { GuestProfile, type SitePermission } from './guests/guest-profile.ts';
 export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';
@@ -14,6 +14,7 @@ export { tellPage, type GuestContext } from './guests/page-contexts.ts';
 export type { GuestPicture } from './guests/screencast.ts';
 export { preparePerson } from './browser.ts';
 export { claimInstance, type Successor } from './instance.ts';
+export { openDesktop } from './open-desktop.ts';
 export type { SystemNotice } from './notifications.ts';
 export type { Caret } from './other-apps/caret.ts';
 export type { FrontApp } from './other-apps/front.ts';

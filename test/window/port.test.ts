@@ -6,7 +6,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { afterAll, beforeAll, test } from 'vitest';
 import { pageAddress, pageOrigin } from '../../src/shared/addresses.ts';
 import { PORTS_SCRIPT } from '../../src/shared/page-link.ts';
-import { Desktop, Shell, type PagePort, type ShellWindow } from '../../src/shell/index.ts';
+import { openDesktop, Shell, type PagePort, type ShellWindow } from '../../src/shell/index.ts';
 
 const PAGE = `<script>
 onmessage = ({ data, ports: [port] }) => {
@@ -34,7 +34,7 @@ beforeAll(async () => {
     profile: folder,
     switches: ['--headless=new'],
     bridge: script.outputFiles[0]!.text,
-    desktop: new Desktop({ product: 'Test', icon: '', headless: true, page: () => null, log: () => {} }),
+    desktop: openDesktop({ product: 'Test', icon: '', headless: true, page: () => null, log: () => {} }),
     serve: ({ url }) => {
       const body = url.startsWith(pageOrigin('chat')) ? FRAME : PAGE;
       return { status: 200, headers: { 'content-type': 'text/html' }, body };

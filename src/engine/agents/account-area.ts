@@ -19,7 +19,7 @@ import { isPersonal, makeFolder, trashFolder } from './account-folders.ts';
 import { searchAccounts } from './account-search.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
 import { API_KEY, ownerOf } from './agent-starts.ts';
-import { MachineFiles } from './machine-files.ts';
+import { machineFiles } from './local-files.ts';
 
 export interface AccountAreaOptions {
   readonly accounts: Accounts;
@@ -176,7 +176,7 @@ export class AccountArea {
   /** Answers a sentence for each folder that was not taken. */
   private async import(target: Target, candidates: readonly RecordOf<typeof CANDIDATE>[]): Promise<Said[]> {
     const { machine, home } = await this.options.places.of(target);
-    const files = new MachineFiles(machine);
+    const files = machineFiles(machine);
     const problems: Said[] = [];
     for (const { agent, kind: found, name, folder, project, region = '' } of candidates) {
       const real = await files.realPath(folder);

@@ -4,6 +4,7 @@ import type { AccountAgent } from '../../shared/agent-accounts.ts';
 import { fullPath } from '../full-path.ts';
 import { told } from '../method.ts';
 import type { Place } from '../terminals/places.ts';
+import { madeHere } from './local-files.ts';
 
 type There = Pick<Place, 'machine' | 'home'>;
 
@@ -43,6 +44,9 @@ mv -- "$folder" "$trash/files/$free" || { rm -f -- "$trash/info/$free.trashinfo"
 
 /** The agents' standard folders, the home folder, and whatever holds it. */
 export function isPersonal(folder: string, home: string): boolean {
+  if (folder.includes('\\') && home.includes('\\')) {
+    return isPersonal(folder.toLowerCase().replaceAll('\\', '/'), home.toLowerCase().replaceAll('\\', '/'));
+  }
   const standard = Object.values(STANDARD_FOLDER).map((name) => posix.join(home, name));
   return standard.includes(folder) || `${home}/`.startsWith(folder === '/' ? '/' : `${folder}/`);
 }
@@ -51,7 +55,9 @@ export function isPersonal(folder: string, home: string): boolean {
 export async function makeFolder(there: There, typed: string): Promise<string> {
   const folder = fullPath(typed, there.home);
   if (isPersonal(folder, there.home)) throw told('refused', 'Escolha outra pasta: %@ já tem outro uso.', typed);
-  const { stdout, stderr } = await there.machine.run(['sh', '-c', MAKE, 'sh', folder]);
+  const { stdout, stderr } = there.machine.isWindows
+    ? { stdout: await madeHere(folder), stderr: '' }
+    : await there.machine.run(['sh', '-c', MAKE, 'sh', folder]);
   const [outcome, ...path] = stdout.replace(/\n$/, '').split('\n');
   if (outcome === 'made') return path.join('\n');
   if (outcome === 'full') throw told('refused', 'A pasta %@ já existe e não está vazia: importe-a.', typed);
@@ -67,6 +73,7 @@ export async function trashFolder(there: There, folder: string): Promise<void> {
 
 /** Answers what went wrong, if anything did. */
 export async function toTrash({ machine }: Pick<There, 'machine'>, path: string): Promise<string | null> {
+  if (machine.trash) return (await machine.trash(path)) ? null : path;
   const written = path.split('/').map(encodeURIComponent).join('/');
   const { code, stderr } = await machine.run(['sh', '-c', TRASH, 'sh', path, written]);
   return code === 0 ? null : stderr.trim();

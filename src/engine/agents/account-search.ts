@@ -6,7 +6,7 @@ import { fullPath } from '../full-path.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import type { Place } from '../terminals/places.ts';
 import { FOLDER_VARIABLE, isPersonal } from './account-folders.ts';
-import { MachineFiles } from './machine-files.ts';
+import { machineFiles } from './local-files.ts';
 
 const FOLDERS = `
 cd || exit 0
@@ -36,7 +36,7 @@ export async function searchAccounts(place: Place, known: readonly string[]): Pr
     machine.run(startCommand(shell, basename(shell) === 'fish' ? FISH_DEFINITIONS : DEFINITIONS)),
   ]);
   const found = [...inDefinitions(definitions.stdout, home), ...folders.stdout.split('\n').flatMap(named)];
-  const files = new MachineFiles(machine);
+  const files = machineFiles(machine);
   const candidates = new Map<string, AccountCandidate>();
   for (const { agent, name, folder, vertex } of found) {
     const real = await files.realPath(folder);

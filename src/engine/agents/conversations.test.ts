@@ -5,12 +5,16 @@ import { afterAll, expect, test } from 'vitest';
 import { LocalMachine } from '../terminals/machine.ts';
 import { ClaudeConversations } from './claude-conversations.ts';
 import { CodexConversations } from './codex-conversations.ts';
-import { MachineFiles } from './machine-files.ts';
+import { LocalFiles } from './local-files.ts';
+import { ScriptedFiles, type MachineFiles } from './machine-files.ts';
 
 const home = mkdtempSync('/tmp/kc-');
 afterAll(() => rmSync(home, { recursive: true }));
 
-const files = new MachineFiles(new LocalMachine({ PATH: process.env.PATH ?? '', HOME: home }));
+const ways: [way: string, files: MachineFiles][] = [
+  ['by scripts', new ScriptedFiles(new LocalMachine({ PATH: process.env.PATH ?? '', HOME: home }))],
+  ['without a shell', new LocalFiles()],
+];
 const write = (path: string, lines: (object | string)[]): void => {
   mkdirSync(dirname(join(home, path)), { recursive: true });
   const text = lines.map((line) => (typeof line === 'string' ? line : JSON.stringify(line))).join('\n');
@@ -19,7 +23,7 @@ const write = (path: string, lines: (object | string)[]): void => {
 const huge = { type: 'novidade', data: 'x'.repeat(3_000_000) };
 const said = (content: unknown, more = {}) => ({ type: 'user', message: { role: 'user', content }, ...more });
 
-test('Claude Code', async () => {
+test.each(ways)('Claude Code, %s', async (_, files) => {
   const titles: [id: string, title: string, lines: (object | string)[]][] = [
     [
       'a',
@@ -67,7 +71,7 @@ test('Claude Code', async () => {
   expect((await reader.list(files, root, name.replaceAll('é', 'é'))).map(({ id }) => id)).toEqual(['g']);
 });
 
-test('Codex', async () => {
+test.each(ways)('Codex, %s', async (_, files) => {
   const id = (end: number) => `0199aa00-0000-7000-8000-00000000000${end}`;
   const meta = (end: number, cwd: string, source: unknown = 'cli') => {
     const payload = {

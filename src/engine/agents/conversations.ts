@@ -10,7 +10,8 @@ import { FOLDER_VARIABLE, STANDARD_FOLDER } from './account-folders.ts';
 import { ClaudeConversations, type RunningClaude } from './claude-conversations.ts';
 import { CodexConversations } from './codex-conversations.ts';
 import type { ConversationReader, FoundConversation, KeptConversation, LastTurn } from './kept-conversation.ts';
-import { MachineFiles } from './machine-files.ts';
+import { machineFiles } from './local-files.ts';
+import type { MachineFiles } from './machine-files.ts';
 
 /** The person's shell may have moved the main account. Their start-up files may print something before it. */
 const MOVED = `printf '\\nkestrun:%s\\nkestrun:%s\\n' "$${FOLDER_VARIABLE.claude}" "$${FOLDER_VARIABLE.codex}"`;
@@ -87,6 +88,8 @@ export class Conversations {
   async rootOf(place: Place, agent: AccountAgent, account: Account): Promise<string> {
     if (account) return account.folder;
     const readers = this.at(place);
+    if (place.machine.isWindows)
+      return process.env[FOLDER_VARIABLE[agent]] || `${place.home}/${STANDARD_FOLDER[agent]}`;
     readers.moved ??= place.machine
       .run(startCommand(place.shell, MOVED))
       .then(({ stdout }) => [...stdout.matchAll(/^kestrun:(.*)$/gm)].map(([, folder]) => folder!));
@@ -111,7 +114,7 @@ export class Conversations {
     let readers = this.machines.get(machine);
     if (!readers) {
       readers = {
-        files: new MachineFiles(machine),
+        files: machineFiles(machine),
         claude: new ClaudeConversations(),
         codex: new CodexConversations(),
       };

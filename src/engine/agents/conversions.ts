@@ -11,7 +11,8 @@ import type { ConversionPhase, ExternalLook } from '../../shared/running-session
 import { say, type Said } from '../../shared/said.ts';
 import { EngineError, told, type Events } from '../method.ts';
 import { quoted } from '../quoted.ts';
-import { Pane } from '../sessions/pane.ts';
+import { paneIn } from '../sessions/held-pane.ts';
+import type { Pane } from '../sessions/pane.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { FOLDER_VARIABLE } from './account-folders.ts';
@@ -95,7 +96,7 @@ export class Conversions {
     const { card, place, session, running } = found;
     this.enter(card.id, 'closing');
     const account = await this.options.running.accountOf(found);
-    const pane = new Pane(place, session.server, running.pane);
+    const pane = paneIn(place, session.server, running.pane);
     let conversation = (await this.options.running.conversations([found])).get(card.id) ?? null;
     if (running.inShell) {
       await this.close(found, pane);
@@ -170,7 +171,7 @@ export class Conversions {
       const turn = id && (await conversations.lastTurn(place, 'codex', await agents.accountOf(found), id));
       if (turn && turn.state === 'open') return true;
     }
-    const pane = new Pane(place, session.server, running.pane);
+    const pane = paneIn(place, session.server, running.pane);
     const before = await pane.text();
     await pause(GLANCE_MS);
     return (await pane.text()) !== before;

@@ -21,7 +21,7 @@ export interface Cut {
   readonly longest?: number;
 }
 
-const LONGEST_LINE = 3000;
+export const LONGEST_LINE = 3000;
 
 /** A command line has a limit, and a long answer would hold up the others on a connection. */
 const FILES_AT_ONCE = 150;
@@ -52,19 +52,26 @@ esac 2>/dev/null && pwd -P
 exit 0
 `;
 
-export class MachineFiles {
+export interface MachineFiles {
+  /** The folder's own path, free of links; null when there is none. `~` stands for the home folder. */
+  realPath(folder: string): Promise<string | null>;
+  /** Newest first. `name` is a pattern of the shell. */
+  find(folder: string, depth: number, name: string): Promise<FileFacts[]>;
+  /** The wanted lines by file, in their order. */
+  lines(paths: readonly string[], cut: Cut): Promise<Map<string, string[]>>;
+}
+
+export class ScriptedFiles implements MachineFiles {
   private readonly machine: Machine;
 
   constructor(machine: Machine) {
     this.machine = machine;
   }
 
-  /** The folder's own path, free of links; null when there is none. `~` stands for the home folder. */
   async realPath(folder: string): Promise<string | null> {
     return (await this.shell(REAL, folder)).replace(/\n$/, '') || null;
   }
 
-  /** Newest first. `name` is a pattern of the shell. */
   async find(folder: string, depth: number, name: string): Promise<FileFacts[]> {
     const found = (await this.shell(FACTS, folder, String(depth), name)).split('\n').flatMap((line): FileFacts[] => {
       const [, changed, size, path] = /^(\d+) (\d+) (.+)$/.exec(line) ?? [];
@@ -73,7 +80,6 @@ export class MachineFiles {
     return found.toSorted((one, other) => other.changed - one.changed);
   }
 
-  /** The wanted lines by file, in their order. */
   async lines(paths: readonly string[], cut: Cut): Promise<Map<string, string[]>> {
     const found = new Map<string, string[]>(paths.map((path) => [path, []]));
     const options = [cut.from === 'start' ? 'head' : 'tail', String(cut.bytes), cut.match ? '-oE' : '-E', cut.lines];

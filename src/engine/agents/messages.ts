@@ -11,7 +11,7 @@ import type { Sign, SignSources } from '../attention/signs.ts';
 import type { Chats } from '../chat/index.ts';
 import { fromAgent } from '../chat/from-agent.ts';
 import { told } from '../method.ts';
-import { Pane } from '../sessions/pane.ts';
+import { paneIn } from '../sessions/held-pane.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Accounts } from './accounts.ts';
@@ -121,6 +121,6 @@ export class Messages {
   }
 
   private async type({ place, session, running }: AgentInCard, text: string): Promise<void> {
-    await new Pane(place, session.server, running.pane).send(text);
+    await paneIn(place, session.server, running.pane).send(text);
   }
 }

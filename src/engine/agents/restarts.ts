@@ -2,7 +2,7 @@
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { changeNode, without } from '../../shared/draft.ts';
 import { report } from '../../shared/report.ts';
-import { Pane } from '../sessions/pane.ts';
+import { paneIn } from '../sessions/held-pane.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -83,6 +83,6 @@ export class Restarts {
     const agent = (await running.on(terminal.target)).find(({ card }) => card.id === id);
     if (!agent) return this.options.inChat(id); // without one, it starts in its new account when somebody opens it
     const start = await starts.start(id, terminal, place);
-    if (start) await new Pane(place, agent.session.server, agent.running.pane).restart(start);
+    if (start) await paneIn(place, agent.session.server, agent.running.pane).restart(start);
   }
 }

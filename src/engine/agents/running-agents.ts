@@ -125,7 +125,7 @@ export class RunningAgents {
   async accountOf({ card, place, running, outside }: AgentInCard): Promise<Account> {
     const { accounts } = this.options;
     const agent = accountAgent(running.agent);
-    if (!outside || !agent) return accounts.find(card.terminal.account);
+    if (!outside || !agent || place.machine.isWindows) return accounts.find(card.terminal.account);
     const variable = FOLDER_VARIABLE[agent];
     const { stdout } = await place.machine.run(['sh', '-c', ENVIRONMENT, 'sh', String(running.pids[0]), variable]);
     const folder = stdout.replace(/\n[^]*$/, '');
@@ -146,7 +146,7 @@ export class RunningAgents {
       if (told) return told.id;
     }
     const kept = await conversations.list(place, running.agent, account, session.path);
-    if (running.agent === 'codex') {
+    if (running.agent === 'codex' && !place.machine.isWindows) {
       const { stdout } = await place.machine.run(['sh', '-c', WRITTEN, 'sh', ...running.pids.map(String)]);
       const written = conversationID(stdout.trim());
       // one in which nothing has been said yet is kept nowhere

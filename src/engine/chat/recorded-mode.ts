@@ -1,7 +1,7 @@
 // The permission mode that an agent's own record of a conversation tells: in the terminal the person changes it without a word to
 // this program.
 import { CODEX_MODES } from '../agents/choices.ts';
-import { MachineFiles } from '../agents/machine-files.ts';
+import { machineFiles } from '../agents/machine-files.ts';
 import type { Machine } from '../terminals/machine.ts';
 
 export interface RecordedMode {
@@ -19,7 +19,7 @@ const CUT = {
 
 /** Oldest first, one for each of the last messages. */
 export async function recordedModes(machine: Machine, path: string): Promise<RecordedMode[]> {
-  const found = await new MachineFiles(machine).lines([path], CUT);
+  const found = await machineFiles(machine).lines([path], CUT);
   return found.get(path)!.flatMap((line) => {
     const mode = /"permissionMode":"(\w+)"/.exec(line)?.[1] ?? codexMode(line);
     const at = Date.parse(/"timestamp": ?"([^"]+)"/.exec(line)?.[1] ?? '');

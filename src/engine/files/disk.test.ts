@@ -236,8 +236,8 @@ test('a server counts the items of its folders before it tells of them', () => {
 
 test('what can only be deleted for ever stays, and is told by the paths that were asked', async () => {
   put('a');
-  const disk = Object.assign(localDisk(folder), { isWindows: true }); // there the engine knows no trash
-  const error = await refusal(trashItems(disk, [path('já foi'), '~/a']));
+  const full = (): Promise<boolean> => Promise.resolve(false);
+  const error = await refusal(trashItems(localDisk(folder), [path('já foi'), '~/a'], full));
   assert.deepInclude(error, { code: 'notrash', paths: ['~/a'] });
   assert.equal(text('a'), 'a');
 });

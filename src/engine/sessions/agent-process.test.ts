@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agentIn } from './agent-process.ts';
+import { agentIn, isPrompting, plainLine } from './agent-process.ts';
 
 const lines: [args: string, agent: string | null][] = [
   ['claude', 'claude'],
@@ -20,4 +20,21 @@ const lines: [args: string, agent: string | null][] = [
 
 test.each(lines)('%s runs the agent %s', (args, agent) => {
   expect(agentIn(args)).toBe(agent);
+});
+
+const windowsLines: [line: string, agent: string | null, isPrompting: boolean][] = [
+  [String.raw`"C:\Users\Ana Maria\.local\bin\claude.exe" --resume 0199aa`, 'claude', false],
+  [
+    String.raw`"C:\Program Files\nodejs\node.exe" "C:\Users\Ana Maria\npm\node_modules\claude-code\cli.js"`,
+    'claude',
+    false,
+  ],
+  [String.raw`C:\Windows\System32\WindowsPowerShell\v1.0\powershell.exe -NoLogo`, null, true],
+  [String.raw`C:\Windows\system32\cmd.exe /d /s /c "claude.cmd"`, null, false],
+];
+
+test.each(windowsLines)('%s runs the agent %s', (line, agent, prompting) => {
+  const args = plainLine(line);
+  expect(agentIn(args)).toBe(agent);
+  expect(isPrompting({ args })).toBe(prompting);
 });

@@ -23,12 +23,13 @@ const INTERPRETER = /^-?(node|nodejs|bun|deno|python3?|sh|bash|zsh|dash)$/;
 const TASK =
   /^(-p|--print|-v|--version|-h|--help|exec|e|review|login|logout|mcp|mcp-server|app-server|update|doctor|config)$/;
 
-const SHELL = /^-?(\S*\/)?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh)(\s+(--[\w-]+|-[abd-z]+))*$/;
+const SHELL =
+  /^-?(\S*\/)?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh|powershell|pwsh|cmd)(\s+(--[\w-]+|-[abd-z]+|-NoLogo))*$/;
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
 /** A shell that waits for the person's next command. */
-export const isPrompting = ({ args }: Process): boolean => SHELL.test(args);
+export const isPrompting = ({ args }: Pick<Process, 'args'>): boolean => SHELL.test(args);
 
 export function agentIn(args: string): CodingAgent | null {
   const words = args.split(/\s+/);
@@ -44,6 +45,7 @@ export function agentIn(args: string): CodingAgent | null {
 /** One that is started as a script keeps its name only in its folder. */
 function installedIn(path: string): CodingAgent | null {
   const folders = path.split('/').slice(0, -1);
+  if (folders.includes('claude-code')) return 'claude';
   return folders.includes('cursor-agent') ? 'cursor' : null;
 }
 
@@ -51,6 +53,17 @@ function installedIn(path: string): CodingAgent | null {
 function seconds(elapsed: string): number {
   const [clock = '', days = '0'] = elapsed.split('-').reverse();
   return clock.split(':').reduce((sum, part) => sum * 60 + Number(part), 0) + Number(days) * 86_400;
+}
+
+/**
+ * A command line of Windows as `ps` would write it: a program by its bare name, paths with slashes, and blanks only between
+ * words.
+ */
+export function plainLine(line: string): string {
+  const words = [...line.matchAll(/(?:"[^"]*"?|[^\s"])+/g)].map(([word]) => word.replaceAll('"', ''));
+  const [program = '', ...rest] = words.map((word) => word.replaceAll('\\', '/').replace(/\s/g, '_'));
+  const name = program.slice(program.lastIndexOf('/') + 1).replace(/\.exe$/i, '');
+  return [name.toLowerCase(), ...rest].join(' ');
 }
 
 /** Lines of `ps` with the columns pid, ppid, stat, etime, tty, args. */

@@ -11,10 +11,10 @@ import { joined } from '../terminals/tmux.ts';
 import { socketOf, type ServerName } from '../terminals/tmux-servers.ts';
 
 /** An Enter that comes with a paste counts as a part of it. */
-const SETTLE_MS = 250;
+export const SETTLE_MS = 250;
 
 /** Keys of their own in a terminal, such as one that ends the paste. */
-const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
+export const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
 export class Pane {
   private readonly machine: Machine;

@@ -2,6 +2,7 @@
 import { posix } from 'node:path';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import type { Machine } from '../terminals/machine.ts';
+import type { HeldTerminals } from '../terminals/session.ts';
 import type { ServerName, TmuxServers } from '../terminals/tmux-servers.ts';
 import { agentIn, isPrompting, parseProcesses, type Process } from './agent-process.ts';
 
@@ -75,6 +76,15 @@ export async function runningSessions(machine: Machine, servers: TmuxServers): P
   const { stdout } = await machine.run(['sh', '-c', LOOK, 'sh', FORMAT, servers.personal ?? '', ...servers.socket]);
   const [panes = '', processes = ''] = stdout.split('\n\n', 2);
   return sessionsOf(panes.split('\n').flatMap(parsePane), parseProcesses(processes.split('\n')));
+}
+
+/** The sessions of a machine without tmux. */
+export function heldSessions({ terminals, processes }: HeldTerminals): RunningSession[] {
+  const panes = terminals.map(({ id, tty, title, printed, created, folder: path }): Pane => {
+    const [command = ''] = processes.find((one) => one.tty === tty && one.foreground)?.args.split(' ', 1) ?? [];
+    return { shown: true, id, tty, title, printed, session: { server: 'ours', id, name: id, created, command, path } };
+  });
+  return sessionsOf(panes, processes);
 }
 
 function parsePane(line: string): Pane[] {

@@ -9,7 +9,7 @@ import { realFolder } from '../terminals/in-folder.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { AdoptedSession, Adoption, Launch } from '../workspaces/index.ts';
 import { endSession } from './end-session.ts';
-import { runningSessions, type RunningSession } from './running.ts';
+import { heldSessions, runningSessions, type RunningSession } from './running.ts';
 import type { TerminalCard, TerminalCards } from './terminal-cards.ts';
 
 export interface SessionsOptions {
@@ -39,14 +39,14 @@ export class Sessions {
   }
 
   async at(place: Place, target: Target): Promise<readonly RunningSession[]> {
-    const sessions = place.tmux ? await runningSessions(place.machine, place.tmux) : [];
+    const sessions = await sessionsAt(place);
     const key = machineKey(target);
     if (this.seen.get(key)?.length !== sessions.length) this.options.changed();
     this.seen.set(key, sessions);
     for (const card of this.options.cards.all()) {
       const isShell = card.terminal.agent === 'shell' && sameTarget(card.terminal.target, target);
       const session = isShell ? this.ofCard(card, sessions) : undefined;
-      if (session?.prompting && session.path) this.follow(card, place, session.path).catch(report);
+      if (place.tmux && session?.prompting && session.path) this.follow(card, place, session.path).catch(report);
     }
     return sessions;
   }
@@ -93,9 +93,10 @@ export class Sessions {
   async end(target: Target, name: string): Promise<TerminalCard[]> {
     const place = await this.options.places.of(target);
     const session = (await this.at(place, target)).find((one) => one.name === name);
-    if (!session || !place.tmux) throw told('refused', 'A sessão %@ não está mais rodando.', name);
+    if (!session) throw told('refused', 'A sessão %@ não está mais rodando.', name);
     const cards = this.cardsOf(session, target);
-    await endSession(place.machine, place.tmux, session);
+    if (place.tmux) await endSession(place.machine, place.tmux, session);
+    else await place.keeper.end(session.name);
     this.options.changed();
     return cards;
   }
@@ -119,6 +120,12 @@ export class Sessions {
       cards: cards.map(({ workspace, id }) => ({ workspace, node: id })),
     };
   }
+}
+
+async function sessionsAt({ keeper, machine, tmux }: Place): Promise<readonly RunningSession[]> {
+  if (tmux) return runningSessions(machine, tmux);
+  const held = await keeper.terminals?.();
+  return held ? heldSessions(held) : [];
 }
 
 /** Whether its agent was started by hand. Without a card, an agent of the app is told by having no shell behind it. */

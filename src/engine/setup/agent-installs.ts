@@ -5,12 +5,14 @@ import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
 import { told, type Events } from '../method.ts';
+import type { Machine } from '../terminals/machine.ts';
 import type { Place, Places } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
 import type { WorkspaceChange } from '../workspaces/index.ts';
 import type { SetupMarks } from './marks.ts';
 import { agentInstaller } from './recipes.ts';
+import { windowsInstaller } from './windows.ts';
 
 export interface AgentInstallOptions {
   readonly places: Pick<Places, 'of'>;
@@ -85,9 +87,13 @@ export class AgentInstalls {
     this.asked.delete(card);
     this.running.add(card);
     const id = randomUUID();
-    const { env, shell } = place;
+    const { env, machine, shell } = place;
     const program = ['sh', '-c', INSTALL, 'sh', id, shell, ...agentInstaller(install.agent)];
     this.follow(card, install, place, id).catch(report);
+    if (machine.has) {
+      const argv = windowsInstaller(install.agent, true) ?? startCommand(shell, null);
+      return Promise.resolve({ directory: null, argv, env });
+    }
     return Promise.resolve({ directory: null, argv: startCommand(shell, program), env });
   }
 
@@ -97,6 +103,10 @@ export class AgentInstalls {
     let how = '';
     while (how === '' && this.running.has(card) && performance.now() < end) {
       await pause(LOOK_MS, undefined, { ref: false });
+      if (machine.has) {
+        how = machine.has(TRAITS[agent].program) ? 'ok' : '';
+        continue;
+      }
       const look = machine.run(['sh', '-c', ENDED, 'sh', id]);
       how = await look.then(({ stdout }) => stdout.trim()).catch(() => ''); // the connection may come back
     }
@@ -108,10 +118,16 @@ export class AgentInstalls {
   /** As a terminal there would find it. */
   private async find(target: Target, agent: CodingAgent): Promise<boolean> {
     const { machine, shell } = await this.options.places.of(target);
-    const { stdout } = await machine.run(startCommand(shell, ['sh', '-c', FIND, 'sh', TRAITS[agent].program]));
-    const answer = /^kestrun:(yes|no)$/m.exec(stdout)?.[1];
-    if (!answer) throw told('failed', 'O shell não respondeu.');
-    this.options.marks.set(markOf(target, agent), answer === 'yes');
-    return answer === 'yes';
+    const { program } = TRAITS[agent];
+    const isThere = machine.has ? machine.has(program) : await foundBy(machine, shell, program);
+    this.options.marks.set(markOf(target, agent), isThere);
+    return isThere;
   }
+}
+
+async function foundBy(machine: Machine, shell: string, program: string): Promise<boolean> {
+  const { stdout } = await machine.run(startCommand(shell, ['sh', '-c', FIND, 'sh', program]));
+  const answer = /^kestrun:(yes|no)$/m.exec(stdout)?.[1];
+  if (!answer) throw told('failed', 'O shell não respondeu.');
+  return answer === 'yes';
 }

@@ -2,12 +2,12 @@
 import { readFile } from 'node:fs/promises';
 import { hostname, release } from 'node:os';
 import type { Environment } from '../../shared/engine-place.ts';
-import { TRAITS } from '../../shared/coding-agents.ts';
+import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { TOOLS, type SetupToolName } from '../../shared/setup.ts';
 import { runProgram } from '../run-program.ts';
 import { loginShell, terminalEnvironment } from '../terminals/environment.ts';
 import { startCommand } from '../terminals/start-command.ts';
-import { HELPERS } from './recipes.ts';
+import { HELPERS, installer, signIn } from './recipes.ts';
 
 const PATIENCE_MS = 30_000;
 const VERSION_PATIENCE_MS = 8000;
@@ -67,6 +67,15 @@ export class Computer {
   async version(found: Found, tool: SetupToolName): Promise<string | null> {
     const text = await this.ask(found, tool, [tool === 'tmux' ? '-V' : '--version']);
     return /\d+(?:\.\w+)+/.exec(text)?.[0] ?? null;
+  }
+
+  /** null: it cannot be installed here. */
+  installer(tool: SetupToolName, { has }: Found): string[] | null {
+    return installer(tool, has, this.isRoot);
+  }
+
+  signIn(agent: CodingAgent): string[] {
+    return signIn(agent);
   }
 
   /** What it is called, and by which name its person is greeted. */

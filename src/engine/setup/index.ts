@@ -3,13 +3,14 @@ import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { EngineArea, Events } from '../method.ts';
 import type { Terminals } from '../terminals/index.ts';
-import { LocalMachine } from '../terminals/machine.ts';
+import { thisComputer } from '../terminals/windows.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { AgentInstalls } from './agent-installs.ts';
 import { areaOf } from './area.ts';
 import { Computer } from './computer.ts';
 import { SetupMarks } from './marks.ts';
 import { Setup } from './setup.ts';
+import { WindowsComputer } from './windows.ts';
 
 export interface SetupSurroundings {
   readonly db: Database;
@@ -21,12 +22,12 @@ export interface SetupSurroundings {
 
 export function setupArea({ db, env, events, workspaces, terminals }: SetupSurroundings): EngineArea {
   const marks = new SetupMarks(db);
-  const computer = new Computer(env);
+  const computer = process.platform === 'win32' ? new WindowsComputer(env) : new Computer(env);
   const installs = new AgentInstalls({ places: terminals.places, marks, events });
   workspaces.changed.on((change) => installs.changed(change));
   terminals.instead = installs.start.bind(installs);
   const setup = new Setup({
-    ...{ computer, marks, events, machine: new LocalMachine(computer.env) },
+    ...{ computer, marks, events, machine: thisComputer(computer.env) },
     isKnown: () => workspaces.list().length > 0 || workspaces.archived().length > 0,
     show: terminals.show.bind(terminals),
     tmuxInstalled: terminals.tmuxInstalled,

@@ -49,7 +49,7 @@ const MAKERS: Readonly<Record<Exclude<CodingAgent, 'codex'>, string>> = {
   antigravity: 'https://antigravity.google/cli/install.sh',
 };
 
-const SIGN_IN: Readonly<Record<CodingAgent, readonly string[]>> = {
+export const SIGN_IN: Readonly<Record<CodingAgent, readonly string[]>> = {
   claude: ['auth', 'login'],
   codex: ['login'],
   cursor: ['login'],

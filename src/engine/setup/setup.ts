@@ -19,7 +19,7 @@ import { startCommand } from '../terminals/start-command.ts';
 import { programOf, type Computer, type Found } from './computer.ts';
 import { canSeeLogin, loginOf, type Login } from './logins.ts';
 import type { SetupMarks } from './marks.ts';
-import { installer, packageManager, signIn } from './recipes.ts';
+import { packageManager } from './recipes.ts';
 import { RunTerminal } from './setup-run.ts';
 
 export interface SetupOptions {
@@ -135,7 +135,7 @@ export class Setup {
     const { computer, machine } = this.options;
     if (!this.seen) await this.look();
     const { found } = this.seen!;
-    const command = wish.purpose === 'install' ? installer(wish.tool, found.has, computer.isRoot) : signIn(wish.agent);
+    const command = wish.purpose === 'install' ? computer.installer(wish.tool, found) : computer.signIn(wish.agent);
     if (!command) throw told('refused', 'Não dá para instalar isto por aqui.');
     if (this.run?.running) return; // a double click
     const terminal = new RunTerminal(machine, startCommand(computer.shell, command));
@@ -210,7 +210,7 @@ export class Setup {
     if (run?.running && run.tool === tool) return is('installing');
     if (!seen) return is('checking');
     if (seen.found.has(programOf(tool))) return is('installed', { version: seen.versions.get(tool) ?? null });
-    const installable = installer(tool, seen.found.has, computer.isRoot) !== null;
+    const installable = computer.installer(tool, seen.found) !== null;
     const failure = failures.get(tool);
     return failure === undefined ? is('missing', { installable }) : is('failed', { code: failure, installable });
   }

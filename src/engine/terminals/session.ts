@@ -1,5 +1,6 @@
 // What the rest of the terminals knows of a session, wherever it runs and whoever keeps it.
 import type { ExitReason } from '../../shared/protocol.ts';
+import type { Process } from '../sessions/agent-process.ts';
 
 export interface Size {
   cols: number;
@@ -37,6 +38,24 @@ export interface Start {
   divider?: string;
 }
 
+/** What a keeper without tmux tells of a session that runs. */
+export interface HeldTerminal {
+  readonly id: string;
+  /** By which its processes name it. */
+  readonly tty: string;
+  /** Where its program began; empty when that is not known. */
+  readonly folder: string;
+  readonly title: string;
+  /** Seconds since 1970, like that of the last output. */
+  readonly created: number;
+  readonly printed: number;
+}
+
+export interface HeldTerminals {
+  readonly terminals: readonly HeldTerminal[];
+  readonly processes: readonly Process[];
+}
+
 /** Keeps the sessions of one machine, by the ids of their cards. */
 export interface Keeper {
   view(id: string, start: () => Promise<Start>, size: Size, viewer: Viewer): Promise<View>;
@@ -53,4 +72,8 @@ export interface Keeper {
   attachLine(id: string): Promise<string>;
   /** How many sessions run. */
   count(): Promise<number>;
+  /** As if the person typed it; left out where tmux does that. */
+  type?(id: string, text: string): Promise<void>;
+  /** What runs in them; left out where tmux tells it, or nobody does. */
+  terminals?(): Promise<HeldTerminals>;
 }

@@ -1,0 +1,175 @@
+// The desktop of Windows. What is not here it shares with the others, or does not have.
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import type { SystemClipboard } from '../clipboard-formats.ts';
+import { Desktop } from '../desktop.ts';
+import type { SystemNotice } from '../notifications.ts';
+import type { PowerEvents } from '../power.ts';
+import type { TrayEntry } from '../tray-menu.ts';
+import type { Tray, TrayContent, TrayLook } from '../tray.ts';
+import { WindowsClipboard } from './clipboard.ts';
+import type { Calls, ThreadData, ThreadEvents } from './thread.ts';
+import type { MenuEntry } from './tray-icon.ts';
+
+/** How long the end of the program may wait for the tray's icon to go. */
+const FAREWELL = 300;
+
+type Answer = { id: number; answer?: unknown; error?: Error };
+type News = { event: keyof ThreadEvents; values: number[] };
+
+class Thread {
+  readonly events: Partial<ThreadEvents> = {};
+  private readonly worker: Worker;
+  private readonly waiting = new Map<number, (answer: Answer) => void>();
+  private last = 0;
+  private fault: Error | null = null;
+
+  constructor(data: Omit<ThreadData, 'left'>) {
+    const left = new Int32Array(new SharedArrayBuffer(4));
+    this.worker = new Worker(join(__dirname, 'windows-desktop.cjs'), { workerData: { ...data, left } });
+    this.worker.unref();
+    this.worker.on('message', (message: Answer | News) => {
+      if ('id' in message) this.waiting.get(message.id)?.(message);
+      else (this.events[message.event] as ((...values: number[]) => void) | undefined)?.(...message.values);
+    });
+    this.worker.on('error', (error) => {
+      this.fault = error;
+      for (const [id, answer] of this.waiting) answer({ id, error });
+    });
+    process.once('exit', () => {
+      if (this.fault) return;
+      this.worker.postMessage({ id: 0, name: 'leave', values: [] });
+      Atomics.wait(left, 0, 0, FAREWELL);
+    });
+  }
+
+  ask<Name extends keyof Calls>(name: Name, ...values: Parameters<Calls[Name]>): Promise<ReturnType<Calls[Name]>> {
+    const id = ++this.last;
+    return new Promise((resolve, reject) => {
+      if (this.fault) return reject(this.fault);
+      this.waiting.set(id, ({ answer, error }) => {
+        this.waiting.delete(id);
+        if (error) reject(error);
+        else resolve(answer as ReturnType<Calls[Name]>);
+      });
+      this.worker.postMessage({ id, name, values });
+    });
+  }
+}
+
+export class WindowsDesktop extends Desktop {
+  private notices = 0;
+  private readonly shown = new Map<number, SystemNotice>();
+
+  /** The browser draws its title bar itself, and nobody else can take it away. */
+  override get frameless(): boolean {
+    return this.headless;
+  }
+
+  override async hide(browser: number): Promise<(() => void) | null> {
+    const thread = await this.thread();
+    const windows = (await thread?.ask('hide', browser)) ?? [];
+    return windows.length > 0 ? () => void thread!.ask('show', windows) : null;
+  }
+
+  override async beep(): Promise<void> {
+    await (await this.thread())?.ask('beep');
+  }
+
+  override async notify(notice: SystemNotice): Promise<{ close(): void } | null> {
+    const thread = await this.thread();
+    const id = ++this.notices;
+    this.shown.set(id, notice);
+    if (await thread?.ask('notify', id, notice.title, notice.body, notice.silent)) {
+      return { close: () => void (this.shown.delete(id) && thread!.ask('takeBack', id)) };
+    }
+    this.shown.delete(id);
+    return null;
+  }
+
+  override async showTray(content: () => Promise<TrayContent>): Promise<Tray | null> {
+    const thread = await this.thread();
+    if (!thread) return null;
+    const { click, ...first } = await content();
+    let entries: readonly TrayEntry[] = [];
+    const show = (look: TrayLook): Promise<boolean> => {
+      entries = flat(look.entries);
+      return thread.ask(
+        'tray',
+        look.tip,
+        look.entries.map((entry) => described(entry, entries)),
+      );
+    };
+    thread.events.clicked = click;
+    thread.events.chosen = (number) => entries[number - 1]?.click?.();
+    return (await show(first)) ? { show: (look) => void show(look) } : null;
+  }
+
+  override async stayAwake(why: string | null): Promise<boolean> {
+    const isDone = await (await this.thread())?.ask('stayAwake', why !== null);
+    return isDone === true && why !== null;
+  }
+
+  override async watchPower(events: PowerEvents): Promise<void> {
+    const thread = await this.thread();
+    if (!thread) return;
+    Object.assign(thread.events, events);
+    await thread.ask('watchPower');
+  }
+
+  override async openFile(path: string): Promise<void> {
+    await (await this.thread())?.ask('open', path, null);
+  }
+
+  override openAddress(address: string): Promise<void> {
+    return this.openFile(address);
+  }
+
+  override async showInFolder(path: string): Promise<void> {
+    await (await this.thread())?.ask('open', 'explorer.exe', `/select,"${path}"`);
+  }
+
+  protected override otherClipboard(): SystemClipboard {
+    if (this.options.headless) return super.otherClipboard();
+    const thread = async (): Promise<Thread> => (await this.thread())!;
+    return new WindowsClipboard({
+      read: async (formats) => (await thread()).ask('read', formats),
+      write: async (parts) => (await thread()).ask('write', parts),
+    });
+  }
+
+  /** There may be one for programs of other systems; this one's own windows are not on it. */
+  override display(): Promise<null> {
+    return Promise.resolve(null);
+  }
+
+  /** What other desktops offer over it is absent here. */
+  protected override session(): Promise<null> {
+    return Promise.resolve(null);
+  }
+
+  private thread(): Promise<Thread | null> {
+    return this.part('Windows', async () => {
+      const { product, icon } = this.options;
+      const thread = new Thread({ product, icon });
+      thread.events.noticeClicked = (id) => this.shown.get(id)?.onClick();
+      thread.events.noticeGone = (id) => {
+        const notice = this.shown.get(id);
+        this.shown.delete(id);
+        notice?.onClose();
+      };
+      await thread.ask('begin');
+      return thread;
+    });
+  }
+}
+
+const flat = (entries: readonly TrayEntry[]): TrayEntry[] =>
+  entries.flatMap((entry) => [entry, ...flat(entry.entries ?? [])]);
+
+/** `all`: by its place there a click is known again. */
+function described(entry: TrayEntry, all: readonly TrayEntry[]): MenuEntry {
+  const { label, click, disabled = false, checked = false, entries } = entry;
+  const own = entries?.map((one) => described(one, all));
+  return { label, number: all.indexOf(entry) + 1, disabled: disabled || !(click || own), checked, entries: own };
+}

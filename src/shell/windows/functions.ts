@@ -1,0 +1,67 @@
+// Windows' own functions, as far as the desktop needs them. Handles and addresses are numbers, structures are bytes.
+import { load, proto, register } from 'koffi';
+
+const user = load('user32.dll');
+const shell = load('shell32.dll');
+const kernel = load('kernel32.dll');
+const sessions = load('wtsapi32.dll');
+
+export const createWindow = user.func(
+  'int64 CreateWindowExW(uint32 look, str16 kind, str16 title, uint32 style, int x, int y, int width, int height, int64 parent, int64 menu, int64 program, int64 data)',
+);
+export const setWindowValue = user.func('int64 SetWindowLongPtrW(int64 window, int which, int64 value)');
+export const usualAnswer = user.func('int64 DefWindowProcW(int64 window, uint32 message, int64 word, int64 long)');
+export const peekMessage = user.func(
+  'int PeekMessageW(_Out_ uint8_t *message, int64 window, uint32 first, uint32 last, uint32 remove)',
+);
+export const dispatchMessage = user.func('int64 DispatchMessageW(uint8_t *message)');
+export const postMessage = user.func('int PostMessageW(int64 window, uint32 message, int64 word, int64 long)');
+export const messageNamed = user.func('uint32 RegisterWindowMessageW(str16 name)');
+export const nextWindow = user.func('int64 FindWindowExW(int64 parent, int64 after, str16 kind, str16 title)');
+export const isVisible = user.func('int IsWindowVisible(int64 window)');
+export const processOf = user.func('uint32 GetWindowThreadProcessId(int64 window, _Out_ uint8_t *process)');
+export const showWindow = user.func('int ShowWindow(int64 window, int how)');
+export const toFront = user.func('int SetForegroundWindow(int64 window)');
+export const beep = user.func('int MessageBeep(uint32 kind)');
+
+export const pointerPlace = user.func('int GetCursorPos(_Out_ uint8_t *point)');
+export const createMenu = user.func('int64 CreatePopupMenu()');
+export const addToMenu = user.func('int AppendMenuW(int64 menu, uint32 look, int64 entry, str16 label)');
+export const askMenu = user.func(
+  'int TrackPopupMenu(int64 menu, uint32 how, int x, int y, int unused, int64 window, int64 area)',
+);
+export const destroyMenu = user.func('int DestroyMenu(int64 menu)');
+export const createIcon = user.func(
+  'int64 CreateIconFromResourceEx(uint8_t *bytes, uint32 size, int isIcon, uint32 version, int width, int height, uint32 how)',
+);
+
+export const openClipboard = user.func('int OpenClipboard(int64 window)');
+export const closeClipboard = user.func('int CloseClipboard()');
+export const emptyClipboard = user.func('int EmptyClipboard()');
+export const clipboardData = user.func('int64 GetClipboardData(uint32 format)');
+export const setClipboardData = user.func('int64 SetClipboardData(uint32 format, int64 memory)');
+export const formatNamed = user.func('uint32 RegisterClipboardFormatW(str16 name)');
+
+export const allocate = kernel.func('int64 GlobalAlloc(uint32 how, int64 size)');
+export const sizeOf = kernel.func('int64 GlobalSize(int64 memory)');
+export const lock = kernel.func('int64 GlobalLock(int64 memory)');
+export const unlock = kernel.func('int GlobalUnlock(int64 memory)');
+const self = kernel.func('int64 GetCurrentProcess()')();
+const readMemory = kernel.func(
+  'int ReadProcessMemory(int64 process, int64 from, _Out_ uint8_t *to, int64 size, int64 unused)',
+);
+const writeMemory = kernel.func(
+  'int WriteProcessMemory(int64 process, int64 to, uint8_t *from, int64 size, int64 unused)',
+);
+export const read = (from: number, to: Uint8Array): number => readMemory(self, from, to, to.length, 0);
+export const write = (to: number, from: Uint8Array): number => writeMemory(self, to, from, from.length, 0);
+export const keepAwake = kernel.func('uint32 SetThreadExecutionState(uint32 state)');
+
+export const trayIcon = shell.func('int Shell_NotifyIconW(uint32 what, uint8_t *icon)');
+export const openWith = shell.func(
+  'int64 ShellExecuteW(int64 window, str16 verb, str16 target, str16 words, str16 folder, int how)',
+);
+export const hearOfSession = sessions.func('int WTSRegisterSessionNotification(int64 window, uint32 which)');
+
+proto('int64 Answer(int64 window, uint32 message, int64 word, int64 long)');
+export const answering = (answer: (...values: number[]) => number): bigint => register(answer, 'Answer *');
