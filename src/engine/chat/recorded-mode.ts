@@ -1,7 +1,7 @@
 // The permission mode that an agent's own record of a conversation tells: in the terminal the person changes it without a word to
 // this program.
 import { CODEX_MODES } from '../agents/choices.ts';
-import { machineFiles } from '../agents/machine-files.ts';
+import { machineFiles } from '../agents/local-files.ts';
 import type { Machine } from '../terminals/machine.ts';
 
 export interface RecordedMode {
