@@ -52,7 +52,7 @@ while IFS= read -r line; do eval "$line"; done
 
 export class CloudHome {
   readonly path = mkdtempSync('/tmp/kc-');
-  readonly env = { HOME: this.path, SHELL: '/bin/bash' };
+  readonly env = { HOME: this.path, SHELL: '/bin/bash', SHLVL: '0' }; // as the desktop starts programs
 
   constructor() {
     const bin = join(this.path, 'bin');
@@ -61,6 +61,7 @@ export class CloudHome {
       writeFileSync(join(bin, name), text, { mode: 0o755 });
     }
     writeFileSync(join(this.path, '.bash_profile'), `PATH=${bin}:${process.env.PATH}\n`); // a log-in shell sets it anew
+    writeFileSync(join(this.path, '.bashrc'), 'echo "Bem-vindo!"\n'); // some shells greet the person
   }
 
   /** A state of the world that the stand-ins look at. */

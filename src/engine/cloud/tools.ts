@@ -20,7 +20,8 @@ const FIND = `printf '\\nkestrun:%s\\n' "$(command -v gcloud)" "$(command -v aws
 
 /**
  * Gives a program a pipe as its standard input. What this process would hand it is a socket, which cannot be opened by name,
- * and agents give both tools texts as `/dev/stdin`.
+ * and agents give both tools texts as `/dev/stdin`. At a socket bash also takes itself for a log-in from afar, and would read
+ * start-up files, which may print something: hence `--norc`.
  */
 const PIPED = 'exec "$@" < <(exec cat 2>/dev/null)';
 
@@ -86,7 +87,7 @@ export class CloudTools {
     const program = paths[tool];
     if (program === null) throw new MissingTool(tool);
     return {
-      argv: [...(bash === null ? [] : [bash, '-c', PIPED, 'kestrun']), program, ...args],
+      argv: [...(bash === null ? [] : [bash, '--norc', '-c', PIPED, 'kestrun']), program, ...args],
       environment: { ...this.env, PATH: path || this.env.PATH || '', ...env },
     };
   }
