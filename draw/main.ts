@@ -5,6 +5,7 @@
 //   look         by hand, or clean                                      pictures    files that were dropped on the card
 //   operations   what agents do; short-elements: how they write it      mouse-wheel, escape, bar
 import './own-fonts.ts';
+import './missing-texts.ts';
 import { messageOf, reportErrors } from '../src/framed/window-link.ts';
 import { leaveOnEscape } from './escape.ts';
 import { hearCalls, post, relayToWindow } from './link.ts';

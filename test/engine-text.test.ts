@@ -51,7 +51,7 @@ const failures: [what: string, answer: () => unknown, text: string][] = [
   [
     'the engine stops',
     () => engine.drop(),
-    "Kestrun's engine has stopped. It comes back by itself: try again in a moment.",
+    "Kestrun's engine has stopped. It restarts on its own: try again in a moment.",
   ],
   [
     'the engine does not answer',
@@ -78,9 +78,13 @@ const failures: [what: string, answer: () => unknown, text: string][] = [
   [
     'a password is missing',
     () => missingSecret(server, 'password'),
-    "The password of “Areia” is not in this computer's vault. Edit the server to store it again.",
+    "The password for “Areia” is not in this computer's vault. Edit the server to store it again.",
   ],
-  ['a server is refused', refusal(() => checkedServer({ ...server, port: 0 }, [])), 'the port goes from 1 to 65535.'],
+  [
+    'a server is refused',
+    refusal(() => checkedServer({ ...server, port: 0 }, [])),
+    'the port must be between 1 and 65535.',
+  ],
   [
     'a change is refused',
     () => told('refused', 'Os cartões mudaram desde então.'),

@@ -75,6 +75,13 @@ test('what is drawn lies under the pointer at every zoom of the canvas', async (
   expect(await app.run('__kest.cspViolations()')).toEqual([]);
 });
 
+test('the whiteboard is in Portuguese where its component only has English', async () => {
+  const id = await newDrawing();
+  await app.page.keyboard.press('KeyA');
+  const page = app.page.frameLocator(`.card[data-id="${id}"] iframe`);
+  await expect.poll(() => page.getByText('Tipo de seta').count()).toBeGreaterThan(0);
+});
+
 test('nothing is lost when the card goes, the workspace changes or the window closes right after a stroke', async () => {
   const id = await newDrawing();
   await app.page.keyboard.press('Digit8'); // a text is not handed over before it has rested

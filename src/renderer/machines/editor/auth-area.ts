@@ -2,7 +2,7 @@
 // inputs themselves stay the same, with what was typed in them.
 
 import type { SecretKind } from '../../../shared/bridge.ts';
-import { t } from '../../base/i18n.ts';
+import { currentLanguage, t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
 import { drawn, h, listen } from '../../ui/element.ts';
 import { button, field, Segmented, textArea, textInput } from '../../ui/forms.ts';
@@ -209,7 +209,9 @@ export class AuthArea {
         );
       else links.append(vault.fetching === kind ? h('span', 'spinner') : show, copy);
     }
-    links.append(link(t('Trocar'), 'swapKey', () => this.swapKey()));
+    // other languages say this with another word than switching to something
+    const swap = currentLanguage() === 'pt-BR' ? 'Trocar' : t('Trocar a chave');
+    links.append(link(swap, 'swapKey', () => this.swapKey()));
 
     const box = h('div', 'vault-key');
     if (shown === undefined) {

@@ -83,7 +83,7 @@ export class ServerForm {
       mono: true,
       rows: 2,
       value: start.environment?.join('\n') ?? '',
-      placeholder: 'CLAUDE_CONFIG_DIR=/home/eu/.claude-vertex',
+      placeholder: t('CLAUDE_CONFIG_DIR=/home/eu/.claude-vertex'),
     });
     this.sections = [
       section(t('Conexão'), ...this.connection()),
