@@ -111,7 +111,8 @@ test('pasting over a file asks first, and moving never replaces one', async () =
   await app.page.locator('.sheet [name=folder]').fill('~/loja/src');
   await press('confirm');
   await told('Não consegui mover leia.md: Já existe um item com esse nome.');
-  await app.page.locator('[data-sheet=error]').getByRole('button', { name: 'OK' }).click(); // it takes no key so soon
+  const alert = app.page.locator('[data-sheet=error]'); // a notice instead, while the person types
+  if (await alert.isVisible()) await alert.getByRole('button', { name: 'OK' }).click(); // it takes no key so soon
   assert.deepEqual([read('leia.md'), read('src/leia.md')], ['um\n', 'outro\n']);
 });
 
