@@ -33,6 +33,7 @@ vi.mock('node:timers/promises', () => ({
 }));
 
 beforeEach(() => {
+  vi.spyOn(Math, 'random').mockReturnValue(0.5); // 20 s between two messages
   vi.useFakeTimers();
   [sent, requests, jobs, answer] = [[], [], [], 'once'];
   browser = { target: { kind: 'local' }, url: null, device: null, named: false, whatsapp: true };
@@ -63,7 +64,10 @@ beforeEach(() => {
     },
   });
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 const refusal = (work: Promise<unknown>): Promise<string> =>
   work.then(
