@@ -90,7 +90,7 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
     { kind: 'createTerminal', frame, target, title: 'Contagem', agent: null, command },
   ]);
   const counts = `__kest.terminal('${id}')?.lines.some((line) => /^linha número \\d+$/.test(line))`;
-  await app.until(counts);
+  await app.until(`${counts} && __kest.terminal('${id}').quiet < 1000`); // what it shows at first may be drawn anew
   await close('Contagem');
   await app.page.getByText('Ele ainda está trabalhando.').waitFor();
   await app.page.getByRole('button', { name: 'Arquivar e deixar terminar' }).click();
