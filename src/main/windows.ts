@@ -278,7 +278,7 @@ export class Windows {
 
   private async leave(): Promise<void> {
     const { app, services } = this;
-    await app?.leaveFullScreen();
+    await app?.leaveFullScreen().catch(report); // it goes all the same
     if (!((this.trayHost || this.hasEntry) && (await services.shell.hide()))) await app?.minimize();
   }
 }
