@@ -83,9 +83,10 @@ export class XClipboard implements SystemClipboard {
 
   private async own(offered: ReadonlyMap<number, Buffer>, name = 'CLIPBOARD'): Promise<void> {
     const selection = await this.display.atom(name);
+    this.offered.set(selection, offered); // programs that watch the clipboard ask at once
     this.display.client.SetSelectionOwner(this.window, selection, 0);
     if ((await this.owner(name)) !== this.window) throw new Error('another program keeps the clipboard');
-    this.offered.set(selection, offered);
+    this.offered.set(selection, offered); // the news of an earlier loss may have come in between
   }
 
   private async cleared(selection: number): Promise<void> {

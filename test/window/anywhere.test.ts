@@ -42,7 +42,11 @@ describe.skipIf(missing.length > 0)('in another program', () => {
     desktop?.stop();
     rmSync(wav, { force: true });
   });
-  beforeEach(() => void (service.lives.length = 0));
+  beforeEach(async () => {
+    service.lives.length = 0;
+    if (!(await isDone())) desktop.tool('key', 'Escape'); // of a try that failed
+    await soon(isDone).toBe(true);
+  });
 
   /** In the settings, as the person does. */
   async function switchOn(): Promise<void> {
@@ -59,6 +63,10 @@ describe.skipIf(missing.length > 0)('in another program', () => {
     const once = ['keydown', RIGHT_ALT, 'sleep', '0.06', 'keyup', RIGHT_ALT, 'sleep', '0.06'];
     desktop.tool(...Array.from({ length: times }, () => once).flat());
   };
+
+  /** The voice closes its bar once the last phrase is in. */
+  const isDone = async () =>
+    (await app.run(`__kest.voice().phase === 'idle'`)) && app.page.context().pages().length === 1;
 
   async function tapAndSpeak(): Promise<LiveCall> {
     // On a busy computer a tap may not count: a letter could have gone unseen beside it. One that counts shows at once.
@@ -86,19 +94,19 @@ describe.skipIf(missing.length > 0)('in another program', () => {
     const file = join(app.folder, 'carta.txt');
     writeFileSync(file, '');
     await desktop.open('Mousepad', 'mousepad', ['--disable-server', file]);
-    const text = () => {
+    /** Not before the text is in: no key comes in between while Ctrl is down. */
+    const text = async () => {
+      await soon(isDone).toBe(true);
       desktop.tool('key', 'ctrl+s');
       return readFileSync(file, 'utf8').trimEnd();
     };
     const live = await tapAndSpeak();
     live.final('Bom dia');
     live.final(', pessoal');
-    await soon(text).toBe('Bom dia, pessoal');
     live.interim('tudo certo');
     await soon(() => app.run('__kest.voice().interim')).toBe('tudo certo');
     tap();
     await soon(text).toBe('Bom dia, pessoal tudo certo');
-    await app.until(`__kest.voice().phase === 'idle'`);
 
     service.polish = () => 'Olá';
     const asked = () => service.polishes.some(({ user }) => user.endsWith('Transcrição:\nBom dia'));
@@ -108,7 +116,6 @@ describe.skipIf(missing.length > 0)('in another program', () => {
       await vi.waitFor(() => expect(asked()).toBe(true), 3000).catch(() => {});
     }
     await soon(text).toBe('Olá, pessoal tudo certo');
-    await app.until(`__kest.voice().phase === 'idle'`);
   });
 
   test.skipIf(TestDesktop.missing('chromium').length > 0)('a browser', async () => {
@@ -122,6 +129,6 @@ describe.skipIf(missing.length > 0)('in another program', () => {
     live.final(', pessoal');
     await soon(() => desktop.tool('getactivewindow', 'getwindowname')).toBe('texto: Bom dia, pessoal');
     desktop.tool('key', 'Escape');
-    await app.until(`__kest.voice().phase === 'idle'`);
+    await soon(isDone).toBe(true);
   });
 });

@@ -8,7 +8,7 @@ export const [PRESS, RELEASE] = [2, 3] as const;
 const MEANINGS = { Shift: 0xffe1, Control: 0xffe3, Insert: 0xff63, Return: 0xff0d, Escape: 0xff1b } as const;
 export type KeyName = keyof typeof MEANINGS;
 
-/** For the person to let go of Ctrl, Alt and Shift. */
+/** For the person to let go of Ctrl, Alt, Shift, and of a key that is held back. */
 const PATIENCE = { looks: 100, pause: 20 } as const;
 
 export class XKeyboard {
@@ -16,11 +16,16 @@ export class XKeyboard {
   private readonly display: XDisplay;
   /** What each key means, from the first one on. */
   private readonly meanings: readonly number[][];
+  /** A key that comes here in place of the program takes all others along until it is let go of. */
+  private grabbed = false;
 
   private constructor(display: XDisplay, extensions: XExtensions, meanings: readonly number[][]) {
     this.display = display;
     this.extensions = extensions;
     this.meanings = meanings;
+    display.events.on(({ name }) => {
+      if (name === 'KeyPress' || name === 'KeyRelease') this.grabbed = name === 'KeyPress';
+    });
   }
 
   static async open(display: XDisplay, extensions: XExtensions): Promise<XKeyboard> {
@@ -46,7 +51,7 @@ export class XKeyboard {
 
   /** All at once, as a person holds them. False when the person goes on holding keys that would change their meaning. */
   async press(...names: KeyName[]): Promise<boolean> {
-    for (let looks = 0; (await this.held()) !== 0; looks++) {
+    for (let looks = 0; (await this.held()) !== 0 || this.grabbed; looks++) {
       if (looks === PATIENCE.looks) return false;
       await pause(PATIENCE.pause);
     }

@@ -56,6 +56,7 @@ class Editor {
 describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
   let server: ChildProcess;
   let ours: XDisplay;
+  let theirs: XDisplay;
   let apps: OtherApps;
   let editor: Editor;
   let person: XTestExtension;
@@ -69,13 +70,13 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     process.env.DISPLAY = `:${number}`;
     ours = await XDisplay.connect();
     apps = await OtherApps.open(ours, new XClipboard(ours));
-    const other = await XDisplay.connect();
-    ({ root } = other);
-    person = (await openExtensions(other)).xtest;
-    editor = new Editor(other, new XClipboard(other));
+    theirs = await XDisplay.connect();
+    ({ root } = theirs);
+    person = (await openExtensions(theirs)).xtest;
+    editor = new Editor(theirs, new XClipboard(theirs));
     const window = words([editor.window]);
-    other.client.ChangeProperty(0, root, await other.atom('_NET_ACTIVE_WINDOW'), 33, 32, window);
-    other.client.ChangeProperty(0, editor.window, await other.atom('_NET_WM_PID'), 6, 32, words([process.pid]));
+    theirs.client.ChangeProperty(0, root, await theirs.atom('_NET_ACTIVE_WINDOW'), 33, 32, window);
+    theirs.client.ChangeProperty(0, editor.window, await theirs.atom('_NET_WM_PID'), 6, 32, words([process.pid]));
   });
   afterAll(() => server?.kill());
   beforeEach(() => void (editor.text = ''));
@@ -89,6 +90,10 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     await pause(80);
     meanwhile();
     up(Key.rightAlt);
+  };
+  /** What the person did has come to this program: the server answers each in turn. */
+  const allSeen = async () => {
+    for (const display of [theirs, ours]) await display.property(root, 1);
   };
   const click = () => {
     person.FakeInput(BUTTON.press, 1, 0, root, 0, 0);
@@ -111,8 +116,11 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     ];
     for (const [what, run, expected] of cases) {
       taps = 0;
-      await run();
-      await pause(60);
+      // On a busy computer a tap may not count, since a letter could have gone unseen beside it.
+      for (let tries = 0; tries < (expected ? 20 : 1) && taps === 0; tries++) {
+        await run();
+        await allSeen();
+      }
       assert.equal(taps, expected, what);
     }
     seen.length = 0;
@@ -120,8 +128,9 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     await vi.waitFor(() => assert.match(editor.text, /a{5}$/));
     assert.deepEqual(seen, []);
     stop();
+    taps = 0;
     await tapAlt();
-    await pause(60);
+    await allSeen();
     assert.equal(taps, 0);
     stopSeeing();
   });
@@ -130,6 +139,7 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     const to = await front();
     const heard: string[] = [];
     const release = apps.hold(to, (key) => heard.push(key));
+    await allSeen();
     assert.equal(await apps.paste('Bom dia', to), 'pasted');
     tap(Key.enter);
     await vi.waitFor(() => assert.deepEqual(heard, ['Return']));
@@ -141,15 +151,18 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     await vi.waitFor(() => assert.equal(editor.text, 'Bom dia, pessoal⏎⏎'));
   });
 
-  test('a text waits until the person holds no key that changes its meaning', async () => {
+  test.each(['control', 'enter'] as const)('a text waits until the person lets go of %s', async (key) => {
     const to = await front();
-    down(Key.control);
+    const release = apps.hold(to, () => {});
+    await allSeen();
+    down(Key[key]);
     const pasted = apps.paste('olá', to);
     await pause(100);
     assert.equal(editor.text, '');
-    up(Key.control);
+    up(Key[key]);
     assert.equal(await pasted, 'pasted');
     await vi.waitFor(() => assert.equal(editor.text, 'olá'));
+    release();
   });
 
   test('a program that is no longer in front gets nothing, and the text stays copied', async () => {

@@ -3,7 +3,7 @@
 import type { Disposer } from '../../shared/disposers.ts';
 import type { Signal } from '../../shared/signal.ts';
 import type { XClipboard } from '../x-clipboard.ts';
-import type { XDisplay } from '../x-display.ts';
+import type { XDisplay, XEvent } from '../x-display.ts';
 import { openExtensions } from './extensions.ts';
 import { activate, frontApp, frontWindow, onlyTells, type FrontApp } from './front.ts';
 import { XKeyboard, type KeyName } from './keyboard.ts';
@@ -14,6 +14,8 @@ const LOCKS = [0, 2, 16, 18];
 /** A busy program may take its time. Whoever gives up too early says that a text is not there which then comes. */
 const FETCH_PATIENCE = 4000;
 const COPY_PATIENCE = 250;
+/** Without another question about the clipboard. */
+const QUIET = 80;
 
 /** `unavailable`: nobody fetched the text; a menu may have the keyboard. In each case it stays copied. */
 export type PasteResult = 'pasted' | 'secureField' | 'notFrontmost' | 'notAllowed' | 'unavailable';
@@ -71,7 +73,18 @@ export class OtherApps {
     // Others would drop what is selected in them, and the text could not take its place.
     if (terminal) await clipboard.writeSelection(text);
     const fetched = within(FETCH_PATIENCE, clipboard.fetched, (reader) => display.isSameProgram(reader, window));
-    return (await this.press('Shift', 'Insert')) && (await fetched) ? 'pasted' : 'unavailable';
+    if (!(await this.press('Shift', 'Insert')) || !(await fetched)) return 'unavailable';
+    await this.settled(window);
+    return 'pasted';
+  }
+
+  /** A browser goes on asking once it has the text. If the next one came meanwhile, it would put in the first one again. */
+  private async settled(window: number): Promise<void> {
+    const { events } = this.display;
+    const asks = ({ name, requestor }: XEvent): boolean => {
+      return name === 'SelectionRequest' && this.display.isSameProgram(requestor, window);
+    };
+    while (await within(QUIET, events, asks));
   }
 
   /** Some desktops give every new window the keyboard, also the voice's own bar. */
