@@ -10,11 +10,15 @@ prepare('tests');
 
 const failed = [];
 
-async function check(name, command, args) {
+async function run(name, command, args) {
   const began = performance.now();
   const [status] = await once(spawn(command, args, { stdio: 'inherit', cwd: root }), 'exit');
   console.log(`${status === 0 ? 'ok' : 'FAILED'}: ${name} (${((performance.now() - began) / 1000).toFixed(1)} s)`);
-  if (status !== 0) failed.push(name);
+  return status === 0;
+}
+
+async function check(name, command, args) {
+  if (!(await run(name, command, args))) failed.push(name);
 }
 
 const bin = (name) => `node_modules/.bin/${name}`;
@@ -36,23 +40,37 @@ const steps = [
   ['types, page tests', bin('tsc'), ['-p', 'tsconfig.pagetests.json']],
 ];
 if (only.length === 0) await Promise.all(steps.map((step) => check(...step)));
-// One kind after the other: tests that measure times would suffer from the others. Each window is a whole browser. A run that
-// nobody watches gives a test that failed on a busy machine another chance, and names it at the end.
+
 const folder = mkdtempSync(join(tmpdir(), 'kest-test-'));
 process.env.TMPDIR = folder; // browsers that a test kills leave files behind
-process.env.KEST_RETRIED = join(folder, 'retried');
-const again = process.env.CI ? ['--retry=2', '--reporter=default', '--reporter=./scripts/retried.mjs'] : [];
+process.env.KEST_FAILED = join(folder, 'failed.json');
+const TRIES = process.env.CI ? 3 : 1;
+const tryAgain = [];
+
+/** In a run that nobody watches, files that failed on a busy machine get another chance: alone, and from the start. */
+async function tests(args) {
+  let files = [];
+  for (let tries = 1; tries <= TRIES; tries++) {
+    rmSync(process.env.KEST_FAILED, { force: true });
+    const reporters = ['--reporter=default', '--reporter=./scripts/failed-files.mjs'];
+    const name = ['tests', ...args, ...files].join(' ');
+    if (await run(name, bin('vitest'), ['run', ...reporters, ...args, ...files])) return;
+    // No list: something went wrong outside of any file, and all of them run again.
+    files = existsSync(process.env.KEST_FAILED) ? JSON.parse(readFileSync(process.env.KEST_FAILED, 'utf8')) : [];
+    if (tries < TRIES) tryAgain.push(...(files.length > 0 ? files : [name]));
+  }
+  failed.push(['tests', ...args].join(' '));
+}
+
+// One kind after the other: tests that measure times would suffer from the others. Each window is a whole browser.
 const all = [
   ['--project', 'node'],
   ['--project', 'page'],
   ['--project', 'window', '--minWorkers=1', '--maxWorkers=4'],
 ];
-for (const run of only.length > 0 ? [only] : all) {
-  await check(['tests', ...run].join(' '), bin('vitest'), ['run', ...again, ...run]);
-}
-const retried = existsSync(process.env.KEST_RETRIED) ? readFileSync(process.env.KEST_RETRIED, 'utf8') : '';
+for (const kind of only.length > 0 ? [only] : all) await tests(kind);
 rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
-if (retried) console.log(`\nNeeded another try:\n${retried}`);
+if (tryAgain.length > 0) console.log(`\nNeeded another try:\n${tryAgain.join('\n')}`);
 if (failed.length > 0) {
   console.error(`\nFailed: ${failed.join(', ')}`);
   process.exit(1);
