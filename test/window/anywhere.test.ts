@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -20,11 +20,13 @@ describe.skipIf(missing.length > 0)('in another program', () => {
   let service: VoiceService;
   let app: WholeApp;
   let typed: string;
-  const wav = join(tmpdir(), `kest-tone-${process.pid}.wav`);
+  let folder: string;
 
   beforeAll(async () => {
     desktop = await TestDesktop.start();
     service = await VoiceService.start();
+    folder = mkdtempSync(join(tmpdir(), 'kest-anywhere-'));
+    const wav = join(folder, 'tone.wav');
     writeFileSync(wav, tone());
     const flags = `--remote-debugging-port=0 --use-fake-device-for-media-stream --use-file-for-fake-audio-capture=${wav}`;
     const env = { ...desktop.env, KEST_GEMINI_URL: service.address, KEST_CHROMIUM_FLAGS: flags };
@@ -40,7 +42,7 @@ describe.skipIf(missing.length > 0)('in another program', () => {
     await app?.stop();
     await service?.stop();
     desktop?.stop();
-    rmSync(wav, { force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 }); // the browser may still be writing
   });
   beforeEach(async () => {
     service.lives.length = 0;
@@ -121,7 +123,7 @@ describe.skipIf(missing.length > 0)('in another program', () => {
   test.skipIf(TestDesktop.missing('chromium').length > 0)('a browser', async () => {
     const page = `data:text/html,<textarea autofocus oninput="document.title = 'texto: ' + value"></textarea>`;
     const own = ['--no-first-run', '--no-sandbox', '--ozone-platform=x11', '--class=Outro'];
-    await desktop.open('Outro', 'chromium', [`--user-data-dir=${join(app.folder, 'outro')}`, ...own, `--app=${page}`]);
+    await desktop.open('Outro', 'chromium', [`--user-data-dir=${join(folder, 'browser')}`, ...own, `--app=${page}`]);
     await app.run(`kestNative.windowAction('app', 'minimize')`); // it hears all the same
     await app.page.waitForTimeout(1000);
     const live = await tapAndSpeak();

@@ -68,31 +68,28 @@ export async function nextGetsKeyboard(display: XDisplay, program: number): Prom
   find().catch(() => {}); // it has gone again
 }
 
-interface Process {
-  readonly id: number;
-  readonly parent: number;
-  /** The number of the terminal that it belongs to. */
-  readonly terminal: number;
+/** The number of the terminal that a process belongs to. */
+async function terminalOf(process: string | number): Promise<number> {
+  const stat = await readFile(`/proc/${process}/stat`, 'utf8').catch(() => ''); // it may have ended
+  return Number(stat.replace(/.*\) /s, '').split(' ')[4] ?? 0);
 }
 
-async function processOf(id: string): Promise<Process> {
-  const stat = await readFile(`/proc/${id}/stat`, 'utf8').catch(() => ''); // it may have ended
-  const [, parent = 0, , , terminal = 0] = stat.replace(/.*\) /s, '').split(' ').map(Number);
-  return { id: Number(id), parent, terminal };
+async function childrenOf(process: string | number): Promise<string[]> {
+  const tasks = `/proc/${process}/task`;
+  const threads = await readdir(tasks).catch(() => []);
+  const lists = await Promise.all(threads.map((id) => readFile(`${tasks}/${id}/children`, 'utf8').catch(() => '')));
+  return lists.flatMap((list) => list.split(' ').filter(Boolean));
 }
 
 /** Something below it runs on a pseudo terminal, and not on the one from which the program itself was started. */
 async function holdsTerminal(program: number): Promise<boolean> {
-  const all = await Promise.all((await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(processOf));
-  const own = all.find(({ id }) => id === program)?.terminal;
-  const below = [program];
-  for (const parent of below) {
-    for (const child of all) {
-      if (child.parent !== parent) continue;
-      const kind = child.terminal >> 8;
-      if (kind >= TERMINALS.first && kind <= TERMINALS.last && child.terminal !== own) return true;
-      below.push(child.id);
-    }
+  const own = await terminalOf(program);
+  const below = await childrenOf(program);
+  for (const child of below) {
+    const terminal = await terminalOf(child);
+    const kind = terminal >> 8;
+    if (kind >= TERMINALS.first && kind <= TERMINALS.last && terminal !== own) return true;
+    below.push(...(await childrenOf(child)));
   }
   return false;
 }
