@@ -6,7 +6,11 @@ import { t } from './texts.ts';
 const NOW: Readonly<Record<ChatActivity['kind'], (subject: string) => string>> = {
   think: () => t('Pensando'),
   answer: () => t('Escrevendo'),
-  retry: (count) => t('A API não respondeu: tentativa {0}', count),
+  silent: (count) => t('A API não respondeu: tentativa {0}', count),
+  limit: (count) => t('Limite de uso atingido: tentativa {0}', count),
+  account: (count) => t('A conta não foi aceita: tentativa {0}', count),
+  overloaded: (count) => t('O serviço está sobrecarregado: tentativa {0}', count),
+  network: (count) => t('Sem conexão com o serviço: tentativa {0}', count),
   read: (name) => t('Lendo {0}', name),
   look: (name) => t('Vendo {0}', name),
   edit: (name) => t('Editando {0}', name),

@@ -1,4 +1,5 @@
-declare module '*/locales/en-B4ZKOASM.js' {
+/** The drawing component's English texts: the build knows their file. */
+declare module 'whiteboard-texts' {
   export interface Texts {
     [name: string]: Texts | string;
   }

@@ -1,6 +1,6 @@
 // The drawing component speaks Portuguese and Spanish, but not all of it: for what it lacks there it takes the English text.
 // These texts stand in that place, before it shows.
-import english, { type Texts } from '../node_modules/@excalidraw/excalidraw/dist/prod/locales/en-B4ZKOASM.js';
+import english, { type Texts } from 'whiteboard-texts';
 import { language } from './parameters.ts';
 import texts from './texts.json';
 

@@ -73,8 +73,15 @@ const apart = {
 };
 
 /** The whiteboard brings fonts of 14 MB. These are the ones that its own menu offers, for the languages of this program. */
-const whiteboard = 'node_modules/@excalidraw/excalidraw/dist/prod/fonts';
+const whiteboard = 'node_modules/@excalidraw/excalidraw/dist/prod';
 const whiteboardFonts = ['Excalifont', 'Nunito', 'ComicShanns', 'Lilita', 'Liberation'];
+
+/** Its English texts, in a file that has another name in each version. */
+const whiteboardTexts = () => {
+  const [file, ...more] = readdirSync(join(root, whiteboard, 'locales')).filter((name) => /^en-\w+\.js$/.test(name));
+  if (!file || more.length > 0) throw new Error("which file holds the whiteboard's English texts?");
+  return join(root, whiteboard, 'locales', file);
+};
 
 /** Its file only says where its licences stand. */
 const messenger = 'node_modules/@wppconnect/wa-js';
@@ -151,6 +158,7 @@ export async function build({ out = join(root, 'dist'), force = false, updateKey
       loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
       assetNames: 'fonts/[name]',
       define,
+      ...(name === 'draw' && { alias: { 'whiteboard-texts': whiteboardTexts() } }),
     })),
   ];
   for (const name of framed) rmSync(join(out, name, 'parts'), { recursive: true, force: true }); // they have new names
@@ -164,7 +172,7 @@ export async function build({ out = join(root, 'dist'), force = false, updateKey
   }
   for (const name of framed) cpSync(join(root, name, 'index.html'), join(out, name, 'index.html'));
   for (const font of whiteboardFonts)
-    cpSync(join(root, whiteboard, font), join(out, 'draw/fonts', font), { recursive: true });
+    cpSync(join(root, whiteboard, 'fonts', font), join(out, 'draw/fonts', font), { recursive: true });
   cpSync(join(root, 'gen/strings.json'), join(out, 'strings.json'));
   cpSync(join(root, 'gen/icons/256x256.png'), join(out, 'icon.png'));
   cpSync(join(root, 'packaging/kestrun.desktop'), join(out, 'kestrun.desktop'));

@@ -76,6 +76,12 @@ test('an agent reaches no card without a cable', async () => {
   assert.match(await kest(`read ${note}`), /none of the cards .* has the id.*Servidor.*code:1$/s);
 });
 
+test('an agent that learns nothing at its start is told of its tools when the person wants it', async () => {
+  await client.ask('terminal.brief', { node: card.node });
+  await until('the message', () => agent.text.includes('[Kestrun] You run in a card'));
+  await kest('list'); // it is ready again
+});
+
 test('it reads a note and writes into it, which the person can take back', async () => {
   await link(note, 'context');
   assert.equal(await kest(`read ${note.slice(0, 8)}`), 'comprar pão\ncode:0');

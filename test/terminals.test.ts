@@ -45,6 +45,18 @@ describe.each(keepers)('kept by %s', (name, env) => {
     }
   });
 
+  test('a program that is killed while it follows the focus takes no other terminal with it', async () => {
+    const other = await client.attach(await client.card());
+    await does(other, 'true');
+    for (const seconds of [0, 0.5]) {
+      const command = `printf '\\033[?1004h'; sleep ${seconds}; kill -9 $$`;
+      const killed = await client.attach(await client.card({ command }));
+      await until('its end', () => killed.exit);
+      await pause(300);
+    }
+    await does(other, 'echo still here');
+  });
+
   test('a session goes on without a viewer, and a new viewer sees its screen', async () => {
     const card = await client.card();
     const first = await client.attach(card);

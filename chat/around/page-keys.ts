@@ -1,6 +1,6 @@
 // Who takes a key, in the message box and elsewhere in the page. A key held down acts once: what it would meet next, such
 // as another request or an agent that just began, the person has not seen yet.
-import { emptyBox, input } from '../composer/box.ts';
+import { emptyBox, focusInput, input } from '../composer/box.ts';
 import { interrupt, send } from '../composer/send.ts';
 import { effortPanel } from '../menus/effort.ts';
 import { closeMenu, menuKey } from '../menus/menu.ts';
@@ -18,6 +18,12 @@ function escape({ repeat }: KeyboardEvent): boolean {
   if (state.status.busy) interrupt();
   return state.status.busy;
 }
+
+/** A paste too; a space scrolls or presses a button. */
+const writes = ({ key, code, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
+  if (altKey) return false;
+  return ctrlKey || metaKey ? code === 'KeyV' : key.length === 1 && key !== ' ';
+};
 
 const isDigit = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   /^[1-9]$/.test(key) && !ctrlKey && !altKey && !metaKey;
@@ -49,8 +55,10 @@ function boxKey(event: KeyboardEvent): boolean {
 function pageKey(event: KeyboardEvent): boolean {
   const { key } = event;
   if (key === 'Escape') return escape(event);
-  const inField = document.activeElement?.matches('input, textarea');
-  return isDigit(event) && !inField && (permits(event) || (!event.repeat && answerQuestion(key)));
+  if (document.activeElement?.matches('input, textarea')) return false;
+  if (isDigit(event) && (permits(event) || (!event.repeat && answerQuestion(key)))) return true;
+  if (writes(event)) focusInput(); // the key itself goes on there
+  return false;
 }
 
 export function installKeys(): void {

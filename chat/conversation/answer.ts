@@ -1,19 +1,17 @@
-// The agent's answers. While one is written it comes whole, again and again: only the blocks that differ are replaced, so
-// what stands above the last line keeps its layout and the person's selection.
+// The agent's answers. While one is written it comes whole, again and again.
 import type { ChatItem, TextItem } from '../../src/shared/chat.ts';
 import { el, icon, wrap } from '../element.ts';
 import { post } from '../link.ts';
 import { fromEngine } from '../markup.ts';
 import { t } from '../texts.ts';
 import { decorate } from './code-blocks.ts';
+import { follow } from './follow.ts';
 
 const COPIED_MS = 1500;
 
 interface Answer {
   item: TextItem;
   readonly box: HTMLElement;
-  /** The markup of each block in the box, as it came. */
-  blocks: readonly string[];
   actions: HTMLElement | null;
 }
 
@@ -22,7 +20,7 @@ const answers = new WeakMap<HTMLElement, Answer>();
 export function renderText(item: TextItem): HTMLElement {
   const box = el('div', 'md');
   const made = wrap('div', 'answer', box);
-  const answer: Answer = { item, box, blocks: [], actions: null };
+  const answer: Answer = { item, box, actions: null };
   answers.set(made, answer);
   fill(made, answer);
   return made;
@@ -37,20 +35,12 @@ export function refreshAnswer(element: HTMLElement, item: ChatItem): boolean {
   return true;
 }
 
-const markupOf = (node: Node): string => (node instanceof Element ? node.outerHTML : (node.textContent ?? ''));
-
 function fill(element: HTMLElement, answer: Answer): void {
   const { item, box } = answer;
   const fresh = fromEngine(item.html ?? '');
-  const nodes = [...fresh.childNodes];
-  const blocks = nodes.map(markupOf);
-  const differs = blocks.findIndex((block, index) => block !== answer.blocks[index]);
-  const same = differs < 0 ? blocks.length : differs;
-  for (const node of nodes.slice(0, same)) node.remove();
   decorate(fresh);
-  for (const node of [...box.childNodes].slice(same)) node.remove();
-  box.append(fresh);
-  answer.blocks = blocks;
+  showCursor(box, false);
+  follow(box, fresh);
   showCursor(box, Boolean(item.streaming));
   if (Boolean(item.streaming) !== (answer.actions === null)) {
     answer.actions?.remove();
@@ -60,8 +50,11 @@ function fill(element: HTMLElement, answer: Answer): void {
 
 /** At the end of the text, however deep that lies. */
 function showCursor(box: HTMLElement, on: boolean): void {
-  for (const old of [...box.getElementsByClassName('cursor')]) old.classList.remove('cursor');
   box.classList.remove('cursor');
+  for (const old of [...box.getElementsByClassName('cursor')]) {
+    old.classList.remove('cursor');
+    if (old.className === '') old.removeAttribute('class'); // as it came
+  }
   if (!on) return;
   let end: Element = box.lastElementChild ?? box;
   while (/^(OL|UL|BLOCKQUOTE|DIV)$/.test(end.tagName) && end.lastElementChild) end = end.lastElementChild;

@@ -9,7 +9,8 @@ export function decorate(box: ParentNode): void {
   for (const block of box.querySelectorAll('pre')) {
     if (block.parentElement?.classList.contains('code-block')) continue;
     const copy = button(t('Copiar'), 'quiet-button code-copy', () => {
-      post({ type: 'copy', text: block.querySelector('code')?.textContent ?? '' });
+      const code = copy.closest('.code-block')?.querySelector('code'); // the frame may have got this button later
+      post({ type: 'copy', text: code?.textContent ?? '' });
       copy.textContent = t('Copiado');
       setTimeout(() => (copy.textContent = t('Copiar')), COPIED_MS);
     });

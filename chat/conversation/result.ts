@@ -1,4 +1,5 @@
 import type { ResultItem, ResultStats } from '../../src/shared/chat.ts';
+import type { ServiceFault } from '../../src/shared/chat-status.ts';
 import { icon, wrap } from '../element.ts';
 import { state } from '../state.ts';
 import { LOCALE, t } from '../texts.ts';
@@ -16,13 +17,21 @@ export function renderResult({ stats }: ResultItem): HTMLElement {
   return made;
 }
 
-function ending({ subtype = 'success', durationMs }: ResultStats): string {
+const FAULTS: Readonly<Record<ServiceFault, () => string>> = {
+  limit: () => t('Parou: limite de uso'),
+  account: () => t('Parou: conta ou login'),
+  overloaded: () => t('Parou: o serviço está sobrecarregado'),
+  network: () => t('Parou: sem conexão com o serviço'),
+  silent: () => t('Terminou com erro'),
+};
+
+function ending({ subtype = 'success', durationMs, fault = 'silent' }: ResultStats): string {
   if (subtype === 'success') {
     return durationMs === undefined ? t('Concluído') : t('Concluído em {0}', seconds(durationMs));
   }
   if (subtype === STOPPED) return t('Parou');
   if (subtype === 'agent_ended') return t('Parou no meio: o agente foi encerrado');
-  return subtype === 'error_max_turns' ? t('Parou: limite de passos') : t('Terminou com erro');
+  return subtype === 'error_max_turns' ? t('Parou: limite de passos') : (FAULTS[fault] ?? FAULTS.silent)();
 }
 
 function cost({ costUSD }: ResultStats): string {

@@ -64,6 +64,7 @@ export const RENDERER_METHODS: ReadonlySet<string> = new Set([
   'git.suggest',
   // terminals
   'terminal.send',
+  'terminal.brief',
   'terminal.cwd',
   'terminal.clear',
   'terminal.resumeCommand',

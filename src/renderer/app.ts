@@ -74,6 +74,7 @@ import { wireCards } from './window/wiring/cards.ts';
 import { wireFolderBrowser } from './window/wiring/folder-browser.ts';
 import { followAccounts } from './window/wiring/follow-accounts.ts';
 import { followMaestros } from './window/wiring/maestro.ts';
+import { tellAgents } from './window/wiring/tell-agents.ts';
 import { barGroupMenu } from './window/wiring/groups.ts';
 import { historyHost } from './window/wiring/history.ts';
 import { drawingMaker } from './window/wiring/new-drawing.ts';
@@ -272,6 +273,7 @@ export class App {
     followSettings(this);
     followAccounts(this);
     followMaestros(this);
+    tellAgents(this);
     localize();
     fillEmptyHint();
     wireFixedButtons(this);

@@ -1,6 +1,6 @@
 // Where a card stands that keeps another one company: beside it, and outside of the groups that it does not belong to.
 import { cheapestSpot, freeOf } from './free-fit.ts';
-import { inset, maxX, maxY, unionAll } from './rects.ts';
+import { encloses, inset, maxX, maxY, unionAll } from './rects.ts';
 import type { Frame, Size, Workspace } from './workspace.ts';
 
 /** The space that every layout leaves between two cards. */
@@ -37,13 +37,17 @@ function integral(rect: Frame): Frame {
   return { x, y, w: Math.ceil(maxX(rect)) - x, h: Math.ceil(maxY(rect)) - y };
 }
 
-/** A free frame for a companion: right of the card when there is room, else as near to that place as can be. */
+/**
+ * A free frame for a companion: right of the card when there is room, else as near to that place as can be, if possible in
+ * `seen`.
+ */
 export function spotBeside(
   card: Frame,
   size: Size,
   obstacles: readonly Frame[],
   zones: readonly Frame[] = [],
   gap = 40,
+  seen: Frame | null = null,
 ): Frame {
   const half = gap / 2;
   const walls = [...[...obstacles, card].map((rect) => inset(rect, -half, -half)), ...zones];
@@ -57,5 +61,6 @@ export function spotBeside(
     ys.push(maxY(wall) + half, wall.y - half - size.h);
   }
   const away = (rect: Frame) => Math.hypot(rect.x - ideal.x, rect.y - ideal.y);
-  return integral(cheapestSpot(xs, ys, size, free, away) ?? ideal);
+  const nearest = (passes: (rect: Frame) => boolean) => cheapestSpot(xs, ys, size, passes, away);
+  return integral((seen && nearest((rect) => encloses(seen, rect) && free(rect))) ?? nearest(free) ?? ideal);
 }

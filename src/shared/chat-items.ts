@@ -1,6 +1,6 @@
 // The entries of an agent's conversation, and the groups that steps in a row are folded into.
 
-import type { ChatActivity } from './chat-status.ts';
+import type { ChatActivity, ServiceFault } from './chat-status.ts';
 import type { Said } from './said.ts';
 
 interface ItemPlace {
@@ -67,6 +67,8 @@ export interface ResultItem extends ItemPlace {
 export interface ResultStats {
   readonly isError: boolean;
   readonly subtype?: string;
+  /** What an error came of. */
+  readonly fault?: ServiceFault;
   readonly durationMs?: number;
   readonly costUSD?: number;
 }
@@ -115,7 +117,7 @@ export interface ChatHunk {
 
 /** Steps of one kind. */
 export interface ChatSteps {
-  readonly kind: Exclude<ChatActivity['kind'], 'think' | 'answer' | 'retry'>;
+  readonly kind: Exclude<ChatActivity['kind'], ServiceFault | 'think' | 'answer'>;
   readonly count: number;
   /** The only file that they were about. */
   readonly subject?: string;

@@ -12,10 +12,14 @@ export interface ChatStatus {
   readonly exitCode?: number;
 }
 
-/** What the agent does now. */
+/** Why the service behind the agent does not answer; `silent`: nobody knows. */
+export type ServiceFault = 'limit' | 'account' | 'overloaded' | 'network' | 'silent';
+
+/** What the agent does now. Of a service that does not answer it tells why, and tries again. */
 export interface ChatActivity {
-  readonly kind: 'think' | 'answer' | 'retry' | 'read' | 'look' | 'edit' | 'write' | 'run' | 'search' | 'open' | 'use';
-  /** A file's name, a command's first line; for `retry`, how often it has tried. */
+  readonly kind:
+    ServiceFault | 'think' | 'answer' | 'read' | 'look' | 'edit' | 'write' | 'run' | 'search' | 'open' | 'use';
+  /** A file's name, a command's first line; how often it has tried to reach its service. */
   readonly subject?: string;
 }
 

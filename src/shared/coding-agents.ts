@@ -9,6 +9,12 @@ export type CodingAgent = (typeof CODING_AGENTS)[number];
 /** Offered only when the engine can run them. */
 export const MORE_AGENTS: readonly CodingAgent[] = ['cursor', 'antigravity'];
 
+/** Nobody can give it instructions at its start, nor see whether a message would answer a question of permission. */
+export const mustBeTold = (agent: CodingAgent): boolean => agent === 'cursor' || agent === 'antigravity';
+
+/** Whether it takes the first message of a new conversation as the last word of its command line. */
+export const canBeginWith = (agent: CodingAgent): boolean => agent !== 'antigravity';
+
 /** What each agent can do, and how it is shown. */
 export interface AgentTraits {
   readonly label: string;

@@ -2,7 +2,7 @@
 // itself is the empty path.
 
 import { ifAbsent, keyed, recordOf, withDefault, wordOf, type Parser } from './record.ts';
-import { num, obj, optStr, str, strings } from './validate.ts';
+import { bool, num, obj, optStr, str, strings } from './validate.ts';
 
 export * from './git-lists.ts';
 
@@ -25,6 +25,8 @@ export interface GitStatus {
   readonly changes: Changes;
   /** The old path of each renamed one. */
   readonly renamedFrom: Readonly<Record<string, string>>;
+  /** Submodules with changes of their own, which no commit here takes along. */
+  readonly modules: readonly string[];
   readonly staged: readonly string[];
   readonly ignoredFiles: readonly string[];
   readonly ignoredFolders: readonly string[];
@@ -42,6 +44,7 @@ export interface GitReport {
   /** Conflicted files that still hold conflict markers. */
   readonly marked: readonly string[];
   readonly stashes: number;
+  readonly hasRemote: boolean;
   readonly status: GitStatus;
 }
 
@@ -50,10 +53,11 @@ function* above(path: string): Generator<string> {
   for (let end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) yield path.slice(0, end);
 }
 
-/** Every folder above a change shows it, and a conflict before anything else. */
-export function foldersOf(changes: Changes): Changes {
+/** Every folder above a change shows it, and a conflict before anything else. So does a changed submodule. */
+export function foldersOf(changes: Changes, modules: readonly string[] = []): Changes {
   const folders = Object.create(null) as Record<string, GitChange>;
-  for (const [path, change] of Object.entries(changes)) {
+  const inside = modules.map((module): [string, GitChange] => [`${module}/.`, 'modified']);
+  for (const [path, change] of [...Object.entries(changes), ...inside]) {
     for (const folder of above(path.endsWith('/') ? path.slice(0, -1) : path)) {
       if (folders[folder] === 'conflicted') break;
       folders[folder] = change === 'conflicted' ? change : 'modified';
@@ -118,6 +122,7 @@ const parseChanges = keyed(wordOf(...CHANGES));
 function parseStatus(value: unknown, path: string): GitStatus {
   const status = obj(value, path);
   const changes = parseChanges(status.changes, `${path}.changes`);
+  const modules = strings(status.modules, `${path}.modules`);
   return {
     branch: optStr(status.branch, `${path}.branch`),
     oid: optStr(status.oid, `${path}.oid`),
@@ -126,10 +131,11 @@ function parseStatus(value: unknown, path: string): GitStatus {
     behind: count(status.behind, `${path}.behind`),
     changes,
     renamedFrom: keyed(str)(status.renamedFrom, `${path}.renamedFrom`),
+    modules,
     staged: strings(status.staged, `${path}.staged`),
     ignoredFiles: strings(status.ignoredFiles, `${path}.ignoredFiles`),
     ignoredFolders: strings(status.ignoredFolders, `${path}.ignoredFolders`),
-    folders: status.folders == null ? foldersOf(changes) : parseChanges(status.folders, `${path}.folders`),
+    folders: status.folders == null ? foldersOf(changes, modules) : parseChanges(status.folders, `${path}.folders`),
   };
 }
 
@@ -139,6 +145,7 @@ export const parseReport: Parser<GitReport> = recordOf({
   merging: optStr,
   marked: strings,
   stashes: withDefault(num, 0),
+  hasRemote: withDefault(bool, true),
   status: parseStatus,
 });
 

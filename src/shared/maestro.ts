@@ -14,6 +14,12 @@ const focus = recordOf({ workspace: str, node: str });
 /** A Maestro wants to bring a card before the person. */
 export const parseMaestroFocus = (value: unknown) => focus(value, 'maestro.focus');
 
+const made = recordOf({ workspace: str, maestro: str, node: str });
+
+/** A Maestro has made a card beside its own. */
+export const parseMaestroMade = (value: unknown) => made(value, 'maestro.made');
+export type MaestroMade = ReturnType<typeof parseMaestroMade>;
+
 /** In order of choice. */
 export const ROLE_COLORS = ['orange', 'blue', 'red', 'purple', 'green', 'teal', 'pink', 'gray'] as const;
 

@@ -66,14 +66,28 @@ test.each(MACHINES)('a conversation with tools on %s', async (_, target) => {
   );
 });
 
+async function alertOf(node: string): Promise<string> {
+  const { items } = await client.ask<{ items: AttentionItem[] }>('attention.list');
+  const { kind, reason, text } = items.find((item) => item.node === node) ?? {};
+  return [kind, reason, text].join(' ');
+}
+
+test('the alert of a Codex terminal says for what it asks, and why it has stopped', async () => {
+  const card = await client.card({ agent: 'codex', directory: '~/work' });
+  const terminal = await client.attach(card, COLS, ROWS);
+  await shows(terminal, /Ask Codex/);
+  await write(terminal, 'run touch asked.txt');
+  await expect.poll(() => alertOf(card.node), { timeout: 30_000 }).toBe('asking Pediu permissão touch asked.txt');
+  terminal.type('\x1b');
+  await shows(terminal, /interrupted/i);
+  await write(terminal, 'limit');
+  await expect.poll(() => alertOf(card.node), { timeout: 30_000 }).toMatch(/^asking Parou: limite de uso .*429/);
+});
+
 test('a chat tells when its agent works, asks and has finished; messages also come from outside the page', async () => {
   const page = await chat();
   const { node } = page.card;
-  const alert = async () => {
-    const { items } = await client.ask<{ items: AttentionItem[] }>('attention.list');
-    const { kind, reason, text } = items.find((item) => item.node === node) ?? {};
-    return [kind, reason, text].join(' ');
-  };
+  const alert = () => alertOf(node);
   const work = () => client.events.findLast(({ name }) => name === 'work.changed')!.payload as Work;
   await client.ask('terminal.send', { ...page.card, text: 'run touch outside.txt' });
   const { id } = await page.request();

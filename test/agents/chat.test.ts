@@ -137,8 +137,24 @@ test.concurrent('Claude Code keeps a list of its tasks', async () => {
   expect(page.tools.filter(({ name }) => name.startsWith('Task'))).toEqual([]);
 });
 
+test.concurrent('a workflow of Claude Code tells its phases, and what its agents do', async () => {
+  const page = await chat('claude');
+  await page.send('workflow');
+  await until('the lines of its script', () => page.tools[0]?.progress?.startsWith('+'));
+  await page.post('allow', { id: (await page.request()).id });
+  const flow = () => page.status.background?.find(({ kind }) => kind === 'local_workflow');
+  await until('an agent at work', () => flow()?.agents?.some(({ state }) => state === 'running'));
+  expect(flow()).toMatchObject({ name: 'count-things', phases: ['Look', 'Tell'] });
+  expect(flow()!.agents!.map(({ label, phase }) => [label, phase])).toContainEqual(['look-one', 1]);
+  await until('its end', () => page.status.finished?.length === 1);
+  expect(page.status.finished).toMatchObject([{ name: 'count-things', ending: 'completed' }]);
+});
+
 test.concurrent('a command of Claude Code goes on in the background, and can be stopped', async () => {
   const page = await chat('claude');
+  await page.send('run sleep 4 && touch slept.txt');
+  await allowing(page, () => page.texts.includes('It has run.'));
+  expect(page.status.finished ?? []).toEqual([]); // the agent waited for it
   await page.send('background 60');
   await allowing(page, () => page.texts.includes('It goes on in the background.'));
   const [task] = page.status.background!;
@@ -185,12 +201,20 @@ test.concurrent('Claude Code forgets a conversation that is cleared, and tells w
   expect(page.texts.filter((text) => text.startsWith('Context Usage'))).toHaveLength(1);
 });
 
-test.concurrent.each(BOTH)('%s in a service that fails says so once', async (agent) => {
+test.concurrent.each(BOTH)('%s in a service that fails says so once, and why', async (agent) => {
   const page = await chat(agent);
-  await page.send('refused');
-  await until('the end', () => page.sorted.some(({ kind }) => kind === 'result'));
-  const said = own(page).filter(({ kind }) => kind === 'notice' || kind === 'text');
-  expect(said).toHaveLength(1);
+  const faults = () => page.sorted.flatMap((item) => (item.kind === 'result' ? [item.stats.fault] : []));
+  for (const [word, fault] of [
+    ['refused', 'account'],
+    ['limit', 'limit'],
+  ]) {
+    const before = faults().length;
+    await page.send(word!);
+    await until('the end', () => faults().length > before);
+    expect(faults().at(-1)).toBe(fault);
+    const said = own(page).filter(({ kind }) => kind === 'notice' || kind === 'text');
+    expect(said).toHaveLength(before + 1);
+  }
 });
 
 test.concurrent(

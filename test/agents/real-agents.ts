@@ -34,7 +34,17 @@ export class RealAgents {
 
   dispose(): void {
     this.model.close();
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    emptyAway(this.folder);
+  }
+}
+
+/** Agents write in their last moments too, also into folders that were empty already. */
+function emptyAway(folder: string, tries = 10): void {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  } catch (error) {
+    if (tries === 0) throw error;
+    emptyAway(folder, tries - 1);
   }
 }
 

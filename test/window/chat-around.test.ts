@@ -62,6 +62,19 @@ test('what is sent becomes a message, a command, a refusal or a stop', async () 
   expect(await say('')).toEqual([{ type: 'interrupt' }]);
 });
 
+test('what is typed or pasted after a click into the conversation goes into the message box', async () => {
+  await stage.call('update', { items: [user('u', 'olá')] });
+  await at('#input').fill('tudo');
+  await press('Control+a');
+  await press('Control+x');
+  await at('.bubble').click();
+  await type('Isto 1');
+  expect(await box()).toBe('Isto 1');
+  await at('.bubble').click();
+  await press('Control+v');
+  await expect.poll(box).toBe('Isto 1tudo');
+});
+
 test('pictures go with the next message, and make a command a plain text', async () => {
   await stage.call('attach', [PICTURE, PICTURE]);
   await at('.attachment-away').first().click();

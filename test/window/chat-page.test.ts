@@ -114,13 +114,13 @@ test('a tool row waits for the person as long as its request does', async () => 
 
 test('a growing answer replaces only what changed, and is copied as its source', async () => {
   await stage.call('update', { items: [text('a', '<p>um</p><ul><li>dois</li></ul>', { streaming: true })] });
-  await stage.read(`document.querySelector('#log p').kept = true`);
+  await stage.read(`document.querySelectorAll('#log p, #log li').forEach((one) => (one.kept = true))`);
   expect(await shown('#log .cursor')).toEqual(['dois']);
   expect(await stage.chat.locator('.answer-actions').count()).toBe(0);
   await stage.call('update', {
     items: [text('a', '<p>um</p><ul><li>dois</li><li>três</li></ul><pre><code>x</code></pre>')],
   });
-  expect(await stage.read(`'kept' in document.querySelector('#log p')`)).toBe(true);
+  expect(await stage.each('#log p, #log li', `'kept' in one`)).toEqual([true, true, false]);
   expect(await stage.chat.locator('#log .cursor').count()).toBe(0);
   await stage.chat.locator('#log .answer').hover();
   await stage.chat.locator('.answer-actions button').click();

@@ -168,14 +168,18 @@ test('branches that disagree: the conflict shows, and is settled', async () => {
   assert.equal(git('log', '-1', '--format=%p').split(' ').length, 2);
 });
 
-test('what git refuses is told in its own words', async () => {
+test('without a remote nothing is offered that needs one, and what git refuses is told in its own words', async () => {
+  await app.page.locator('.ft-chip[name=git]').click();
+  const off = app.page.locator('[data-menu=tree-git] .kest-menu-item:disabled[title]');
+  assert.deepEqual(await off.locator('.label').allTextContents(), ['Pull', 'Push', 'Fetch']);
+  await key('Escape');
+  git('remote', 'add', 'origin', '/nada');
+  await app.until(`__kest.tree('${tree}').git.hasRemote`);
   await fromGit('Push');
   await app.until('__kest.gitError() !== null');
   const notice = await app.run<{ title: string; output: string }>('__kest.gitError()');
-  assert.deepEqual(
-    [notice.title, notice.output],
-    ['Push recusado · Este computador', 'Este repositório não tem um remoto.'],
-  );
+  assert.equal(notice.title, 'Push recusado · Este computador');
+  assert.match(notice.output, /^fatal: '\/nada'/);
   await app.page.locator('.git-error [name=close]').click();
 });
 
@@ -184,7 +188,7 @@ test('a refused push leaves the commit made; a pull that stops at conflicts is a
   const elsewhere = (...args: string[]) =>
     execFileSync('git', args, { cwd: other, env: { ...process.env, HOME: join(app.folder, 'home') } });
   git('clone', '-q', '--bare', '.', remote);
-  git('remote', 'add', 'origin', remote);
+  git('remote', 'set-url', 'origin', remote);
   git('fetch', '-q');
   git('branch', '-q', '--set-upstream-to=origin/main');
   git('clone', '-q', remote, other);

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { LOCAL } from '../../src/shared/target.ts';
 import { CloudHome } from '../cloud-home.ts';
@@ -7,9 +9,11 @@ import { WholeApp } from './whole-app.ts';
 
 const home = new CloudHome(); // with an agent that runs what it is told
 let app: WholeApp;
+let workspace: string;
 
 beforeAll(async () => {
   app = await WholeApp.start({ env: { ...home.env, KEST_LANG: '', LANG: 'pt_BR.UTF-8' } });
+  workspace = await app.firstWorkspace('Loja');
 });
 afterAll(async () => {
   await app?.stop();
@@ -17,7 +21,6 @@ afterAll(async () => {
 });
 
 test('the person has a shell ask, and allows an agent to use it; a window that comes later asks too', async () => {
-  const workspace = await app.firstWorkspace('Loja');
   const [agent, shell] = await app.send(workspace, [
     { kind: 'createTerminal', frame: { x: -700, y: 0, w: 600, h: 400 }, target: LOCAL, title: 'Ana', agent: 'claude' },
     { kind: 'createTerminal', frame: { x: 0, y: 0, w: 600, h: 400 }, target: LOCAL, title: 'Servidor', agent: 'shell' },
@@ -42,4 +45,20 @@ test('the person has a shell ask, and allows an agent to use it; a window that c
   await app.type(agent!, `clear; kest card run ${shell} 'echo de novo'`);
   await shows(agent!, 'de novo');
   expect(await sheet.count()).toBe(0);
+});
+
+test('an agent that cannot know of the cards joined to it is told with one click', async () => {
+  writeFileSync(join(home.path, 'bin/cursor-agent'), `#!/bin/sh\necho '[pronto]'; cat >/dev/null\n`, { mode: 0o755 });
+  const frame = { x: -700, y: 440, w: 600, h: 200 };
+  const [agent] = await app.send(workspace, [
+    { kind: 'createTerminal', frame, target: LOCAL, title: 'Bia', agent: 'cursor' },
+  ]);
+  await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`);
+  await app.run(`__kest.centerOn(0, 500, 0.8)`);
+  await app.cardMenu('Bia', 'Ligar a', 'Servidor');
+  await app.page.getByText('O Cursor CLI ainda não sabe que pode usar os cartões ligados.').waitFor();
+  await app.run(`__kest.focusCard('${agent}')`);
+  await app.page.getByRole('button', { name: 'Contar a ele' }).click();
+  await app.until(`__kest.terminal('${agent}').lines.join('').includes('This needs no answer.')`);
+  expect(await app.run(`__kest.terminal('${agent}').focused`)).toBe(true);
 });

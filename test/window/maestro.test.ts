@@ -67,6 +67,32 @@ test('the person keeps a card that it wants to close, or lets it go', async () =
   await app.until(`!__kest.cards().some(({ id }) => id === '${shell}')`);
 });
 
+test('the agents that it recruits come into view beside it, and nothing else moves', async () => {
+  const before = await app.card('Ana');
+  await app.run(`__kest.setCam({ x: 500, y: 300, zoom: 1 })`);
+  await app.run(`__kest.focusCard('${agent}')`);
+  for (const [count, task] of ['um', 'dois', 'tres', 'quatro'].entries()) {
+    await app.type(agent, `clear; kest team recruit ${task}`);
+    await app.until(`__kest.cards().length === ${count + 2}`);
+  }
+  const [width = 0, height = 0] = await app.run<number[]>(`[innerWidth, innerHeight]`);
+  const sidebar = (await app.page.locator('.sidebar').boundingBox())!;
+  const unseen = async () => {
+    const titles = [];
+    for (const { id, title } of await app.cards()) {
+      const { x, y, width: w, height: h } = (await app.page.locator(`.card[data-id="${id}"]`).boundingBox())!;
+      if (x < sidebar.x + sidebar.width || y < 0 || x + w > width || y + h > height) titles.push(title);
+    }
+    return titles;
+  };
+  await expect.poll(unseen).toEqual([]);
+  expect((await app.card('Ana')).frame).toEqual(before.frame);
+  const team = (await app.cards()).filter(({ id }) => id !== agent);
+  await app.type(agent, `clear; kest team close ${team.map(({ id }) => id).join(' ')}`);
+  await app.until(`__kest.cards().length === 1`);
+  await app.run(`__kest.setCam({ x: 290, y: 110, zoom: 1 })`);
+});
+
 test('an agent that it recruits stands beside it, and stays when the Maestro is closed', async () => {
   await app.type(agent, `clear; kest team recruit 'escreva os testes da loja'`);
   await app.until(`__kest.cards().length === 2`);

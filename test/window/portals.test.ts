@@ -96,6 +96,17 @@ test('a page takes clicks where it shows them, text, and choices of a list', asy
   await expect.poll(() => inPage(id, 'document.querySelector("#size").value')).toBe('M');
 });
 
+test('a page that asks something takes no click meanwhile, and Escape still answers it', async () => {
+  const id = await portal(address, 4800);
+  const text = (button: string) => inPage(id, `document.querySelector('${button}').textContent`);
+  await click(id, 30, 170);
+  await app.page.getByRole('alertdialog').getByText('Apagar?').waitFor();
+  await click(id, 320, 220);
+  await app.page.keyboard.press('Escape');
+  await expect.poll(() => text('#sure')).toBe('false');
+  expect(await text('#buy')).toBe('0');
+});
+
 test('what is dragged in a page follows the mouse at every zoom', async () => {
   const id = await portal(address, 2400);
   // A press lands on a whole pixel of the window, so up to 1.4 pixels of the page before its place.

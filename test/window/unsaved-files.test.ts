@@ -166,6 +166,23 @@ test('an unsaved edit is all that is left of a file that went from the disk mean
   await expect.poll(() => existsSync(file) && readFileSync(file, 'utf8')).toBe('café e leite\n');
 });
 
+test('an unsaved edit behind another tab of its folder is asked about before it goes', async () => {
+  const card = await make('in its card');
+  const file = app.page.locator(`.card[data-id="${card}"]`);
+  await send({ kind: 'fold', nodes: [card, note], active: card });
+  await open(card, 'in its card');
+  await type(card);
+  await app.page.locator(`.ftab[data-tab="${note}"]`).click();
+  await file.waitFor({ state: 'hidden' });
+  await app.page.keyboard.press('Control+Shift+KeyQ');
+  await app.page.locator('.sheet[data-sheet=unsaved] [name=cancel]').click();
+  await app.run(`__kest.select(['${note}'])`);
+  await app.page.locator(`.ftab[data-tab="${card}"]`).click();
+  await file.waitFor();
+  await content(card).press('Control+KeyZ'); // the page has been there all the time
+  await expect.poll(() => content(card).innerText()).not.toContain('café');
+});
+
 for (const place of ['beside its tree', 'in its card'] as const) {
   test.each(Object.entries(roads))(`an unsaved edit ${place} survives %s`, async (_, { before, go, back }) => {
     const card = await make(place);

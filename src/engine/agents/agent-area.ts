@@ -7,11 +7,13 @@ import { changeNode, without } from '../../shared/draft.ts';
 import type { RecordOf } from '../../shared/record.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { bool, optStr, ProtocolError, str } from '../../shared/validate.ts';
+import { newsFromApp } from '../chat/from-agent.ts';
 import { method, noParams, params, told, type EngineArea } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
+import type { AgentStarts } from './agent-starts.ts';
 import type { AgentWatch } from './agent-watch.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Conversations } from './conversations.ts';
@@ -30,6 +32,7 @@ export interface AgentAreaOptions {
   readonly watch: AgentWatch;
   readonly conversions: Conversions;
   readonly messages: Messages;
+  readonly starts: Pick<AgentStarts, 'briefing'>;
   /** Makes a title of what the person wrote. */
   title(prompts: readonly string[]): Promise<string>;
 }
@@ -106,6 +109,12 @@ export class AgentArea {
       'terminal.send': method(params({ workspace: str, node: str, text: str }), ({ node, text }) =>
         this.options.messages.send(node, text),
       ),
+      'terminal.brief': method(params({ node: str }), async ({ node }) => {
+        const { cards, messages, starts } = this.options;
+        const card = cards.get(node);
+        const text = card && (await starts.briefing(card.terminal));
+        if (text) await messages.send(node, newsFromApp(text));
+      }),
       'terminal.name': method(params({ node: str }), async ({ node: id }) => {
         const card = this.options.cards.get(id);
         const title = card && (await this.titleOf(id));

@@ -34,9 +34,6 @@ exec codex "$@"
 export const startedCommand = ([program = '', ...args]: readonly string[]): string[] =>
   program === 'codex' && process.platform !== 'win32' ? ['sh', '-c', CODEX, program, ...args] : [program, ...args];
 
-/** Whether it takes the first message of a new conversation as the last word of its command line. */
-export const canBeginWith = (agent: CodingAgent): boolean => agent !== 'antigravity';
-
 /** The conversation that a running agent was told to take up. In the command lines above it stands last. */
 export function namedConversation(agent: CodingAgent, args: string): string | null {
   const line = parseAgentLine(args);

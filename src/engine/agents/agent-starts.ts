@@ -1,6 +1,6 @@
 // How a card's coding agent is started, in a terminal as for a chat: in its account and folder, with its conversation and what
 // the person has chosen for it, in the person's login shell.
-import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
+import { canBeginWith, codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Target } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import { told } from '../method.ts';
@@ -13,7 +13,7 @@ import type { Launch } from '../workspaces/index.ts';
 import { commandIn, inAccount } from './account-command.ts';
 import type { Accounts, StoredAccount } from './accounts.ts';
 import { fromApp } from '../chat/from-agent.ts';
-import { agentCommand, canBeginWith, continueLast } from './agent-arguments.ts';
+import { agentCommand, continueLast } from './agent-arguments.ts';
 import { briefed } from './briefing.ts';
 import type { CardConversations } from './card-conversations.ts';
 import { chosenOptions, type Choices } from './choices.ts';

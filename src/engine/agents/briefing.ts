@@ -1,6 +1,6 @@
 // What every agent is told at its start, since nobody else tells it that `kest` exists. It is a part of every
 // question to its model, so it stays short; the commands explain themselves.
-import type { CodingAgent } from '../../shared/coding-agents.ts';
+import { mustBeTold, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Role, TerminalSpec } from '../../shared/workspace.ts';
 
 /** On one line: it stands among the arguments of a process, which are listed line by line. */
@@ -40,7 +40,7 @@ const SANDBOX = ' Run `kest` with escalated permissions: without them it reaches
 
 /**
  * The options with which an agent is told. Codex takes one such text, so the person's own, in its folder, keeps its place. The
- * other agents have no way to be told without a message that they would answer.
+ * others learn it by a message, which the person sends them with a button (`terminal.brief`).
  */
 export async function briefed(
   agent: CodingAgent,
@@ -48,7 +48,7 @@ export async function briefed(
   codexSettings: () => Promise<string>,
 ): Promise<string[]> {
   if (agent === 'claude') return ['--append-system-prompt', text];
-  if (agent !== 'codex') return [];
+  if (mustBeTold(agent)) return [];
   if (/^\s*developer_instructions\s*=/m.test(await codexSettings())) return [];
   return ['-c', `developer_instructions=${JSON.stringify(text + SANDBOX)}`];
 }

@@ -14,6 +14,7 @@ import {
   type LastTurn,
 } from './kept-conversation.ts';
 import type { FileFacts, MachineFiles } from './machine-files.ts';
+import { serviceFault } from './service-fault.ts';
 
 const EDGE = 65_536;
 const MOST_FILES = 200;
@@ -95,8 +96,9 @@ export class ClaudeConversations implements ConversationReader {
     if (!path) return null;
     const last = (await files.lines([path], { from: 'end', bytes: 4 * EDGE, lines: SPOKEN })).get(path)!.at(-1) ?? '';
     const state = textIn(last, 'role') === 'assistant' ? 'complete' : 'aborted';
-    const error = /"isApiErrorMessage": ?true/.test(last) ? (textIn(last, 'error') ?? '') : null;
-    return { id: '', state, text: textIn(last, 'text', ...WANTED) ?? '', error };
+    const [, status] = /"apiErrorStatus": ?(\d+)/.exec(last) ?? [];
+    const fault = /"isApiErrorMessage": ?true/.test(last) ? serviceFault(textIn(last, 'error') ?? '', status) : null;
+    return { id: '', state, text: textIn(last, 'text', ...WANTED) ?? '', fault };
   }
 
   /** Each running Claude Code writes about itself into sessions/PID.json. Answers by process what they tell. */

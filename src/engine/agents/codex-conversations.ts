@@ -13,6 +13,7 @@ import {
   type LastTurn,
 } from './kept-conversation.ts';
 import type { FileFacts, MachineFiles } from './machine-files.ts';
+import { serviceFault } from './service-fault.ts';
 
 /** The files of all folders lie together, so more of them must be looked at than are listed. */
 const MOST_FILES = 600;
@@ -20,6 +21,7 @@ const MOST_LISTED = 200;
 const EDGE = 262_144;
 
 const TURNS = '"type": ?"(task_started|task_complete|turn_aborted)"';
+const CALL = '"type": ?"(custom_tool_call|function_call)"';
 const PROMPT = '"type": ?"(user_message|UserMessage)"';
 const MESSAGE = '"type": ?"(user_message|UserMessage|agent_message|AgentMessage)"';
 
@@ -84,13 +86,19 @@ export class CodexConversations implements ConversationReader {
   async lastTurn(files: MachineFiles, account: string, id: string): Promise<LastTurn | null> {
     const path = await this.pathOf(files, account, id);
     if (!path) return null;
-    const last = (await files.lines([path], { from: 'end', bytes: EDGE, lines: TURNS })).get(path)!.at(-1);
-    const type = /"type": ?"(task_started|task_complete)"/.exec(last ?? '')?.[1];
+    const lastOf = async (lines: string): Promise<string> =>
+      (await files.lines([path], { from: 'end', bytes: EDGE, lines })).get(path)!.at(-1) ?? '';
+    const last = await lastOf(TURNS);
+    const type = /"type": ?"(task_started|task_complete)"/.exec(last)?.[1];
+    const turn = textIn(last, 'turn_id') ?? '';
+    if (type === 'task_started') return { id: turn, state: 'open', text: wantedIn(await lastOf(CALL)), fault: null };
+    const [, status] = /"http_status_code": ?(\d+|null)/.exec(last) ?? [];
+    const isFailed = /"error": ?\{/.test(last);
     return {
-      id: textIn(last ?? '', 'turn_id') ?? '',
-      state: type === 'task_started' ? 'open' : type === 'task_complete' ? 'complete' : 'aborted',
-      text: textIn(last ?? '', 'last_agent_message', 'message') ?? '',
-      error: /"error": ?\{/.test(last ?? '') ? (textIn(last ?? '', 'codex_error_info') ?? '') : null,
+      id: turn,
+      state: type === 'task_complete' ? 'complete' : 'aborted',
+      text: textIn(last, 'last_agent_message', 'message') ?? '',
+      fault: isFailed ? serviceFault(textIn(last, 'codex_error_info') ?? '', status === 'null' ? null : status) : null,
     };
   }
 
@@ -127,6 +135,13 @@ export class CodexConversations implements ConversationReader {
       ]),
     );
   }
+}
+
+/** The command for which it asks, or the file that it wants to change. */
+function wantedIn(call: string): string {
+  const input = textIn(call, 'input', 'arguments') ?? '';
+  const [asks = input] = /\{[^{}]*"require_escalated"[^{}]*\}/.exec(input) ?? [];
+  return textIn(asks, 'cmd', 'command') ?? /^\*\*\* \w+ File: (.+)$/m.exec(input)?.[1] ?? '';
 }
 
 const promptIn = (line: string): string | null => textIn(line, 'message', 'text')?.trim() || null;

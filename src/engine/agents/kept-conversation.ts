@@ -1,3 +1,4 @@
+import type { ServiceFault } from '../../shared/chat-status.ts';
 import type { TailMessage } from '../../shared/history.ts';
 import type { Cut, FileFacts, MachineFiles } from './machine-files.ts';
 
@@ -20,8 +21,8 @@ export interface LastTurn {
   readonly state: 'open' | 'complete' | 'aborted';
   /** What the agent said last, or what it wants to do. */
   readonly text: string;
-  /** The agent's own name for what stopped it. */
-  readonly error: string | null;
+  /** What stopped it. */
+  readonly fault: ServiceFault | null;
 }
 
 export interface FoundConversation extends KeptConversation {

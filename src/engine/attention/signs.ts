@@ -8,6 +8,7 @@ import type { RunningClaude } from '../agents/claude-conversations.ts';
 import { titleOf } from '../agents/json-text.ts';
 import type { LastTurn } from '../agents/kept-conversation.ts';
 import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
+import { stoppedBy } from '../agents/service-fault.ts';
 
 export interface Sign {
   /** `behind`: its turn has ended, and a command that it started goes on. */
@@ -38,12 +39,6 @@ const NEEDS_ANSWER = /^\[ [!.] \] /;
 
 /** What the person types is printed too. */
 const ECHO_MS = 1500;
-
-/** By the agents' own names of what stopped them. */
-const STOPPED = [
-  { name: /limit/, reason: 'Parou: limite de uso' },
-  { name: /auth|billing|credit|org/, reason: 'Parou: conta ou login' },
-];
 
 const CLAUDE: Readonly<Record<string, Sign['doing']>> = {
   busy: 'working',
@@ -84,9 +79,8 @@ export class AgentSigns {
   async ending(agent: AgentInCard): Promise<Ending | null> {
     const turn = await this.lastTurn(agent);
     if (turn?.state === 'aborted') return null;
-    const { error = null, text = '' } = turn ?? {};
-    const stopped = error === null ? 'Terminou' : STOPPED.find(({ name }) => name.test(error))?.reason;
-    return { reason: stopped ?? 'Parou: erro da API', text: titleOf(text), message: text };
+    const { fault = null, text = '' } = turn ?? {};
+    return { reason: fault ? stoppedBy(fault) : 'Terminou', text: titleOf(text), message: text };
   }
 
   forget(card: string): void {

@@ -22,6 +22,8 @@ export interface LinkHost {
   /** Takes the conversation over from the card's terminal. Answers false when it is no longer to. */
   prepare(held: (why: Hold) => void, isCurrent: () => boolean): Promise<boolean>;
   open(place: Place, events: DriverEvents): Promise<ChatDriver>;
+  /** The conversation so far is read while the agent starts. Never fails. */
+  read(isCurrent: () => boolean): Promise<void>;
   connected(connection: ChatConnection): void;
   /** It takes messages now. */
   live(): void;
@@ -96,6 +98,7 @@ export class AgentLink {
     const held = (why: Hold): void => this.tell({ state: 'starting', held: why });
     if (!isCurrent() || !(await this.host.prepare(held, isCurrent)) || !isCurrent()) return;
     this.tell({ state: 'starting' });
+    const read = this.host.read(isCurrent);
     let errors = '';
     const driver = await this.host.open(place, {
       turnBegan: () => isCurrent() && this.host.turnBegan(),
@@ -116,6 +119,7 @@ export class AgentLink {
     await driver.ready.catch((error: unknown) => {
       throw this.whyNot(errors, error);
     });
+    await read;
     if (!isCurrent()) return;
     this.broken = 0;
     this.tell({ state: 'live' });

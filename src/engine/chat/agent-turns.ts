@@ -1,6 +1,7 @@
 // Whether a chat's agent works, as its page shows it and as the person is called.
-import type { ChatRequest } from '../../shared/chat.ts';
+import type { ChatItem, ChatRequest } from '../../shared/chat.ts';
 import { titleOf } from '../agents/json-text.ts';
+import { stoppedBy } from '../agents/service-fault.ts';
 import type { WorkStatus } from '../../shared/attention.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
 import type { TurnEnd } from './driver.ts';
@@ -83,13 +84,22 @@ export class AgentTurns {
     const [request] = this.page.requests;
     if (request) return { reason: this.sign.reason, text: wishOf(request) };
     if (this.lastEnd === 'interrupted') return null;
+    let reason = this.lastEnd === 'failed' ? stoppedBy('silent') : 'Terminou';
     for (const item of this.page.conversation.backwards()) {
-      if (item.kind !== 'text' || item.parent !== undefined) continue;
-      const reason = this.lastEnd === 'failed' ? 'Parou: erro da API' : 'Terminou';
-      return { reason, text: titleOf(item.source), message: item.source };
+      if (item.parent !== undefined) continue;
+      if (item.kind === 'result' && item.stats.fault) reason = stoppedBy(item.stats.fault);
+      if (item.kind === 'user' && item.received) break; // it had no answer
+      const said = saidIn(item);
+      if (said) return { reason, text: titleOf(said), message: said };
     }
-    return { reason: 'Terminou', text: '' };
+    return { reason, text: '' };
   }
+}
+
+/** Some agents complain in a notice. */
+function saidIn(item: ChatItem): string {
+  if (item.kind === 'text') return item.source;
+  return item.kind === 'notice' && item.level === 'error' ? item.text : '';
 }
 
 const wishOf = ({ kind, toolName: name, input }: ChatRequest): string =>

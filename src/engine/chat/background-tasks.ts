@@ -32,8 +32,9 @@ export class BackgroundTasks {
   end(id: string, ending: TaskEnding, news: Partial<ChatTask>): void {
     const task = this.running.get(id);
     this.running.delete(id);
-    const { began = Date.now(), heardAt: _, elapsedMs: __, ...known } = task ?? { id, kind: 'local_bash' as const };
-    const ended: ChatTask = { ...known, ending, durationMs: Date.now() - began, ...news };
+    const { began = Date.now(), ...known } = task ?? { id, kind: 'local_bash' as const };
+    const { heardAt: _, elapsedMs: __, agents: ___, phases: ____, pictureAt: _____, ...lasting } = known as ChatTask;
+    const ended: ChatTask = { ...lasting, ending, durationMs: Date.now() - began, ...news };
     this.finished = [...this.finished.filter((other) => other.id !== id), ended].slice(-MOST_FINISHED);
   }
 }

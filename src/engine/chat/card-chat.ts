@@ -74,9 +74,9 @@ export class CardChat {
           page.cutOff = isCutOff;
           await this.followMode().catch(report); // it starts with what was chosen here
         }
-        await this.read();
         return true;
       },
+      read: (isCurrent) => this.read(isCurrent).catch(report),
       open: (place, events) => surroundings.open(this.card, place, { page, events, choices: kept.choices(id) }),
       connected: (connection) => this.connected(connection),
       live: () => {
@@ -213,7 +213,7 @@ export class CardChat {
   }
 
   /** Once for each time that the agent starts after somebody else has written in its conversation. */
-  private async read(): Promise<void> {
+  private async read(isCurrent: () => boolean): Promise<void> {
     if (this.isRead) return;
     const { surroundings } = this.options;
     const { card, page } = this;
@@ -221,6 +221,7 @@ export class CardChat {
     page.tell({ ...(agent && agent !== 'cursor' && { agent }) });
     const conversation = new Conversation();
     await surroundings.read(card, conversation).catch(report); // the agent can go on all the same
+    if (!isCurrent()) return; // somebody else may go on with it already
     this.isRead = true;
     page.replace(conversation);
     if (!chatAgent(agent)?.tells) this.view.looked();
@@ -229,6 +230,7 @@ export class CardChat {
   private connected(connection: ChatConnection): void {
     if (connection.state === 'connecting') this.isElsewhere = false;
     if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
+    if (connection.state === 'offline') this.outbox.fail();
     this.page.flush(); // what has come before shows first
     this.view.call('connection', connection);
     this.options.signed();

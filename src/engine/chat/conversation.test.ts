@@ -28,6 +28,16 @@ test('steps in a row become one group, from the second on; a word of the agent e
   expect(conversation.get('f')?.group).toBeUndefined();
 });
 
+test('looking for a tool is no step of its own', () => {
+  const conversation = new Conversation();
+  conversation.put(tool('a', 'ToolSearch', { query: 'select:WebFetch' }));
+  conversation.put(tool('b', 'Read', { file_path: '/x/menu.ts' }));
+  expect(conversation.get('b')?.group).toBeUndefined();
+  conversation.put(tool('c', 'Read', { file_path: '/x/menu.ts' }));
+  const did = [{ kind: 'read', count: 1, subject: 'menu.ts' }];
+  expect(conversation.groupOf('a', nobody)).toMatchObject({ members: ['a', 'b', 'c'], did, title: 'menu.ts\nmenu.ts' });
+});
+
 test('a long conversation goes out in parts that meet, each with the cards that its steps need', () => {
   const conversation = new Conversation();
   conversation.put(tool('agente', 'Task', { description: 'x' }));

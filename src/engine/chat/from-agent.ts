@@ -4,6 +4,9 @@
 /** What the app itself tells an agent while it runs. */
 export const fromApp = (text: string): string => `[Kestrun] ${text}`;
 
+/** What it only has to know. */
+export const newsFromApp = (text: string): string => fromApp(`${text} This needs no answer.`);
+
 const LEAD = '[Kestrun: a message from the agent in the card "';
 
 export const fromAgent = (sender: string, text: string): string =>

@@ -1,7 +1,7 @@
 // Steps in a row, with no word of the agent between them, stand as one line that opens. Two make a group: a single step
 // tells itself.
 import type { ChatGroup, ChatHunk, ChatItem, ChatTool, ToolItem } from '../../shared/chat.ts';
-import { activityOf, stepsDone, stepSubject } from './steps.ts';
+import { activityOf, isStep, stepsDone, stepSubject } from './steps.ts';
 
 /** These have something to show or to ask. */
 const ALONE: ReadonlySet<string> = new Set([
@@ -41,8 +41,8 @@ export class StepGroups {
     const place = item.parent ?? '';
     if (item.kind === 'tool' && item.tool.name === 'TodoWrite') return NONE; // it shows elsewhere
     if (item.kind === 'user' && item.queued) return NONE; // it moves to the end when the agent reads it
-    const isStep = item.kind === 'thinking' || (item.kind === 'tool' && !ALONE.has(item.tool.name));
-    if (!isStep) {
+    const isFolded = item.kind === 'thinking' || (item.kind === 'tool' && !ALONE.has(item.tool.name));
+    if (!isFolded) {
       this.open.delete(place);
       return NONE;
     }
@@ -50,7 +50,7 @@ export class StepGroups {
     if (item.kind === 'thinking' && run.members.length === 0) return NONE; // a group begins with what was done
     this.open.set(place, run);
     run.members.push(item.id);
-    if (item.kind === 'tool') run.tools++;
+    if (item.kind === 'tool' && isStep(item.tool)) run.tools++;
     if (run.tools < 2) return NONE;
     const [group] = run.members;
     const joined = this.groups.has(group!) ? [item.id] : [...run.members];
@@ -88,8 +88,9 @@ export class StepGroups {
 }
 
 function titleOf(tools: readonly ChatTool[]): string {
-  const lines = tools.slice(-MOST_TITLE_LINES).map(stepSubject);
-  return (tools.length > lines.length ? ['…', ...lines] : lines).join('\n');
+  const steps = tools.filter(isStep);
+  const lines = steps.slice(-MOST_TITLE_LINES).map(stepSubject);
+  return (steps.length > lines.length ? ['…', ...lines] : lines).join('\n');
 }
 
 function changedLines(tools: readonly ChatTool[]): { added: number; removed: number } {

@@ -42,7 +42,7 @@ export function stepSubject({ name, input }: ChatTool): string {
 
 export function stepsDone(tools: readonly ChatTool[]): ChatSteps[] {
   const subjects = new Map<Kind, string[]>();
-  for (const tool of tools) {
+  for (const tool of tools.filter(isStep)) {
     const kind = stepKind(tool.name);
     subjects.set(kind, [...(subjects.get(kind) ?? []), stepSubject(tool)]);
   }
@@ -53,4 +53,8 @@ export function stepsDone(tools: readonly ChatTool[]): ChatSteps[] {
   });
 }
 
-export const activityOf = (tool: ChatTool): ChatActivity => ({ kind: stepKind(tool.name), subject: stepSubject(tool) });
+/** An agent that only looks for a tool has not done anything with it yet. */
+export const isStep = ({ name }: Pick<ChatTool, 'name'>): boolean => name !== 'ToolSearch';
+
+export const activityOf = (tool: ChatTool): ChatActivity =>
+  isStep(tool) ? { kind: stepKind(tool.name), subject: stepSubject(tool) } : { kind: 'think' };

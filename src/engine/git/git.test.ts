@@ -81,7 +81,7 @@ describe.each(MACHINES)('%s', (machine, open) => {
     put('a', 'outro');
     for (const name of ['*', 'x\ny', STRAY, 'sub/constructor', 'sub/build/x', 'k.log']) put(name);
     const { status, ...rest } = (await report('~/r/sub'))!;
-    assert.deepEqual(rest, { top, prefix: 'sub/', merging: null, marked: [], stashes: 0 });
+    assert.deepEqual(rest, { top, prefix: 'sub/', merging: null, marked: [], stashes: 0, hasRemote: false });
     const untracked = Object.fromEntries(['*', 'x\ny', STRAY, 'sub/constructor'].map((name) => [name, 'untracked']));
     assert.deepEqual({ ...status.changes }, { a: 'modified', c: 'deleted', 'sub/novo nome': 'renamed', ...untracked });
     assert.deepEqual({ ...status.renamedFrom }, { 'sub/novo nome': 'b' });
@@ -89,6 +89,16 @@ describe.each(MACHINES)('%s', (machine, open) => {
     assert.isNull(await report('~'));
     symlinkSync(join(top, 'sub'), join(home, 'atalho'));
     assert.include(await report('~/atalho'), { top, prefix: 'sub/' });
+  });
+
+  test('shows a submodule that holds uncommitted files, which are nothing to commit here', async () => {
+    git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', top, 'libs/minha loja');
+    git('commit', '--quiet', '--message', 'sub');
+    assert.deepEqual({ ...(await report())!.status.folders }, {});
+    put('libs/minha loja/a', 'outro');
+    const { status } = (await report('~/r/libs'))!;
+    assert.deepEqual({ ...status.changes }, {});
+    assert.deepEqual({ ...status.folders }, { 'libs/minha loja': 'modified', libs: 'modified' });
   });
 
   test('commits the chosen paths and leaves the rest of the index alone', async () => {

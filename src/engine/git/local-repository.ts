@@ -1,6 +1,6 @@
 // The repository that holds a folder of this computer. Most of it stands in git's own files, so that a listing asks
-// git only twice.
-import { readFile, realpath } from 'node:fs/promises';
+// git only for the rest.
+import { readFile, realpath, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
@@ -24,6 +24,13 @@ const textOf = (path: string): Promise<string> =>
     () => '',
   );
 
+/** What is no file may never end. */
+const isFile = (path: string): Promise<boolean> =>
+  stat(onDisk(path)).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+
 export async function gitFolders(programs: Programs, folder: string): Promise<GitFolders | null> {
   const asked = ['rev-parse', '--absolute-git-dir', '--show-cdup'];
   const { code, stdout } = await readGit(programs, folder, asked, { env: GIT_ENVIRONMENT });
@@ -36,19 +43,23 @@ export async function gitFolders(programs: Programs, folder: string): Promise<Gi
 /** null: there is none, or no git. */
 export async function localRepository(programs: Programs, folder: string): Promise<RepositoryFacts | null> {
   try {
-    const [folders, { code, stdout }, place] = await Promise.all([
+    const [folders, { code, stdout }, remotes, place] = await Promise.all([
       gitFolders(programs, folder),
       readGit(programs, folder, STATUS, { env: GIT_ENVIRONMENT }),
+      readGit(programs, folder, ['remote'], { env: GIT_ENVIRONMENT }),
       realpath(onDisk(folder), 'buffer'),
     ]);
     if (!folders || code !== 0) return null;
     const mergeHead = (await textOf(join(folders.own, 'MERGE_HEAD'))).split('\n')[0]!;
     const stashes = (await textOf(join(folders.common, 'logs/refs/stash'))).split('\n').length - 1;
+    const found = placeOf(fromBytes(place), folders.up);
     return {
-      ...placeOf(fromBytes(place), folders.up),
+      ...found,
       mergeHead,
       mergeMessage: mergeHead && (await textOf(join(folders.own, 'MERGE_MSG'))).split('\n')[0]!,
       mergeBranches: mergeHead ? await branchesAt(programs, folder, mergeHead) : [],
+      hasRemote: remotes.stdout.length > 0,
+      hasModules: await isFile(join(found.top, '.gitmodules')),
       ...{ stashes, status: stdout },
     };
   } catch {

@@ -1,10 +1,11 @@
 // What a machine tells of a repository, and the report that the window gets of it.
-import { conflictsOf, type GitReport } from '../../shared/git.ts';
+import { conflictsOf, type GitReport, type GitStatus } from '../../shared/git.ts';
 import { fromBytes } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
 import { Git } from './git.ts';
+import { changedModules } from './modules.ts';
 import { READING } from './reading.ts';
-import { parseStatus, STATUS, type PlainStatus } from './status.ts';
+import { parseStatus, STATUS } from './status.ts';
 
 export interface RepositoryFacts {
   readonly top: string;
@@ -17,6 +18,8 @@ export interface RepositoryFacts {
   /** The branches that stand at that commit. */
   readonly mergeBranches: readonly string[];
   readonly stashes: number;
+  readonly hasRemote: boolean;
+  readonly hasModules: boolean;
   /** As git prints it. */
   readonly status: Buffer;
 }
@@ -46,6 +49,10 @@ if test -f "$folder/commondir"; then
 fi
 test -f "$common/logs/refs/stash" && wc -l <"$common/logs/refs/stash"
 printf '\\0'
+git "$@" remote 2>/dev/null
+printf '\\0'
+test -f "$up.gitmodules" && printf 1
+printf '\\0'
 exec git "$@" ${STATUS.join(' ')} 2>/dev/null
 )
 exit 0
@@ -65,26 +72,21 @@ export function placeOf(place: string, up: string): Pick<RepositoryFacts, 'top' 
 export function repositoryFacts(printed: Buffer): RepositoryFacts | null {
   const fields: string[] = [];
   let at = 0;
-  while (fields.length < 6) {
+  while (fields.length < 8) {
     const end = printed.indexOf(0, at);
     if (end < 0) return null;
     fields.push(fromBytes(printed.subarray(at, end)).replace(/\n$/, ''));
     at = end + 1;
   }
-  const [place, up, mergeHead, mergeMessage, branches, stashes] = fields as [
-    string,
-    string,
-    string,
-    string,
-    string,
-    string,
-  ];
+  const [place = '', up = '', mergeHead = '', mergeMessage = '', branches = '', stashes, remotes, modules] = fields;
   return {
     ...placeOf(place, up),
     mergeHead,
     mergeMessage,
     mergeBranches: branches.split('\n').filter(Boolean),
     stashes: Number(stashes),
+    hasRemote: remotes !== '',
+    hasModules: modules !== '',
     status: printed.subarray(at),
   };
 }
@@ -95,14 +97,15 @@ function mergingBranch({ mergeHead, mergeMessage, mergeBranches }: RepositoryFac
   return named ?? mergeBranches[0] ?? mergeHead.slice(0, 7);
 }
 
-export type PlainReport = Omit<GitReport, 'status'> & { readonly status: PlainStatus };
+export type PlainReport = Omit<GitReport, 'status'> & { readonly status: Omit<GitStatus, 'folders'> };
 
 /** null: there is no repository, or git does not open it. */
 export async function reportOf(facts: RepositoryFacts | null, programs: Programs): Promise<PlainReport | null> {
   const status = facts && parseStatus(facts.status);
   if (!status) return null;
-  const { top, prefix, stashes } = facts;
+  const { top, prefix, hasModules, hasRemote, stashes } = facts;
   const conflicts = conflictsOf(status);
   const marked = conflicts.length > 0 ? await new Git(programs, top).withMarkers(conflicts) : [];
-  return { top, prefix, merging: mergingBranch(facts), marked, stashes, status };
+  const modules = hasModules ? await changedModules(programs, top) : [];
+  return { top, prefix, merging: mergingBranch(facts), marked, stashes, hasRemote, status: { ...status, modules } };
 }

@@ -3,7 +3,7 @@ import type { GitChange, GitStatus } from '../../shared/git.ts';
 import { STAGE } from '../files/stage.ts';
 import { zeroSeparated } from '../path-bytes.ts';
 
-/** Whether files of a submodule have changed only a git with that one's own settings could tell. */
+/** Files of submodules would be compared with those ones' own settings: see `modules.ts`. */
 export const STATUS = [
   ...['-c', 'status.relativePaths=false', '-c', 'core.quotePath=false'],
   ...['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=all', '--ignored=matching'],
@@ -11,7 +11,7 @@ export const STATUS = [
 ];
 
 /** The window works out `folders` itself. */
-export type PlainStatus = Omit<GitStatus, 'folders'>;
+export type PlainStatus = Omit<GitStatus, 'folders' | 'modules'>;
 
 /** A report must fit into one frame; whoever has more new files than this has forgotten to have them ignored. */
 const MOST_LOOSE = 60_000;

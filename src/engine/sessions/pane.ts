@@ -56,7 +56,9 @@ export class Pane {
     const load = ['tmux', '-u', ...this.socket, 'load-buffer', '-b', buffer, '-'];
     const { code, stderr } = await this.machine.run(load, Buffer.from(text.replace(CONTROLS, ' ')));
     if (code !== 0) throw told('failed', 'O tmux não levou o texto: %@', stderr.trim());
-    await this.run('paste-buffer', ['-d', '-p', '-r', '-b', buffer], []);
+    // a paste into a pane whose program has just ended would end tmux (seen with 3.3a), and every session with it
+    const paste = `paste-buffer -d -p -r -b ${buffer} -t '${this.target}'`;
+    await this.run('if-shell', ['-F'], ['#{pane_dead}', `delete-buffer -b ${buffer}`, paste]);
     await pause(SETTLE_MS);
     await this.press('Enter');
   }

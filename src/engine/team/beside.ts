@@ -1,6 +1,6 @@
 // The cards that a Maestro makes: each beside its own and joined to it, in one step that the person can take back.
 import { randomUUID } from 'node:crypto';
-import { companionSize, groupMembers, islandRect, spotBeside } from '../../shared/beside.ts';
+import { companionSize, groupMembers, islandRect, spotBeside, TILE_GAP } from '../../shared/beside.ts';
 import { isFoldedAway, nodeOf, shownFrame } from '../../shared/folders.ts';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { newCard, type Launch, type ViewState, type Workspaces } from '../workspaces/index.ts';
@@ -8,12 +8,13 @@ import { newCard, type Launch, type ViewState, type Workspaces } from '../worksp
 /** Without a window nobody knows how much room there is. */
 const UNSEEN = { w: 640, h: 400 };
 
+export type Made = [card: Pick<Node, 'kind' | 'title'> & Partial<Node>, launch?: Launch];
+
 /** Answers the new card's id. */
 export function addBeside(
   workspaces: Workspaces,
   { workspace, card }: { readonly workspace: string; readonly card: string },
-  made: Pick<Node, 'kind' | 'title'> & Partial<Node>,
-  launch: Launch = {},
+  ...[made, launch = {}]: Made
 ): string {
   const { screen } = workspaces;
   let id = '';
@@ -29,6 +30,7 @@ export function addBeside(
 }
 
 function frameBeside(workspace: Workspace, beside: Node, screen: ViewState | null): Frame {
+  const isOnCanvas = screen && !screen.lifted.includes(beside.id) && !screen.standard.includes(beside.id);
   const frameOf = (id: string): Frame => screen?.resting?.[id] ?? shownFrame(workspace, id)!;
   const shown = workspace.nodes.filter(({ id }) => id !== beside.id && !isFoldedAway(workspace, id));
   const others = [...groupMembers(workspace)].filter(([group]) => group !== beside.group);
@@ -37,5 +39,7 @@ function frameBeside(workspace: Workspace, beside: Node, screen: ViewState | nul
     screen?.area ? companionSize(screen.area) : UNSEEN,
     shown.map(({ id }) => frameOf(id)),
     others.map(([, members]) => islandRect(members.map(frameOf))!),
+    TILE_GAP * 2,
+    isOnCanvas ? screen.visible : null,
   );
 }

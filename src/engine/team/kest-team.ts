@@ -1,14 +1,13 @@
 // `kest team`: a Maestro recruits agents, gives them work and hears of it. Its recruits are ordinary cards, which the person may
 // read, use and close.
 import { posix } from 'node:path';
-import { codingAgent, CODING_AGENTS, type CodingAgent } from '../../shared/coding-agents.ts';
+import { canBeginWith, codingAgent, CODING_AGENTS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { makeRole, recruitsOf } from '../../shared/maestro.ts';
 import { LOCAL, sameTarget, type Target } from '../../shared/target.ts';
 import { webAddress } from '../../shared/web-address.ts';
 import type { Node, TerminalSpec } from '../../shared/workspace.ts';
 import type { KestSubject } from '../agent-tool/index.ts';
-import { canBeginWith } from '../agents/agent-arguments.ts';
 import type { Messages } from '../agents/messages.ts';
 import { chatAgent } from '../chat/index.ts';
 import { fromAgent } from '../chat/from-agent.ts';
@@ -17,7 +16,7 @@ import type { ServerSettings } from '../machines/server-book.ts';
 import type { EngineServer } from '../server.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
-import { addBeside } from './beside.ts';
+import { addBeside, type Made } from './beside.ts';
 import type { Teams } from './teams.ts';
 
 const HELP = `usage: kest team COMMAND
@@ -53,6 +52,13 @@ export interface TeamSubjectOptions {
 
 export function teamSubject(options: TeamSubjectOptions): KestSubject {
   const { workspaces, terminals, messages, consent, teams, server } = options;
+
+  /** A card beside the Maestro's. The window brings it into view while the person is with the Maestro. */
+  const beside = ({ call, own }: Act, ...made: Made): string => {
+    const node = addBeside(workspaces, call, ...made);
+    server.send('maestro.made', { workspace: call.workspace, maestro: own.id, node });
+    return node;
+  };
 
   const recruits = ({ call, own }: Act): Node[] => recruitsOf(workspaces.find(call.workspace)!, own.id);
 
@@ -103,7 +109,7 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     };
     const first = `${task}\n\n${REPORT}`;
     const launch = isChat ? {} : { message: fromAgent(own.title, first) };
-    const card = addBeside(workspaces, call, { kind: 'terminal', title: titleFor(task), terminal }, launch);
+    const card = beside(act, { kind: 'terminal', title: titleFor(task), terminal }, launch);
     if (isChat) await messages.tell(card, own.title, first, call.signal);
     else await terminals.wake({ workspace: call.workspace, node: card });
     return card.slice(0, 8);
@@ -185,16 +191,16 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     return 'ok';
   };
 
-  const note = async ({ call, words }: Act): Promise<string> => {
-    const text = await textOf(call, words);
-    return addBeside(workspaces, call, { kind: 'note', title: '', note: { text, color: null } }).slice(0, 8);
+  const note = async (act: Act): Promise<string> => {
+    const text = await textOf(act.call, act.words);
+    return beside(act, { kind: 'note', title: '', note: { text, color: null } }).slice(0, 8);
   };
 
-  const portal = ({ call, own, words }: Act): string => {
-    const url = webAddress(words.join(' '));
+  const portal = (act: Act): string => {
+    const url = webAddress(act.words.join(' '));
     if (!url) throw new Error('portal needs a web address');
-    const browser = { target: own.terminal!.target, url, device: null, named: false };
-    return addBeside(workspaces, call, { kind: 'browser', title: '', browser }).slice(0, 8);
+    const browser = { target: act.own.terminal!.target, url, device: null, named: false };
+    return beside(act, { kind: 'browser', title: '', browser }).slice(0, 8);
   };
 
   const show = ({ call, cards, words }: Act): string => {

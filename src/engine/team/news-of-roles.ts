@@ -3,11 +3,9 @@ import { codingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import { MAESTRO, ofRole } from '../agents/briefing.ts';
-import { fromApp } from '../chat/from-agent.ts';
+import { newsFromApp } from '../chat/from-agent.ts';
 import type { Messages } from '../agents/messages.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
-
-const NO_ANSWER = 'This needs no answer.';
 
 export function tellRoles(
   workspaces: Pick<Workspaces, 'changed' | 'workspaceOf' | 'node'>,
@@ -20,7 +18,7 @@ export function tellRoles(
     if ((await messages.doing(card)) === null) return;
     telling.set(card, text);
     const isLatest = (): boolean => telling.get(card) === text;
-    await messages.inform(card, fromApp(`${text} ${NO_ANSWER}`), isLatest);
+    await messages.inform(card, newsFromApp(text), isLatest);
     if (isLatest()) telling.delete(card);
   };
 

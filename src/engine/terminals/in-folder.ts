@@ -4,6 +4,9 @@
 //
 // Once in some hundred times tmux (seen with 3.3a) also misses the signal that its child has ended, and would show the ended
 // program for ever. It gets the signal again a little later.
+//
+// And a program that was killed may have left the terminal asking for the focus. That version of tmux ends, with all of its
+// sessions, when it tells the focus to a terminal whose program is gone: nobody asks for it any more by then.
 
 import type { Machine } from './machine.ts';
 import { withVariables } from './private-variables.ts';
@@ -32,7 +35,7 @@ trap '' HUP INT QUIT TTIN TTOU
   stty -icanon -echo min 0 time 0
   dd bs=4096 count=1
   stty time 20
-  printf '\\033[5n' >/dev/tty
+  printf '\\033[?1004l\\033[5n' >/dev/tty
   dd bs=4 count=1
   (sleep 0.1; kill -CHLD $PPID; sleep 1; kill -CHLD $PPID) </dev/null &
 } >/dev/null 2>&1

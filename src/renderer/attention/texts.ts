@@ -16,7 +16,11 @@ export function elapsed(milliseconds: number): string {
 const ACTIVITIES: Readonly<Record<ChatActivity['kind'], string>> = {
   think: 'Pensando',
   answer: 'Escrevendo',
-  retry: 'A API não respondeu: tentativa %@',
+  silent: 'A API não respondeu: tentativa %@',
+  limit: 'Limite de uso atingido: tentativa %@',
+  account: 'A conta não foi aceita: tentativa %@',
+  overloaded: 'O serviço está sobrecarregado: tentativa %@',
+  network: 'Sem conexão com o serviço: tentativa %@',
   read: 'Lendo %@',
   look: 'Vendo %@',
   edit: 'Editando %@',

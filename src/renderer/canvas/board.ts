@@ -60,6 +60,11 @@ export class Board {
   readonly cables = new CableLayer();
   readonly islands = new Islands();
   readonly cards = new Map<string, CardView>();
+  /**
+   * Cards behind another tab of their folder that hold an unsaved edit. They stay in the page, out of sight: whatever would
+   * close them still asks.
+   */
+  private readonly behind = new Map<string, CardView>();
   readonly chosen = new ChosenCards(this);
   readonly away = new AwayCards(this);
   readonly near = new NearView(this.cards, (card) => this.align(card));
@@ -119,6 +124,7 @@ export class Board {
       card.setFolder(view.folders ? this.folderInfo(node.id) : null);
     }
     for (const [id, card] of this.cards) if (!this.ranks.has(id)) this.forget(id, card);
+    for (const [id, card] of this.behind) if (!this.staysOpen(card)) this.drop(id, card);
     const group = this.chosen.selectedGroup;
     if (group !== null && !view.nodes.some((node) => node.group === group)) this.chosen.selectedGroup = null;
     this.away.update();
@@ -132,7 +138,7 @@ export class Board {
 
   private show(node: Node): CardView {
     const kind = cardKindOf(node);
-    const old = this.cards.get(node.id);
+    const old = this.cards.get(node.id) ?? this.bringBack(node.id);
     const stays = old !== undefined && this.kinds.get(old) === kind;
     let card: CardView | undefined;
     try {
@@ -157,12 +163,54 @@ export class Board {
   }
 
   private forget(id: string, card: CardView): void {
-    card.dispose();
     this.cards.delete(id);
+    if (this.staysOpen(card)) this.putBehind(card);
+    else card.dispose();
     this.chosen.forget(id);
     this.away.forget(id);
     this.held.delete(id);
     this.usedAt.delete(id);
+  }
+
+  private staysOpen(card: CardView): boolean {
+    return card.isUnsaved && isFoldedAway(this.store.view, card.id);
+  }
+
+  private putBehind(card: CardView): void {
+    card.setSelected(false);
+    card.setActive(false);
+    card.setLift(null);
+    card.el.classList.remove('docked-left', 'docked-right');
+    card.el.classList.add('behind');
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && card.el.contains(focused)) focused.blur(); // nobody writes where they see nothing
+    this.behind.set(card.id, card);
+  }
+
+  private drop(id: string, card: CardView): void {
+    this.behind.delete(id);
+    card.dispose();
+  }
+
+  private bringBack(id: string): CardView | undefined {
+    const card = this.behind.get(id);
+    if (!card) return undefined;
+    this.behind.delete(id);
+    this.cards.set(id, card);
+    card.el.classList.remove('behind');
+    card.setGrid(this.grid, this.widths);
+    card.setSelected(this.chosen.selection.has(id));
+    if (this.chosen.activeId === id) card.setActive(true);
+    return card;
+  }
+
+  /** Those on the canvas, and those behind them that are still open. */
+  get openCards(): CardView[] {
+    return [...this.cards.values(), ...this.behind.values()];
+  }
+
+  isUnsaved(id: string): boolean {
+    return (this.cards.get(id) ?? this.behind.get(id))?.isUnsaved === true;
   }
 
   /** The world entered the page. Cards made later are told when they are made. */
@@ -217,8 +265,9 @@ export class Board {
 
   dispose(): void {
     clearTimeout(this.hiddenTimer);
-    for (const card of this.cards.values()) card.dispose();
+    for (const card of this.openCards) card.dispose();
     this.cards.clear();
+    this.behind.clear();
     this.el.remove();
   }
 

@@ -241,7 +241,11 @@ export class Canvas {
   /** The person uses the content of a card: it becomes the selected one, and its content has the mouse. */
   use(board: Board, id: string): void {
     const { chosen, cards } = board;
-    if (board !== this.current || !cards.has(id)) return;
+    if (board !== this.current) return;
+    if (!cards.has(id)) {
+      if (board.isUnsaved(id)) board.onIntent?.({ kind: 'openTab', node: id }); // it was not saved, and says why
+      return;
+    }
     if (chosen.activeId !== id || !chosen.selection.has(id)) {
       this.select([id]);
       chosen.activate(id);

@@ -32,7 +32,7 @@ export class Intents {
   /** Cards drawn with a tool are born where they were drawn: the view does not move to them. */
   readonly drawn = new WeakSet<Intent>();
   /** The engine has made the change. */
-  readonly made = new Signal<{ readonly board: Board; readonly intent: Intent }>();
+  readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
 
   constructor(host: IntentsHost) {
@@ -66,7 +66,7 @@ export class Intents {
     const wanted = new Set(ids);
     const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
     if (nodes.length === 0) return;
-    const edited = new Set(nodes.filter(({ id }) => board.cards.get(id)?.isUnsaved));
+    const edited = new Set(nodes.filter(({ id }) => board.isUnsaved(id)));
     if (edited.size > 0 && !(await this.host.settle(ids))) return;
     const isTerminal = (node: Node) => node.kind === 'terminal';
     const history = this.host.history();
@@ -98,7 +98,7 @@ export class Intents {
   /** A new terminal, tab or note comes into view and takes the keyboard; a drawn terminal is only selected. */
   private arrived(board: Board, intent: Intent, outcome: Outcome): void {
     if (outcome.status !== 'ok') return;
-    this.made.emit({ board, intent });
+    this.made.emit({ board, intent, created: outcome.created });
     if (!CREATING.has(intent.kind)) return;
     const canvas = this.host.canvas;
     const card = board.cards.get(outcome.created[0] ?? '');

@@ -115,6 +115,18 @@ export class ViewMoves {
     };
   }
 
+  /** Goes away from the canvas, or aside, just so far that these cards are in view together. */
+  keepTogether(ids: readonly string[]): void {
+    const { canvas } = this;
+    const cards = ids.flatMap((id) => canvas.current?.cards.get(id) ?? []).filter((card) => !this.isInReach(card));
+    const union = unionAll(cards.map((card) => card.frame));
+    if (!union) return;
+    const area = readingArea(canvas.areas.canvasArea);
+    const { w, h } = screenFrame(canvas.view.goal, union);
+    if (w <= area.w && h <= area.h) this.bringIn(union);
+    else canvas.view.animate(centred(union, area, fit(union, area)));
+  }
+
   /** Moves the view only when the card is not wholly in it. The card that it belongs to stays in view when both fit. */
   reveal(card: CardView, owner?: CardView): void {
     const { canvas } = this;

@@ -15,13 +15,17 @@ import { holdWhileOpen } from './menu-hold.ts';
 export function gitMenu(card: FileTreeCard, git: GitRunner, anchor: HTMLElement): void {
   const { model } = card;
   if (!model.git) return;
-  const { merging, stashes, status } = model.git;
+  const { hasRemote, merging, stashes, status } = model.git;
   const { ahead, behind, branch, changes } = status;
   const { busy } = git;
   const count = Object.keys(changes).length;
   const run = (action: GitAction) => () => void git.run(action).catch(report);
   const open = (sheet: (context: GitSheetContext) => Promise<void>) => () => void sheet(git.context).catch(report);
 
+  const overNetwork = {
+    disabled: busy || !hasRemote,
+    title: hasRemote ? undefined : t('Este repositório não tem um remoto.'),
+  };
   const state = [
     branch === null ? t('Sem branch (HEAD solto)') : t('Branch %@', branch),
     ...(ahead > 0 ? [t('%lld para enviar', ahead)] : []),
@@ -46,8 +50,8 @@ export function gitMenu(card: FileTreeCard, git: GitRunner, anchor: HTMLElement)
       disabled: busy || count === 0,
       run: open(openCommitSheet),
     },
-    { label: 'Pull', hint: behind > 0 ? `↓${behind}` : undefined, disabled: busy, run: run({ kind: 'pull' }) },
-    { label: 'Push', hint: ahead > 0 ? `↑${ahead}` : undefined, disabled: busy, run: run({ kind: 'push' }) },
+    { label: 'Pull', hint: behind > 0 ? `↓${behind}` : undefined, ...overNetwork, run: run({ kind: 'pull' }) },
+    { label: 'Push', hint: ahead > 0 ? `↑${ahead}` : undefined, ...overNetwork, run: run({ kind: 'push' }) },
     'separator',
     { label: t('Trocar de branch…'), disabled: busy, run: open((context) => openBranchesSheet(context, 'checkout')) },
     { label: t('Nova branch…'), disabled: busy, run: open((context) => openBranchesSheet(context, 'newBranch')) },
@@ -57,7 +61,7 @@ export function gitMenu(card: FileTreeCard, git: GitRunner, anchor: HTMLElement)
       run: open((context) => openBranchesSheet(context, 'merge')),
     },
     'separator',
-    { label: 'Fetch', disabled: busy, run: run({ kind: 'fetch' }) },
+    { label: 'Fetch', ...overNetwork, run: run({ kind: 'fetch' }) },
     {
       label: 'Stash…',
       hint: stashes > 0 ? String(stashes) : undefined,

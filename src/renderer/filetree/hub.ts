@@ -12,7 +12,6 @@ import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { CLICK_TREE } from '../canvas/gestures/card-tools.ts';
 import { visibleRect } from '../geometry/camera.ts';
-import { freeSpot } from '../geometry/free-spot.ts';
 import { GitErrorToast } from '../git/git-error.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { terminalFolder } from '../terminals/folder.ts';
@@ -50,7 +49,7 @@ export class TreeHub {
   /** Every tree of the window, or of one workspace. */
   trees(board?: Board): FileTreeCard[] {
     const boards = board ? [board] : [...this.host.canvas.boards.values()];
-    return boards.flatMap(({ cards }) => [...cards.values()].filter((card) => card instanceof FileTreeCard));
+    return boards.flatMap(({ openCards }) => openCards.filter((card) => card instanceof FileTreeCard));
   }
 
   /** The tree card with that id on the board on screen. */
@@ -74,8 +73,7 @@ export class TreeHub {
       folders: { request: api.request, machineName },
     });
     if (!chosen) return;
-    const taken = [...board.cards.values()].map((card) => card.frame);
-    const place = frame ?? freeSpot(board.cam, canvas.areas.area, CLICK_TREE, taken);
+    const place = frame ?? canvas.freeFrame(CLICK_TREE, board);
     await this.create(board, place, chosen.target, chosen.path, !frame);
   }
 

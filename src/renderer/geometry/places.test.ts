@@ -35,6 +35,11 @@ const places: [what: string, actual: Frame, expected: Frame][] = [
   ['a taken middle makes it look above left first', freeSpot(cam, view, size, [middle]), frame(220, 60, 300, 200)],
   ['a companion stands right of its card', spotBeside(start, size, []), frame(440, 100, 300, 200)],
   ['or as near to that place as can be', spotBeside(start, size, [frame(440, 0, 800, 400)]), frame(440, 440, 300, 200)],
+  [
+    'where the person sees it',
+    spotBeside(start, size, [frame(440, 0, 800, 400)], [], 40, frame(0, 0, 800, 600)),
+    frame(100, 340, 300, 200),
+  ],
 ];
 
 for (const [what, actual, expected] of places) test(`places: ${what}`, () => assert.deepEqual(actual, expected));

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { previewLine } from './preview.ts';
 
 const long = 'palavra'.repeat(30);
+const rule = '─'.repeat(80);
 
 test.each([
   ['the last line that says something', ['first words', 'npm   test passed', '$ ', ''], 'npm test passed'],
@@ -9,6 +10,16 @@ test.each([
     'no hints of agents',
     ['Pronto para começar', '⏸ manual mode on · ? for shortcuts', '⏵⏵ accept edits (shift+tab)'],
     'Pronto para começar',
+  ],
+  [
+    'the answer of an agent, not how long it took',
+    ['● I have thought about it.', '', '✻ Baked for 3s · done 10:53 PM', rule, '❯ ', rule, '  auto mode on'],
+    '● I have thought about it.',
+  ],
+  [
+    'not the field of an agent, nor its model',
+    ['• Everything works again.', rule, '› Ask the agent to do anything', rule, '  Model default · ~/work'],
+    '• Everything works again.',
   ],
   ['no lines of the engine', ['Deploy feito', '[Kestrun] A sessão anterior terminou'], 'Deploy feito'],
   ['frames and prompts say nothing', ['╭────── a ──────╮', '│ >             │', 'ana@mac ~ $ ls'], null],

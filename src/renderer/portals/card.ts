@@ -311,6 +311,7 @@ export class PortalCard extends CardView {
       else if (sign.kind === 'value') pagePicker(sign, around);
       else if (sign.kind === 'notice') this.notify(sign);
     });
+    listen(view.el, 'focusin', () => this.notices.takeKeyboard());
     this.stage.prepend(view.el);
     return view;
   }

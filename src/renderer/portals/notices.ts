@@ -105,9 +105,13 @@ export class PortalNotices {
     this.shown.set(id, el);
     this.open = { dialog, answer };
     this.opened.emit(this.open);
-    // The page stands still until it is answered. A question of permission, though, must not take what is being typed.
-    const typing = document.activeElement?.classList.contains('pt-keys');
-    if (typing) (fields[0] ?? el.querySelector<HTMLElement>('button:last-of-type'))?.focus();
+    if (document.activeElement?.classList.contains('pt-keys')) this.takeKeyboard();
+  }
+
+  /** A page stands still until it is answered, so its keys are for its question. One of permission leaves them to the page. */
+  takeKeyboard(): void {
+    const el = this.open && this.shown.get(this.open.dialog.id);
+    (el?.querySelector<HTMLElement>('input') ?? el?.querySelector<HTMLElement>('button:last-of-type'))?.focus();
   }
 
   /** The page no longer waits for the answer, or has it. */

@@ -1,6 +1,6 @@
 import { t } from '../base/i18n.ts';
 import { ARM_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
-import { drawn, h, listen } from './element.ts';
+import { drawn, h, leavesKeyboard, listen } from './element.ts';
 import { ICONS, moreIcon } from './icons.ts';
 import { pill } from './panel.ts';
 import { ask, currentSheet } from './sheet.ts';
@@ -29,6 +29,7 @@ export class Toasts {
   constructor(el: HTMLElement) {
     this.el = el;
     listen(el, 'click', () => this.hide());
+    leavesKeyboard(el);
     watchTyping();
   }
 

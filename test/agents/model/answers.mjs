@@ -7,6 +7,7 @@
 //   edit                 writes greeting.txt, then changes a line
 //   several              four tools at once
 //   agents               three subagents: one asks for permission at once, one when the main turn has ended
+//   workflow             a script that has three subagents work in two phases (Claude Code)
 //   ask                  two questions, the second with several answers
 //   plan                 plan mode, a plan to approve, then the work (Claude Code)
 //   todo                 a list of three tasks, 2 s each (Claude Code)
@@ -62,6 +63,20 @@ const PLAN = `# Plan: a greeting
 | File | Change |
 |---|---|
 | \`greeting.txt\` | new |`;
+
+const WORKFLOW = `export const meta = {
+  name: 'count-things',
+  description: 'Counts things in two phases',
+  phases: [{ title: 'Look' }, { title: 'Tell' }],
+};
+phase('Look');
+await parallel([
+  () => agent('think one', { label: 'look-one' }),
+  () => agent('think two', { label: 'look-two' }),
+]);
+phase('Tell');
+return await agent('think three', { label: 'tell' });
+`;
 
 const QUESTIONS = [
   {
@@ -134,6 +149,7 @@ const ANSWERS = {
     ],
     [say('They work.')],
   ],
+  workflow: [[use('workflow', { script: WORKFLOW })], [say('The workflow runs.')]],
   ask: [[use('ask', { questions: QUESTIONS })], [say('Thank you: I know what you want.')]],
   plan: [
     [think('This wants a plan.'), use('plan')],
@@ -171,7 +187,7 @@ export function stepFor({ said, done, images, schema }) {
     return [say(JSON.stringify(Object.fromEntries(Object.keys(schema.properties).map((name) => [name, TITLE]))))];
   const [, aside] = ASIDES.find(([wanted]) => wanted.test(said)) ?? [];
   if (aside) return [say(aside)];
-  const line = said.trim().split('\n').at(-1);
+  const line = said.trim().split('\n').at(-1).trim();
   const [, word = '', rest] = /^(\w+)[: ]*(.*)$/.exec(line) ?? [];
   const answer = Object.hasOwn(ANSWERS, word.toLowerCase()) && ANSWERS[word.toLowerCase()];
   if (answer) return (typeof answer === 'function' ? answer(rest) : answer)[done] ?? [say('That is all.')];

@@ -3,10 +3,12 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { ChatRequest } from '../../../shared/chat.ts';
+import type { ServiceFault } from '../../../shared/chat-status.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
 import { ULTRACODE, type Choices } from '../../agents/choices.ts';
+import { serviceFault } from '../../agents/service-fault.ts';
 import type { ChatDriver, DriverEvents, PersonMessage, RequestAnswer } from '../driver.ts';
 import { text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
@@ -167,7 +169,9 @@ export class ClaudeDriver implements ChatDriver {
         if (speaker === AGENT) this.turn.work();
         const message = fieldsOf(record.message);
         this.items.assistant({ message, uuid, speaker });
-        if (speaker === AGENT) this.said(message);
+        if (speaker !== AGENT) break;
+        this.turn.fault = faultIn(record);
+        this.said(message);
         break;
       }
       case 'user': {
@@ -207,7 +211,9 @@ export class ClaudeDriver implements ChatDriver {
         this.turn.summarizing(record.status === 'compacting');
         break;
       case 'api_retry':
-        this.page.report({ activity: { kind: 'retry', subject: String(record.attempt) } });
+        this.page.report({
+          activity: { kind: serviceFault(text(record.error), record.error_status), subject: String(record.attempt) },
+        });
         break;
       case 'local_command_output':
         this.page.put({ kind: 'notice', id: uuid, level: 'info', text: clipped(text(record.content)) });
@@ -248,6 +254,12 @@ export class ClaudeDriver implements ChatDriver {
     this.requests.clear();
     this.events.exited(code, errors);
   }
+}
+
+/** Of a message that the program itself wrote in the agent's place. */
+function faultIn({ error, api_error: kind, api_error_status: status }: Fields): ServiceFault | undefined {
+  if (typeof error !== 'string') return undefined;
+  return serviceFault(error, kind === 'connection_failed' ? null : status);
 }
 
 function blocksOf({ text, images }: PersonMessage): Fields[] {

@@ -3,14 +3,18 @@ import type { ChatActivity } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { PageState } from '../page-state.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
-import { stepKind } from '../steps.ts';
-import { blockId } from './items.ts';
+import { isStep, stepKind } from '../steps.ts';
+import { blockId, toolOf } from './items.ts';
+
+/** It writes them for minutes: their row comes with their first word, and counts their lines. */
+const SCRIPTS: ReadonlySet<unknown> = new Set(['Workflow']);
 
 export class ClaudeStream {
   private readonly page: PageState;
   /** The message that each of them is writing. */
   private readonly messages = new Map<Speaker, string>();
   private readonly writing = new Map<string, Speaker>();
+  private readonly scripts = new Map<string, { readonly row: string; lines: number }>();
 
   constructor(page: PageState) {
     this.page = page;
@@ -27,9 +31,10 @@ export class ClaudeStream {
     const id = blockId(message, event.index);
     if (event.type === 'content_block_start') this.begin(id, fieldsOf(event.content_block), speaker);
     if (event.type === 'content_block_delta') {
-      const { text, thinking } = fieldsOf(event.delta);
+      const { text, thinking, partial_json: json } = fieldsOf(event.delta);
       const more = typeof text === 'string' ? text : thinking;
       if (typeof more === 'string') this.page.write(id, more);
+      if (typeof json === 'string') this.wrote(id, json);
     }
     if (event.type === 'content_block_stop') this.end(id);
   }
@@ -53,13 +58,27 @@ export class ClaudeStream {
       tell('think');
     } else {
       // what it wants to do is known when all of it has come
-      if (typeof block.name === 'string') tell(stepKind(block.name));
+      const { name } = block;
+      if (typeof name === 'string' && isStep({ name })) tell(stepKind(name));
+      if (!SCRIPTS.has(name) || typeof block.id !== 'string') return;
+      this.scripts.set(id, { row: block.id, lines: 0 });
+      this.page.put({ kind: 'tool', id: block.id, tool: toolOf(String(name), {}), ...under(speaker) });
       return;
     }
     this.writing.set(id, speaker);
   }
 
+  private wrote(id: string, json: string): void {
+    const script = this.scripts.get(id);
+    const lines = json.split('\\n').length - 1;
+    if (!script || lines === 0) return;
+    script.lines += lines;
+    const progress = `+${script.lines}`;
+    this.page.edit(script.row, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, progress } } : item));
+  }
+
   private end(id: string): void {
+    this.scripts.delete(id);
     if (!this.writing.delete(id)) return;
     this.page.edit(id, (item) => ({ ...item, streaming: false }));
   }

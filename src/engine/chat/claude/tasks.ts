@@ -1,18 +1,21 @@
-// What Claude Code has left running in the background: commands, monitors and subagents.
+// What Claude Code has left running in the background: commands, monitors, subagents and workflows.
 import type { ChatTask, ChatTool } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { BackgroundTasks } from '../background-tasks.ts';
 import { given, someNumber, someText } from '../loose.ts';
+import { workflowIn } from './workflow.ts';
 
 const KINDS = ['local_bash', 'local_agent', 'local_workflow'] as const;
 const ENDINGS = ['completed', 'failed', 'stopped'] as const;
 
-/** A command in the background says where its output goes. */
-const OUTPUT = /running in background with ID: (\w+)\.? Output is being written to: (\/[^\s"\\]+)/;
+/** A command in the background says where its output goes, also one that took too long to be waited for. */
+const OUTPUT = /background (?:with |\()ID: (\w+)\)?\.? Output is being written to: (\/[^\s"\\]+)/;
 
 export class ClaudeTasks {
   private readonly tasks = new BackgroundTasks();
   private readonly files = new Map<string, string>();
+  /** Commands that the agent itself waits for, by what was told of them. */
+  private readonly awaited = new Map<string, Fields>();
   private readonly toolOf: (id: string) => ChatTool | undefined;
 
   /** `toolOf`: the tool that an item of the conversation stands for. */
@@ -28,10 +31,14 @@ export class ClaudeTasks {
   heard(subtype: unknown, record: Fields): boolean {
     const id = someText(record.task_id);
     if (!id) return false;
-    if (subtype === 'task_started') this.started(id, record);
-    else if (subtype === 'task_progress') this.progressed(id, record);
-    else if (subtype === 'task_notification') this.ended(id, record);
-    else return false;
+    if (subtype === 'task_started') {
+      if (record.is_backgrounded === false && record.task_type === 'local_bash') this.awaited.set(id, record);
+      else this.started(id, record);
+    } else if (subtype === 'task_updated') {
+      if (fieldsOf(record.patch).is_backgrounded === true) this.left(id);
+    } else if (subtype === 'task_progress') this.progressed(id, record);
+    else if (subtype !== 'task_notification') return false;
+    else if (!this.awaited.delete(id)) this.ended(id, record);
     return true;
   }
 
@@ -49,12 +56,18 @@ export class ClaudeTasks {
     return this.tasks.isRunning(id);
   }
 
+  private left(id: string): void {
+    const record = this.awaited.get(id);
+    if (record && this.awaited.delete(id)) this.started(id, record);
+  }
+
   private started(id: string, record: Fields): void {
     const toolUseID = someText(record.tool_use_id);
     const tool = toolUseID === undefined ? undefined : this.toolOf(toolUseID);
     const task = given<ChatTask>({
       id,
       kind: KINDS.find((kind) => kind === record.task_type) ?? 'local_bash',
+      name: someText(record.workflow_name),
       description: someText(record.description),
       toolUseID,
       agentType: someText(record.subagent_type),
@@ -67,10 +80,8 @@ export class ClaudeTasks {
   private progressed(id: string, record: Fields): void {
     const { total_tokens: tokens, duration_ms: elapsed } = fieldsOf(record.usage);
     const activity = someText(record.summary) ?? someText(record.last_tool_name);
-    this.tasks.progress(
-      id,
-      given<Partial<ChatTask>>({ activity, tokens: someNumber(tokens), elapsedMs: someNumber(elapsed) }),
-    );
+    const news = { activity, tokens: someNumber(tokens), elapsedMs: someNumber(elapsed) };
+    this.tasks.progress(id, { ...given<Partial<ChatTask>>(news), ...workflowIn(record) });
   }
 
   private ended(id: string, record: Fields): void {

@@ -1,6 +1,7 @@
 // The turn of Claude Code: whether it works, what is over when it ends, and its signs of life meanwhile.
 import { randomUUID } from 'node:crypto';
 import type { ResultStats } from '../../../shared/chat.ts';
+import type { ServiceFault } from '../../../shared/chat-status.ts';
 import type { Fields } from '../../../shared/validate.ts';
 import type { DriverEvents, TurnEnd } from '../driver.ts';
 import type { PageState } from '../page-state.ts';
@@ -14,6 +15,8 @@ export class ClaudeTurn {
   given = false;
   /** The person asked for the summary that is being made. */
   ordered = false;
+  /** What the agent's last message tells of its service. */
+  fault: ServiceFault | undefined;
   private readonly page: PageState;
   private readonly events: DriverEvents;
   private readonly settle: () => void;
@@ -69,6 +72,7 @@ export class ClaudeTurn {
     this.finish(this.interrupted ? 'interrupted' : isError ? 'failed' : 'done', {
       isError,
       subtype: isError && ending === 'success' ? 'error' : ending, // so it tells of a service that refused
+      ...(isError && this.fault && { fault: this.fault }),
       ...(typeof duration === 'number' && { durationMs: duration }),
       ...(cost !== undefined && { costUSD: cost }),
     });
@@ -80,6 +84,7 @@ export class ClaudeTurn {
     this.ordered = false;
     this.busy = false;
     this.given = false;
+    this.fault = undefined;
     this.settle();
     this.page.report({ compacting: undefined });
     // after "/clear" there is nothing that could have ended

@@ -3,9 +3,11 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatRequest, ChatTool } from '../../../shared/chat.ts';
+import type { ServiceFault } from '../../../shared/chat-status.ts';
 import { say } from '../../../shared/said.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { isCodexMode, type Choices } from '../../agents/choices.ts';
+import { serviceFault } from '../../agents/service-fault.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
 import {
@@ -47,6 +49,8 @@ export class CodexDriver implements ChatDriver {
   /** The turn that runs; empty while its name is not known. */
   private turn: string | null = null;
   private began = 0;
+  /** How often it has tried to reach its service in this turn. */
+  private tries = 0;
   private stopping: NodeJS.Timeout | undefined;
   private hasEnded = false;
 
@@ -237,6 +241,7 @@ export class CodexDriver implements ChatDriver {
   private begun(turn: unknown): void {
     this.turn = text(fieldsOf(turn).id);
     this.began = Date.now();
+    this.tries = 0;
     this.events.turnBegan();
   }
 
@@ -300,17 +305,16 @@ export class CodexDriver implements ChatDriver {
   /** What ends the turn comes again with its end. */
   private failed({ willRetry, error }: Fields): void {
     if (willRetry !== true) return;
-    const [, count] = /(\d+)\/\d+/.exec(text(fieldsOf(error).message)) ?? [];
-    this.page.report({ activity: { kind: 'retry', subject: count ?? '1' } });
+    this.page.report({ activity: { kind: faultIn(error), subject: String(++this.tries) } });
   }
 
   private completed({ status, error }: Fields): void {
-    const { message } = fieldsOf(error);
-    if (status === 'failed' && typeof message === 'string') this.complain(message);
-    this.finish(status === 'interrupted' ? 'interrupted' : status === 'failed' ? 'failed' : 'done');
+    if (status !== 'failed') return this.finish(status === 'interrupted' ? 'interrupted' : 'done');
+    this.complain(text(fieldsOf(error).message));
+    this.finish('failed', faultIn(error));
   }
 
-  private finish(how: TurnEnd): void {
+  private finish(how: TurnEnd, fault?: ServiceFault): void {
     clearTimeout(this.stopping);
     this.stopping = undefined;
     if (this.turn === null) return;
@@ -318,7 +322,12 @@ export class CodexDriver implements ChatDriver {
     const subtype = { done: 'success', interrupted: 'error_during_execution', failed: 'error' }[how];
     const durationMs = this.began > 0 ? Date.now() - this.began : undefined;
     this.began = 0;
-    const stats = { isError: how !== 'done', subtype, ...(durationMs !== undefined && { durationMs }) };
+    const stats = {
+      isError: how !== 'done',
+      subtype,
+      ...(fault && { fault }),
+      ...(durationMs !== undefined && { durationMs }),
+    };
     this.page.put({ kind: 'result', id: randomUUID(), stats });
     this.events.turnEnded(how);
   }
@@ -326,6 +335,13 @@ export class CodexDriver implements ChatDriver {
   private complain(message: string): void {
     if (message) this.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: message });
   }
+}
+
+/** Its name, or a name and in it the service's status. */
+function faultIn(error: unknown): ServiceFault {
+  const { codexErrorInfo: info } = fieldsOf(error);
+  const [status] = Object.values(fieldsOf(info)).map((about) => fieldsOf(about).httpStatusCode);
+  return serviceFault(text(info), status);
 }
 
 function inputsOf({ text: said, images }: PersonMessage): Fields[] {

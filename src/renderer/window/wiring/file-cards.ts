@@ -34,7 +34,7 @@ export class FileCards {
       request: api.request,
       toast: toasts.show,
       touched: (card: FileCard) => {
-        const board = onScreen(card);
+        const board = canvas.boards.get(card.workspaceId);
         if (board) canvas.use(board, card.id);
       },
       zoom: (card: FileCard, deltaY: number, deltaMode: number, x: number, y: number) => {

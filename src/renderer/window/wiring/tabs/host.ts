@@ -16,8 +16,7 @@ export function tabsHost(app: WindowParts, mode: TabsMode, notes: Notes): TabsHo
   const status = (id: string): CardStatus | null => {
     const signal = attention.state.signal(id);
     if (signal) return signal.kind;
-    const unsaved = [...canvas.boards.values()].some(({ cards }) => cards.get(id)?.unsavedEl.hidden === false);
-    return unsaved ? 'unsaved' : null;
+    return [...canvas.boards.values()].some((board) => board.isUnsaved(id)) ? 'unsaved' : null;
   };
   return {
     canvas,
