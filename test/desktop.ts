@@ -1,5 +1,6 @@
 // A desktop of its own without a screen, where programs are driven by real keys.
 import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { setTimeout as pause } from 'node:timers/promises';
 
 const TOOLS = ['Xvfb', 'openbox', 'xdotool'];
@@ -62,7 +63,11 @@ export class TestDesktop {
       .trim();
   }
 
-  stop(): void {
-    for (const one of this.processes.reverse()) one.kill();
+  async stop(): Promise<void> {
+    for (const one of this.processes.reverse()) {
+      if (one.exitCode !== null || one.signalCode !== null) continue;
+      one.kill();
+      await once(one, 'exit');
+    }
   }
 }

@@ -41,8 +41,8 @@ describe.skipIf(missing.length > 0)('in another program', () => {
   afterAll(async () => {
     await app?.stop();
     await service?.stop();
-    desktop?.stop();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 }); // the browser may still be writing
+    await desktop?.stop();
+    rmSync(folder, { recursive: true, force: true });
   });
   beforeEach(async () => {
     service.lives.length = 0;
