@@ -1,8 +1,9 @@
 #!/usr/bin/env node
 // Stands in for a coding agent, by the name under which it is started. It answers each line that is typed, and keeps its
 // conversations in the form of the real ones (those of cursor-agent and agy are nobody else's to read). A line that begins
-// with "work" keeps it busy for so many milliseconds; "ask" makes it wait for a permission, which the next line gives.
-import { execSync } from 'node:child_process';
+// with "work" keeps it busy for so many milliseconds; "ask" makes it wait for a permission, which the next line gives; "run"
+// has it run the rest as a command, and write into the file "ran" at home what that printed.
+import { exec, execSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -11,13 +12,14 @@ import { createInterface } from 'node:readline';
 const program = basename(process.argv[1]);
 const args = process.argv.slice(2);
 const { env } = process;
+const home = env.HOME ?? env.USERPROFILE;
 const cwd = process.cwd();
 const now = () => new Date().toISOString();
 const after = (...names) => args.find((_, index) => names.includes(args[index - 1]));
 
 const agents = {
   claude: {
-    root: env.CLAUDE_CONFIG_DIR ?? join(env.HOME, '.claude'),
+    root: env.CLAUDE_CONFIG_DIR ?? join(home, '.claude'),
     resumed: () => after('--resume', '-r'),
     key: () =>
       args.includes('--settings') &&
@@ -45,7 +47,7 @@ const agents = {
     farewell: (id) => `claude --resume ${id}`,
   },
   codex: {
-    root: env.CODEX_HOME ?? join(env.HOME, '.codex'),
+    root: env.CODEX_HOME ?? join(home, '.codex'),
     resumed: () => after('resume'),
     key: () => /env_key="(\w+)"/.exec(args.join(' ')) && env[/env_key="(\w+)"/.exec(args.join(' '))[1]],
     file(root, id) {
@@ -124,6 +126,10 @@ if (args.includes('-p')) {
   const hear = async (text) => {
     const [order, time] = text.replace(/^\[Kestrun.*\n+/, '').split(/\s/);
     if (order === 'ask') return show('asking');
+    if (order === 'run')
+      return exec(text.slice(4), (error, out, err) =>
+        writeFileSync(join(home, 'ran'), `${out}${err}[code ${error?.code ?? 0}]`),
+      );
     if (order === 'work') {
       show('working');
       await new Promise((resolve) => setTimeout(resolve, Number(time)));

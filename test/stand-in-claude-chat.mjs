@@ -19,7 +19,7 @@ const after = (name) => args[args.indexOf(name) + 1];
 const option = (name) => args.find((arg) => arg.startsWith(`--${name}=`))?.slice(name.length + 3);
 const print = (record) => process.stdout.write(`${JSON.stringify(record)}\n`);
 
-const root = env.CLAUDE_CONFIG_DIR ?? join(env.HOME, '.claude');
+const root = env.CLAUDE_CONFIG_DIR ?? join(env.HOME ?? env.USERPROFILE, '.claude');
 const resumed = args.includes('--resume') ? after('--resume') : null;
 const session = resumed ?? randomUUID();
 const projects = join(root, 'projects');

@@ -194,7 +194,7 @@ async function main(): Promise<void> {
   const team = teamOf({ ...around, consent, attention: agents.attention });
   const subjects = [linkedCards(around, consent), team, ...portals.subjects, drawSubject(workspaces, agentDrawing)];
   const kest = kestTool(subjects, workspaces.workspaceOf.bind(workspaces));
-  const agentTools = new AgentTools(folder, { ...commands.programs, kest }, host);
+  const agentTools = new AgentTools(folder, { ...(cloud.isSupported && commands.programs), kest }, host);
   agents.starts.tools = agentTools.start.bind(agentTools);
   agents.starts.briefing = async (spec) =>
     (await agentTools.folderOn(spec.target)) === null ? null : briefingFor(spec);

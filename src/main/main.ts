@@ -342,10 +342,11 @@ guard.listen('app:badge', (badge: unknown) => setBadge(badge));
 const badges = new Recent<{ count: number; image: boolean; at: number }>();
 
 function setBadge(badge: unknown): void {
-  const { count: given, image } = fieldsOf(badge);
+  const { count: given, image, label } = fieldsOf(badge);
   const count = Math.max(0, Math.floor(Number(given) || 0));
   badges.add({ count, image: typeof image === 'string', at: Date.now() });
-  desktop.setBadge(count).catch((error: unknown) => log('[selo] não deu para pôr o selo:', error));
+  const told = { count, ...(count > 0 && { image: String(image ?? ''), label: String(label ?? count) }) };
+  shell.setBadge(told).catch((error: unknown) => log('[selo] não deu para pôr o selo:', error));
 }
 
 const trayHost: TrayHost = {

@@ -1,5 +1,6 @@
 // The desktop around the windows. Every part of it is reached when it is first needed, and may be missing: then what it
 // offers is absent, and the log says so once. This is the Linux desktop; `windows/desktop.ts` is what differs on Windows.
+import type { Badge } from '../shared/bridge.ts';
 import { Bus } from './bus.ts';
 import { Clipboard, PageClipboard } from './clipboard.ts';
 import type { SystemClipboard } from './clipboard-formats.ts';
@@ -120,7 +121,7 @@ export class Desktop {
   }
 
   /** The number on the program's icon in the desktop's bar, where the desktop knows the program by its entry. */
-  async setBadge(count: number): Promise<void> {
+  async setBadge({ count }: Badge, _browser: number): Promise<void> {
     const bus = await this.session();
     const { Variant } = bus?.library ?? {};
     if (!bus || !Variant) return;

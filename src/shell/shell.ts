@@ -1,5 +1,6 @@
 // Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import type { Badge } from '../shared/bridge.ts';
 import { PORTS_SCRIPT } from '../shared/page-link.ts';
 import { report } from '../shared/report.ts';
 import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
@@ -118,6 +119,11 @@ export class Shell {
     const back = this.hidden;
     this.hidden = null;
     (await back)?.();
+  }
+
+  async setBadge(badge: Badge): Promise<void> {
+    const browser = this.browser?.process.pid;
+    if (browser) await this.options.desktop.setBadge(badge, browser);
   }
 
   /** Where windows of guests can lie inside this one's; null without X11. */

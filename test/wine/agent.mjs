@@ -1,37 +1,89 @@
-// An agent in a terminal on Windows that waits for the person: `node scripts/windows.mjs`, then `node test/wine/agent.mjs`. The
-// agent is a stand-in, which is recognised by its process and asked by its files, as the real one is.
-import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs';
+// An agent in a terminal on Windows: `node scripts/windows.mjs`, then `node test/wine/agent.mjs`. It does the small tasks, uses the
+// cards that a cable joins to its own, and waits for the person. The agent is a stand-in, installed as npm does it, and is
+// recognised by its process and asked by its files, as the real one is.
+import assert from 'node:assert/strict';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pictures, underWine, until } from './wine.mjs';
 
 await underWine(async (wine) => {
-  const tools = join(wine.drive, 'tools');
-  mkdirSync(tools);
-  copyFileSync(join(wine.program, 'Kestrun.exe'), join(tools, 'node.exe'));
-  copyFileSync(join(import.meta.dirname, '../stand-in-agent.mjs'), join(tools, 'claude'));
-  writeFileSync(join(tools, 'package.json'), '{"type":"module"}');
-  const lines = ['@set HOME=%USERPROFILE%', '@C:\\tools\\node.exe C:\\tools\\claude %*', ''];
-  writeFileSync(join(tools, 'claude.cmd'), lines.join('\r\n'));
-  wine.env.WINEPATH = 'C:\\tools';
-
+  wine.installAgent('claude');
   const page = await wine.open();
   const ask = (text) => page.evaluate(text);
+  const request = async (method, params) => {
+    const { ok, err } = await ask(`kestNative.request('${method}', ${JSON.stringify(params)})`);
+    if (err) throw new Error(`${method}: ${err.msg}`);
+    return ok;
+  };
   await page.locator('.sheet input').first().fill('Windows');
   await page.keyboard.press('Enter');
   await until('a workspace', () => ask('__kest.current() !== null'));
-  const [card] = await wine.make(page, [
-    { kind: 'createTerminal', title: 'Deploy', agent: 'claude', frame: { x: 0, y: 0, w: 560, h: 300 } },
+  const [card, note, shell] = await wine.make(page, [
+    { kind: 'createTerminal', title: 'Deploy', agent: 'claude', frame: { x: 0, y: 0, w: 640, h: 420 } },
+    { kind: 'createNote', text: 'Comprar pão', frame: { x: 680, y: 0, w: 240, h: 160 } },
+    { kind: 'createTerminal', title: 'Shell', agent: null, frame: { x: 680, y: 200, w: 400, h: 220 } },
   ]);
-  const printed = () => ask(`(__kest.terminal('${card}')?.lines ?? []).map((one) => one.text ?? one).join('')`);
-  await until('the agent', async () => (await printed()).includes('lamp'));
-  await ask(`__kest.focusCard('${card}')`);
-  await pause(300);
-  await page.keyboard.type('ask');
-  await page.keyboard.press('Enter');
+  await wine.make(
+    page,
+    [note, shell].map((to) => ({ kind: 'connectNodes', from: card, to, connectionKind: 'agentLink' })),
+  );
+  const screen = () => ask(`(__kest.terminal('${card}')?.lines ?? []).map((one) => one.text ?? one).join('\\n')`);
+  const type = async (text) => {
+    await ask(`__kest.focusCard('${card}')`);
+    await pause(300);
+    await page.keyboard.type(text);
+    await page.keyboard.press('Enter');
+  };
+  /** What the command prints when the agent runs it. */
+  const run = async (command) => {
+    const file = join(wine.person, 'ran');
+    rmSync(file, { force: true });
+    await type(`run ${command}`);
+    return until(command, () => existsSync(file) && readFileSync(file, 'utf8'));
+  };
+  const short = (id) => id.slice(0, 8);
+  await until('the agent', async () => (await screen()).includes('lamp'));
+
+  const list = await run('kest card list');
+  assert.match(list, /^\w{8} {2}note {2}"Comprar pão"\n\w{8} {2}shell {2}"Shell" {2}~\n\[code 0\]$/);
+  const cases = [
+    [`read ${short(note)}`, /^Comprar pão\n\[code 0\]$/],
+    [`write ${short(note)} "Comprar pão & leite"`, /^ok\n\[code 0\]$/],
+    [`read ${short(shell)}`, /C:\\users.*>\s*\[code 0\]$/s],
+    [`run --apart ${short(shell)} "echo %OS%"`, /^Windows_NT\s*\[code 0\]$/],
+    [`run ${short(shell)} dir`, /"run --apart" does without\n\[code 1\]$/],
+  ];
+  for (const [command, printed] of cases) assert.match(await run(`kest card ${command}`), printed);
+  assert.equal(await ask(`__kest.note('${note}').text`), 'Comprar pão & leite');
+  console.log(`The agent uses the cards around it:\n${list}`);
+
+  assert.equal((await request('tasks.agent', { choice: 'auto' })).using, 'claude');
+  await type('oi');
+  await until('an answer', async () => (await screen()).includes('[heard oi]'));
+  assert.deepEqual(await request('terminal.name', { node: card }), { title: 'Menu do site' });
+  console.log('It gave the card a name.');
+
+  const work = {
+    agent: 'claude',
+    kind: 'apiKey',
+    name: 'Work',
+    folder: '~/.claude-work',
+    isDefault: false,
+  };
+  const { account } = await request('agents.accounts.create', { target: { kind: 'local' }, ...work });
+  await ask(`kestNative.setAgentAccountKey('${account.id}', 'a-key')`);
+  const paid = { title: 'Paid', agent: 'claude', account: account.id, frame: { x: 0, y: 460, w: 640, h: 200 } };
+  const [other] = await wine.make(page, [{ kind: 'createTerminal', ...paid }]);
+  const greeting = () => ask(`__kest.terminal('${other}')?.lines.join('')`);
+  await until('its account', async () => /\.claude-work key:a-key/.test(await greeting()));
+  console.log('An agent runs in an account with a key.');
+
+  const rung = await ask('__kest.effects().sounds'); // for what it has finished
+  await type('ask');
   await ask('__kest.select([])');
   await until('its alert', () => ask(`__kest.attention().some((alert) => alert.node === '${card}')`));
-  await until('the bell', () => ask('__kest.effects().sounds === 1'));
+  await until('the bell', () => ask(`__kest.effects().sounds > ${rung}`));
   console.log(await page.locator('button.bell').getAttribute('aria-label'));
   await page.screenshot({ path: join(pictures, 'bell.png') });
   await pause(3000);

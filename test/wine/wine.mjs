@@ -5,7 +5,16 @@
 // program can take a pipe's name, Node above 22 does not start, and PowerShell, powercfg and Edge are missing.
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -50,6 +59,20 @@ export class Wine {
     const files = [join(import.meta.dirname, `${name}.c`), '-o', join(this.drive, `${name}.exe`)];
     const { status, stderr } = spawnSync('x86_64-w64-mingw32-gcc', ['-municode', ...files, '-lws2_32', '-lshell32']);
     if (status !== 0) throw new Error(`${name}.c was not built: ${stderr}`);
+  }
+
+  /** A stand-in for a coding agent, as npm installs one: a script starts Node with it. */
+  installAgent(name) {
+    const tools = join(this.drive, 'tools');
+    mkdirSync(tools);
+    copyFileSync(join(this.program, 'Kestrun.exe'), join(tools, 'node.exe'));
+    const part = 'stand-in-claude-chat.mjs';
+    copyFileSync(join(import.meta.dirname, '..', part), join(tools, part));
+    copyFileSync(join(import.meta.dirname, '../stand-in-agent.mjs'), join(tools, name));
+    writeFileSync(join(tools, 'package.json'), '{"type":"module"}');
+    const script = ['@ECHO off', 'SET dp0=%~dp0', 'SET "_prog=node"', `"%_prog%"  "%dp0%\\${name}" %*`, ''];
+    writeFileSync(join(tools, `${name}.cmd`), script.join('\r\n'));
+    this.env.WINEPATH = 'C:\\tools';
   }
 
   path(file) {

@@ -2,17 +2,21 @@
 // tells from which card it comes, and prints what it is sent.
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { isPipeName } from '../../shared/engine-place.ts';
 import { listOf, optional, recordOf } from '../../shared/record.ts';
 import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import type { Target } from '../../shared/target.ts';
-import { quoted } from '../quoted.ts';
+import type { WithTools } from '../agents/agent-starts.ts';
+import { ownEndpoint } from '../own-endpoint.ts';
 import { Afar, type AfarOptions } from './afar.ts';
 import { agentTool } from './client.ts';
+import { findingFirst, ProgramFolder } from './program-folder.ts';
+import { WindowsProgramFolder } from './windows-program-folder.ts';
 
 const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str, account: optional(str) });
 const LONGEST_PATH = 107;
@@ -40,7 +44,7 @@ export type AgentTool = (call: ToolCall) => Promise<boolean>;
 export const base64 = (bytes: string | Uint8Array): string => Buffer.from(bytes as string).toString('base64');
 
 export class AgentTools {
-  private readonly folder: string;
+  private readonly folder: ProgramFolder;
   private readonly socket: string;
   private readonly secret: Buffer;
   private readonly tools: ReadonlyMap<string, AgentTool>;
@@ -50,9 +54,9 @@ export class AgentTools {
   constructor(folder: string, tools: Readonly<Record<string, AgentTool>>, host: AfarOptions['host']) {
     this.tools = new Map(Object.entries(tools));
     this.secret = secretIn(join(folder, 'tools.key'));
-    this.folder = join(folder, 'agent-tools');
-    this.socket = join(folder, 'tools.sock');
-    const socket = join(folder, 'afar.sock');
+    this.folder = process.platform === 'win32' ? new WindowsProgramFolder(folder) : new ProgramFolder(folder);
+    this.socket = ownEndpoint(folder, 'tools');
+    const socket = ownEndpoint(folder, 'afar');
     this.afar = new Afar({ socket, id: this.keyOf('').slice(0, 8), host });
     if (!this.works) return;
     this.writePrograms();
@@ -61,36 +65,30 @@ export class AgentTools {
   }
 
   private listen(socket: string, isAfar: boolean): void {
-    rmSync(socket, { force: true });
+    const hasFile = !isPipeName(socket);
+    if (hasFile) rmSync(socket, { force: true });
     const server = createServer((client) => void this.serve(client, isAfar).catch(report));
     server.on('error', report);
-    server.listen(socket, () => chmodSync(socket, 0o600)).unref();
+    server.listen(socket, () => hasFile && chmodSync(socket, 0o600)).unref();
   }
 
   /** A socket's path has a limit. Where it is passed, agents keep to the computer's own tools. */
   get works(): boolean {
-    return process.platform !== 'win32' && Buffer.byteLength(this.socket) <= LONGEST_PATH;
+    return Buffer.byteLength(this.socket) <= LONGEST_PATH;
   }
 
   /** Where an agent on this machine finds them; null where it has none. */
   async folderOn(target: Target): Promise<string | null> {
     if (!this.works) return null;
-    return target.kind === 'local' ? this.folder : this.afar.folderOn(target.alias);
+    return target.kind === 'local' ? this.folder.path : this.afar.folderOn(target.alias);
   }
 
   /** How a card's agent is started so that it finds these programs first. */
-  async start(
-    card: string,
-    command: readonly string[],
-    target: Target,
-  ): Promise<{ command: readonly string[]; env: Record<string, string> }> {
+  async start(card: string, command: readonly string[], target: Target): Promise<WithTools> {
     const folder = await this.folderOn(target);
     if (folder === null) return { command, env: {} };
-    return {
-      // the shell's start-up files make up the path, so it is changed behind them
-      command: ['sh', '-c', 'PATH=$0:$PATH; export PATH; exec "$@"', folder, ...command],
-      env: { KESTRUN_CARD: card, KESTRUN_CARD_KEY: this.keyOf(card) },
-    };
+    const found = target.kind === 'local' ? this.folder.with(command) : findingFirst(folder, command);
+    return { ...found, env: { ...found.env, KESTRUN_CARD: card, KESTRUN_CARD_KEY: this.keyOf(card) } };
   }
 
   private keyOf(card: string): string {
@@ -98,13 +96,9 @@ export class AgentTools {
   }
 
   private writePrograms(): void {
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
-    const client = join(this.folder, 'client.cjs');
+    const client = join(this.folder.path, 'client.cjs');
+    for (const tool of this.tools.keys()) this.folder.write(tool, [process.execPath, client, this.socket, tool]);
     writeFileSync(client, `(${agentTool.toString()})();\n`, { mode: 0o600 });
-    for (const tool of this.tools.keys()) {
-      const line = [process.execPath, client, this.socket, tool].map((word) => quoted(word, 'sh')).join(' ');
-      writeFileSync(join(this.folder, tool), `#!/bin/sh\nexec ${line} "$@"\n`, { mode: 0o700 });
-    }
   }
 
   private async serve(client: Socket, isAfar: boolean): Promise<void> {

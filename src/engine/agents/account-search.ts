@@ -8,19 +8,8 @@ import type { Place } from '../terminals/places.ts';
 import { FOLDER_VARIABLE, isPersonal } from './account-folders.ts';
 import { machineFiles } from './local-files.ts';
 
-const FOLDERS = `
-cd || exit 0
-for folder in .claude-* .codex-*; do test -d "$folder" && printf '%s\\n' "$PWD/$folder"; done
-exit 0
-`;
-
 const DEFINITIONS = '{ alias; typeset -f; } 2>/dev/null; true';
 const FISH_DEFINITIONS = 'for name in (functions -n); functions $name; end';
-
-/** The file is only asked whether it has such a login. */
-const LOGGED_IN = `
-test -s "$1/.credentials.json" || grep -q '"refresh_token"' "$1/auth.json" 2>/dev/null
-`;
 
 interface Found {
   readonly agent: AccountAgent;
@@ -31,17 +20,18 @@ interface Found {
 
 export async function searchAccounts(place: Place, known: readonly string[]): Promise<AccountCandidate[]> {
   const { machine, home, shell } = place;
-  const [folders, definitions] = await Promise.all([
-    machine.run(['sh', '-c', FOLDERS]),
-    machine.run(startCommand(shell, basename(shell) === 'fish' ? FISH_DEFINITIONS : DEFINITIONS)),
-  ]);
-  const found = [...inDefinitions(definitions.stdout, home), ...folders.stdout.split('\n').flatMap(named)];
   const files = machineFiles(machine);
+  const ask = startCommand(shell, basename(shell) === 'fish' ? FISH_DEFINITIONS : DEFINITIONS);
+  const [folders, definitions] = await Promise.all([
+    files.accounts(),
+    machine.isWindows ? '' : machine.run(ask).then(({ stdout }) => stdout),
+  ]);
+  const found = [...inDefinitions(definitions, home), ...folders.flatMap(named)];
   const candidates = new Map<string, AccountCandidate>();
   for (const { agent, name, folder, vertex } of found) {
     const real = await files.realPath(folder);
     if (!real || isPersonal(real, home) || candidates.has(real)) continue;
-    const loggedIn = !vertex && (await machine.run(['sh', '-c', LOGGED_IN, 'sh', real])).code === 0;
+    const loggedIn = !vertex && (await files.isLoggedIn(real));
     const kind = vertex ? 'vertex' : loggedIn ? 'subscription' : 'unknown';
     candidates.set(real, { agent, kind, name, folder: real, ...vertex, known: known.includes(real) });
   }

@@ -1,6 +1,7 @@
 // How each coding agent is started: its program with the conversation that it takes up.
 import { conversationID, parseAgentLine } from '../../shared/agent-command.ts';
 import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
+import type { Machine } from '../terminals/machine.ts';
 
 const RESUME: Readonly<Record<CodingAgent, readonly string[]>> = {
   claude: ['--resume'],
@@ -31,8 +32,8 @@ exec codex "$@"
 `;
 
 /** The agent's command line as this program starts it. Windows may have no shell for scripts. */
-export const startedCommand = ([program = '', ...args]: readonly string[]): string[] =>
-  program === 'codex' && process.platform !== 'win32' ? ['sh', '-c', CODEX, program, ...args] : [program, ...args];
+export const startedCommand = ({ isWindows }: Machine, [program = '', ...args]: readonly string[]): string[] =>
+  program === 'codex' && !isWindows ? ['sh', '-c', CODEX, program, ...args] : [program, ...args];
 
 /** The conversation that a running agent was told to take up. In the command lines above it stands last. */
 export function namedConversation(agent: CodingAgent, args: string): string | null {
@@ -55,4 +56,9 @@ exec "$1"
  * For agents whose conversations only they themselves can read. One that has no last conversation in the folder ends at
  * once with an error; then it starts a new one.
  */
-export const continueLast = (agent: CodingAgent): string[] => ['sh', '-c', CONTINUE, 'sh', TRAITS[agent].program];
+export function continueLast({ isWindows }: Machine, agent: CodingAgent): string[] {
+  const { program } = TRAITS[agent];
+  return isWindows
+    ? ['cmd', '/d', '/s', '/c', `"${program} --continue || ${program}"`]
+    : ['sh', '-c', CONTINUE, 'sh', program];
+}

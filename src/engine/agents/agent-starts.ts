@@ -19,6 +19,7 @@ import type { CardConversations } from './card-conversations.ts';
 import { chosenOptions, type Choices } from './choices.ts';
 import type { Conversations } from './conversations.ts';
 import { withKey } from './key-hand-over.ts';
+import { machineFiles } from './local-files.ts';
 
 /** How the vault names an account. It keeps secrets of others too. */
 export const ownerOf = ({ id }: Pick<StoredAccount, 'id'>): string => `agent-account:${id}`;
@@ -111,8 +112,12 @@ export class AgentStarts {
     const goesOn = conversation === null && this.continues(card) && !conversations.canRead(agent);
     const first = begins && conversation === null && !goesOn ? await this.firstMessage(card, agent, spec) : [];
     const command = goesOn
-      ? continueLast(agent)
-      : [...commandIn(account, agent, named ? conversation : null, options), ...args(conversation), ...first];
+      ? continueLast(place.machine, agent)
+      : [
+          ...commandIn(place.machine, account, agent, named ? conversation : null, options),
+          ...args(conversation),
+          ...first,
+        ];
     const start = { directory, ...(await this.inShell(card, command, { account, spec, place })) };
     return { start, conversation, account: account?.id ?? null };
   }
@@ -137,7 +142,7 @@ export class AgentStarts {
     const { conversations } = this.options;
     return briefed(agent, text, async () => {
       const folder = await conversations.rootOf(place, 'codex', this.accountOf(agent, spec));
-      return (await place.machine.run(['cat', `${folder}/config.toml`])).stdout;
+      return (await machineFiles(place.machine).read(`${folder}/config.toml`)) ?? '';
     });
   }
 

@@ -13,7 +13,7 @@ export interface Surroundings {
   readonly folder: string;
 }
 
-const WRITERS: readonly GitWriter[] = [
+export const WRITERS: readonly GitWriter[] = [
   { provider: 'claude', model: 'haiku', name: 'Haiku' },
   { provider: 'claude', model: 'sonnet', name: 'Sonnet' },
   { provider: 'codex', model: '', name: 'Codex' },
@@ -77,13 +77,4 @@ export async function askAgent<T>(
     'failed',
     'Nenhum agente deste computador respondeu: instale o Claude Code ou o Codex e entre na sua conta.',
   );
-}
-
-/** Those whose program is installed. */
-export async function installedWriters({ shell, env }: Surroundings): Promise<readonly GitWriter[]> {
-  const { stdout } = await runProgram(startCommand(shell, 'command -v claude; command -v codex'), {
-    env,
-    timeout: 20_000,
-  });
-  return WRITERS.filter(({ provider }) => new RegExp(`^(\\S+/|alias )?${provider}\\b`, 'm').test(stdout));
 }

@@ -1,7 +1,7 @@
 // Conversation files as they may lie there: long, cut off, with lines of newer versions.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { LocalMachine } from '../terminals/machine.ts';
 import { ClaudeConversations } from './claude-conversations.ts';
 import { CodexConversations } from './codex-conversations.ts';
@@ -102,4 +102,29 @@ test.each(ways)('Codex, %s', async (_, files) => {
   const found = await new CodexConversations().list(files, join(home, '.codex'), '/srv/site');
   const titles = Object.fromEntries(found.map((one) => [one.id, one.title]));
   expect(titles).toEqual({ [id(1)]: 'pinte a porta', [id(2)]: 'novo', [id(3)]: 'Nome dado' });
+});
+
+test.each(ways)('accounts and what is carried between them, %s', async (_, files) => {
+  vi.stubEnv('HOME', home);
+  const accounts = ['.claude-a', '.claude-b', '.codex-c'].map((name) => join(home, name));
+  const [from = '', to = '', codex = ''] = accounts;
+  for (const folder of accounts) rmSync(folder, { recursive: true, force: true });
+  write('.claude-a/projects/-srv/x.jsonl', [said('oi')]);
+  write('.claude-a/projects/-srv/x/subagents/agent-1.jsonl', [said('ajude')]);
+  write('.claude-a/.credentials.json', [{}]);
+  write('.claude-b/.credentials.json', []);
+  write('.codex-c/auth.json', [{ tokens: { refresh_token: 'r' } }]);
+  write('.claude-file', ['x']);
+  expect((await files.accounts()).toSorted()).toEqual(accounts);
+  expect(await Promise.all(accounts.map((folder) => files.isLoggedIn(folder)))).toEqual([true, false, true]);
+
+  const path = join(from, 'projects/-srv/x.jsonl');
+  expect(await files.carry(path, to)).toBe(true);
+  expect(await files.carry(join(from, 'projects/-srv/none.jsonl'), to)).toBe(false);
+  expect(readFileSync(join(to, 'projects/-srv/x/subagents/agent-1.jsonl'), 'utf8')).toContain('ajude');
+  const copy = join(to, 'projects/-srv/x.jsonl');
+  const outside = join(codex, 'new folder/y.jsonl');
+  for (const goal of [copy, outside]) await files.putBack(goal, Buffer.from('inteira'));
+  expect([await files.read(copy, 15), await files.read(outside)]).toEqual(['{"type":"user",', 'inteira']);
+  expect(await files.read(join(home, 'none'))).toBeNull();
 });

@@ -1,6 +1,7 @@
 // The same questions as `machine-files.ts` has, answered without a shell: Windows has none that could run its scripts.
-import { mkdir, open, readdir, realpath, stat } from 'node:fs/promises';
+import { cp, mkdir, open, readdir, realpath, rename, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
 import type { Machine } from '../terminals/machine.ts';
 import { LONGEST_LINE, ScriptedFiles, type Cut, type FileFacts, type MachineFiles } from './machine-files.ts';
 
@@ -52,10 +53,52 @@ export class LocalFiles implements MachineFiles {
     }
     return found;
   }
+
+  async read(path: string, most = Infinity): Promise<string | null> {
+    return (await isThere(path)) ? (await edgeOf(path, { from: 'start', bytes: most })).toString() : null;
+  }
+
+  async carry(path: string, account: string): Promise<boolean> {
+    const folder = join(account, 'projects', basename(dirname(path)));
+    const copy = (from: string): Promise<void> =>
+      cp(from, join(folder, basename(from)), { recursive: true, preserveTimestamps: true });
+    try {
+      await copy(path);
+      const beside = path.replace(/\.jsonl$/, '');
+      if (await isThere(beside)) await copy(beside);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async putBack(path: string, whole: Uint8Array): Promise<void> {
+    if (await isThere(path)) return;
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(`${path}.new`, whole, { mode: 0o600 });
+    await rename(`${path}.new`, path);
+  }
+
+  async accounts(): Promise<string[]> {
+    const inside = await readdir(homedir(), { withFileTypes: true });
+    const named = inside.filter((entry) => entry.isDirectory() && /^\.(claude|codex)-/.test(entry.name));
+    return named.map(({ name }) => `${homedir()}/${name}`);
+  }
+
+  async isLoggedIn(folder: string): Promise<boolean> {
+    if (await this.read(join(folder, '.credentials.json'))) return true;
+    return (await this.read(join(folder, 'auth.json')))?.includes('"refresh_token"') ?? false;
+  }
 }
 
+const isThere = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
+
 /** Nothing of a file that cannot be read. */
-async function edgeOf(path: string, { from, bytes }: Cut): Promise<Buffer> {
+async function edgeOf(path: string, { from, bytes }: Pick<Cut, 'from' | 'bytes'>): Promise<Buffer> {
   const file = await open(path).catch(() => null);
   if (!file) return Buffer.alloc(0);
   try {
@@ -71,6 +114,21 @@ async function edgeOf(path: string, { from, bytes }: Cut): Promise<Buffer> {
   } finally {
     await file.close();
   }
+}
+
+/** Paths from the folder, nearest first, without what is hidden. */
+export async function filesBelow(folder: string, most: number): Promise<string[]> {
+  const found: string[] = [];
+  const folders = [''];
+  for (const inside of folders) {
+    if (found.length >= most) break;
+    for (const entry of await readdir(join(folder, inside), { withFileTypes: true }).catch(() => [])) {
+      if (entry.name.startsWith('.')) continue;
+      if (entry.isDirectory()) folders.push(`${inside}${entry.name}/`);
+      else if (entry.isFile()) found.push(inside + entry.name);
+    }
+  }
+  return found.slice(0, most);
 }
 
 /** Makes an empty folder; answers as the script for other machines does. */

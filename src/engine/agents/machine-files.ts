@@ -1,5 +1,5 @@
-// Reads the files in which coding agents keep their conversations, on this computer and on servers alike. They may be large
-// and are never read whole: the machine looks through their beginnings and ends and hands over the lines that matter.
+// The files in which coding agents keep their accounts and conversations, on this computer and on servers alike. Those of
+// conversations may be large: the machine looks through their beginnings and ends and hands over the lines that matter.
 import type { Machine } from '../terminals/machine.ts';
 
 export interface FileFacts {
@@ -52,6 +52,33 @@ esac 2>/dev/null && pwd -P
 exit 0
 `;
 
+/** With what belongs to the conversation beside its file. */
+const CARRY = `
+from=\${1%.jsonl} folder=$2/projects/$(basename -- "$(dirname -- "$1")")
+mkdir -p -- "$folder" && cp -p -- "$1" "$folder/" || exit 1
+if test -d "$from"; then cp -Rp -- "$from" "$folder/"; fi
+`;
+
+/** $1: the file; $2: how many bytes come. Half a conversation would pass for the whole one from then on. */
+const PUT_BACK = `
+umask 077
+test -e "$1" && exit 0
+mkdir -p -- "\${1%/*}" && cat >"$1.new" && test "$(($(wc -c <"$1.new")))" -eq "$2" && exec mv -- "$1.new" "$1"
+rm -f -- "$1.new"
+exit 1
+`;
+
+const ACCOUNTS = `
+cd || exit 0
+for folder in .claude-* .codex-*; do test -d "$folder" && printf '%s\\n' "$PWD/$folder"; done
+exit 0
+`;
+
+/** The file is only asked whether it has such a login. */
+const LOGGED_IN = `
+test -s "$1/.credentials.json" || grep -q '"refresh_token"' "$1/auth.json" 2>/dev/null
+`;
+
 export interface MachineFiles {
   /** The folder's own path, free of links; null when there is none. `~` stands for the home folder. */
   realPath(folder: string): Promise<string | null>;
@@ -59,6 +86,16 @@ export interface MachineFiles {
   find(folder: string, depth: number, name: string): Promise<FileFacts[]>;
   /** The wanted lines by file, in their order. */
   lines(paths: readonly string[], cut: Cut): Promise<Map<string, string[]>>;
+  /** A file's first bytes, or all of it; null when it cannot be read. */
+  read(path: string, most?: number): Promise<string | null>;
+  /** Copies a conversation into another account of Claude Code. Answers whether it is there. */
+  carry(path: string, account: string): Promise<boolean>;
+  /** Writes a conversation's file where there is none. */
+  putBack(path: string, whole: Uint8Array): Promise<void>;
+  /** What lies beside the standard folders of accounts, by names like theirs. */
+  accounts(): Promise<string[]>;
+  /** Whether somebody has logged in to the account in this folder. */
+  isLoggedIn(folder: string): Promise<boolean>;
 }
 
 export class ScriptedFiles implements MachineFiles {
@@ -94,6 +131,30 @@ export class ScriptedFiles implements MachineFiles {
       }
     }
     return found;
+  }
+
+  async read(path: string, most?: number): Promise<string | null> {
+    const argv = most === undefined ? ['cat', '--', path] : ['head', '-c', String(most), '--', path];
+    const { code, stdout } = await this.machine.run(argv);
+    return code === 0 ? stdout : null;
+  }
+
+  async carry(path: string, account: string): Promise<boolean> {
+    return (await this.machine.run(['sh', '-c', CARRY, 'sh', path, account])).code === 0;
+  }
+
+  async putBack(path: string, whole: Uint8Array): Promise<void> {
+    const argv = ['sh', '-c', PUT_BACK, 'sh', path, String(whole.length)];
+    const { code, stderr } = await this.machine.run(argv, whole);
+    if (code !== 0) throw new Error(`${path} was not put back: ${stderr}`);
+  }
+
+  async accounts(): Promise<string[]> {
+    return (await this.shell(ACCOUNTS)).split('\n').filter(Boolean);
+  }
+
+  async isLoggedIn(folder: string): Promise<boolean> {
+    return (await this.machine.run(['sh', '-c', LOGGED_IN, 'sh', folder])).code === 0;
   }
 
   private async shell(script: string, ...args: string[]): Promise<string> {

@@ -10,6 +10,7 @@ import type { Accounts } from './accounts.ts';
 import type { AgentStarts } from './agent-starts.ts';
 import type { CardConversations } from './card-conversations.ts';
 import type { Conversations } from './conversations.ts';
+import { machineFiles } from './local-files.ts';
 import type { RunningAgents } from './running-agents.ts';
 
 export interface RestartsOptions {
@@ -24,13 +25,6 @@ export interface RestartsOptions {
   /** Starts the agent of a card's chat again, if there is one. */
   inChat(card: string): void;
 }
-
-/** With what belongs to the conversation beside its file. */
-const COPY = `
-from=\${1%.jsonl} folder=$2/projects/$(basename -- "$(dirname -- "$1")")
-mkdir -p -- "$folder" && cp -p -- "$1" "$folder/" || exit 1
-if test -d "$from"; then cp -Rp -- "$from" "$folder/"; fi
-`;
 
 export class Restarts {
   private readonly options: RestartsOptions;
@@ -74,8 +68,7 @@ export class Restarts {
     const path = id && (await conversations.fileOf(place, 'claude', before, id));
     if (!path || before?.id === after?.id) return path ? id : null;
     const folder = await conversations.rootOf(place, 'claude', after);
-    const { code } = await place.machine.run(['sh', '-c', COPY, 'sh', path, folder]);
-    return code === 0 ? id : null;
+    return (await machineFiles(place.machine).carry(path, folder)) ? id : null;
   }
 
   private async restart({ id, terminal }: TerminalCard, place: Place): Promise<void> {

@@ -13,9 +13,10 @@ import {
 } from '../../shared/tasks-agent.ts';
 import { bool } from '../../shared/validate.ts';
 import { method, params, type EngineArea } from '../method.ts';
-import { Computer, programOf } from '../setup/computer.ts';
+import { programOf, type Computer } from '../setup/computer.ts';
 import { loginOf } from '../setup/logins.ts';
-import { askAgent, installedWriters, type Answer, type Asking, type Surroundings } from './asking.ts';
+import { computerHere } from '../setup/windows.ts';
+import { askAgent, WRITERS, type Answer, type Asking, type Surroundings } from './asking.ts';
 
 /** Antigravity is not among them: nothing is known to take its tools away for a question. */
 const ABLE = ['claude', 'codex'] as const;
@@ -28,7 +29,7 @@ export class TasksAgent {
   private seen: Promise<readonly SeenAgent[]> | null = null;
 
   constructor(env: Environment, folder: string) {
-    this.computer = new Computer(env);
+    this.computer = computerHere(env);
     this.surroundings = { shell: this.computer.shell, env: this.computer.env, folder: join(folder, 'tasks') };
     const parse = params({ choice: oneOf(...TASKS_CHOICES), refresh: optional(bool) });
     this.area = {
@@ -46,8 +47,10 @@ export class TasksAgent {
     return askAgent(asking, writers, this.surroundings);
   }
 
-  writers(): Promise<readonly GitWriter[]> {
-    return installedWriters(this.surroundings);
+  /** Those whose program is installed. */
+  async writers(): Promise<readonly GitWriter[]> {
+    const agents = await this.look(true);
+    return WRITERS.filter(({ provider }) => agents.some(({ agent, found }) => found && agent === provider));
   }
 
   async isThere(): Promise<boolean> {

@@ -1,5 +1,6 @@
 // Finds files of the agent's folder by what the person types. What the project's own rules leave out is left out here too.
 import { fuzzyMatch } from '../../shared/fuzzy.ts';
+import { filesBelow } from '../agents/local-files.ts';
 import { READING } from '../git/reading.ts';
 import type { Machine } from '../terminals/machine.ts';
 
@@ -39,13 +40,18 @@ export class FolderFiles {
 
   private list(machine: Machine, folder: string): Promise<readonly string[]> {
     if (this.listing?.folder !== folder || Date.now() - this.listing.at > FRESH_MS) {
-      const listed = machine.run(['sh', '-c', LIST, 'sh', folder, String(MOST_LISTED)]);
-      const paths = listed.then(({ stdout }) => stdout.split('\n').filter(Boolean));
+      const paths = listed(machine, folder);
       paths.catch(() => (this.listing = null));
       this.listing = { folder, at: Date.now(), paths };
     }
     return this.listing.paths;
   }
+}
+
+async function listed(machine: Machine, folder: string): Promise<readonly string[]> {
+  if (machine.has?.('git') === false) return filesBelow(folder, MOST_LISTED); // with it came a shell
+  const { stdout } = await machine.run(['sh', '-c', LIST, 'sh', folder, String(MOST_LISTED)]);
+  return stdout.split('\n').filter(Boolean);
 }
 
 function childOf(path: string, start: number): string {

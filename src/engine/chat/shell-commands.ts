@@ -2,6 +2,10 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { ToolResult } from '../../shared/chat.ts';
+import { endGroup } from '../programs.ts';
+import { inFolder } from '../terminals/in-folder.ts';
+import type { Place } from '../terminals/places.ts';
+import { startCommand } from '../terminals/start-command.ts';
 import { withoutShellNoise } from './agent-child.ts';
 import { clipped } from './clipped.ts';
 import type { PageState } from './page-state.ts';
@@ -12,9 +16,6 @@ const SHOWN_EVERY_MS = 150;
 
 /** The shell's start-up files may print something first. */
 const MARK = '\x1e';
-
-/** For the person's shell. */
-export const markedCommand = (command: string): string => `printf '\\036'\n${command}`;
 
 /**
  * Ends the command when its own input closes: on a server nothing else would. It is waited for in the background, where
@@ -33,9 +34,29 @@ kill "$watch" 2>/dev/null
 exit "$code"
 `;
 
-export const stoppable = (argv: readonly string[]): string[] => ['sh', '-c', STOPPABLE, 'sh', ...argv];
+export interface ShellCommand {
+  readonly child: ChildProcessWithoutNullStreams;
+  stop(): void;
+}
 
-/** What a marked command has printed. */
+/** Starts a command in the person's shell, where nobody sees it. */
+export async function startApart(place: Place, directory: string, command: string): Promise<ShellCommand> {
+  const { env, shell } = place;
+  const open = async (argv: readonly string[]): Promise<ChildProcessWithoutNullStreams> => {
+    const there = await inFolder(place.machine, { directory, argv, env });
+    return there.machine.pipe(there.argv);
+  };
+  if (place.machine.isWindows) {
+    const child = await open(startCommand(shell, command));
+    child.stdin.end();
+    return { child, stop: () => endGroup(child) };
+  }
+  const marked = startCommand(shell, `printf '\\036'\n${command}`);
+  const child = await open(['sh', '-c', STOPPABLE, 'sh', ...marked]);
+  return { child, stop: () => void child.stdin.end() };
+}
+
+/** What such a command has printed. */
 export class Printed {
   private out = '';
   private errors = '';
@@ -57,14 +78,14 @@ export class Printed {
 
 export class ShellCommands {
   private readonly page: PageState;
-  private readonly running = new Map<string, ChildProcessWithoutNullStreams>();
+  private readonly running = new Map<string, ShellCommand>();
   private heard: string[] = [];
 
   constructor(page: PageState) {
     this.page = page;
   }
 
-  async run(command: string, start: () => Promise<ChildProcessWithoutNullStreams>): Promise<void> {
+  async run(command: string, start: () => Promise<ShellCommand>): Promise<void> {
     const id = randomUUID();
     const printed = new Printed();
     const show = (status: 'running' | 'done' | 'error', exitCode?: number): void => {
@@ -81,9 +102,9 @@ export class ShellCommands {
     };
     show('running');
     const code = await start()
-      .then((child) => {
-        this.running.set(id, child);
-        return exitOf(child, print);
+      .then((started) => {
+        this.running.set(id, started);
+        return exitOf(started.child, print);
       })
       .catch((error: unknown) => {
         printed.add('stderr', (error as Error).message);
@@ -101,9 +122,9 @@ export class ShellCommands {
 
   /** false when no such command runs. */
   stop(id: string): boolean {
-    const child = this.running.get(id);
-    child?.stdin.end();
-    return child !== undefined;
+    const started = this.running.get(id);
+    started?.stop();
+    return started !== undefined;
   }
 
   stopAll(): void {

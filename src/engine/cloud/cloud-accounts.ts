@@ -73,11 +73,15 @@ export class CloudAccounts {
     this.watchFreeTimes();
   }
 
+  get isSupported(): boolean {
+    return this.options.platform !== 'win32';
+  }
+
   get state(): object {
-    const { tools, platform } = this.options;
+    const { tools } = this.options;
     const accounts = this.storage.all;
     return {
-      supported: platform !== 'win32',
+      supported: this.isSupported,
       loggingIn: this.login?.account ?? null,
       accounts: accounts.map((account) => this.described(account)),
       groups: [...new Set(accounts.flatMap(({ group }) => group ?? []))],

@@ -5,17 +5,16 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Outcome } from '../agent-tool/index.ts';
-import { exitOf, markedCommand, Printed, stoppable } from '../chat/shell-commands.ts';
+import { exitOf, Printed, startApart } from '../chat/shell-commands.ts';
 import { Turns } from '../gate.ts';
 import { quoted } from '../quoted.ts';
-import { Pane } from '../sessions/pane.ts';
+import { paneIn } from '../sessions/held-pane.ts';
+import type { Pane } from '../sessions/pane.ts';
 import type { RunningSession } from '../sessions/running.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
-import { inFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Place } from '../terminals/places.ts';
-import { startCommand } from '../terminals/start-command.ts';
 
 export interface ShellsOptions {
   readonly cards: TerminalCards;
@@ -88,16 +87,11 @@ export class Shells {
   async runApart(id: string, command: string, signal: AbortSignal): Promise<Outcome> {
     const { terminal } = this.card(id);
     const place = await this.options.terminals.places.of(terminal.target);
-    const argv = stoppable(startCommand(place.shell, markedCommand(command)));
-    const { machine, argv: line } = await inFolder(place.machine, {
-      directory: await this.folder(id),
-      argv,
-      env: place.env,
-    });
+    const folder = await this.folder(id);
     signal.throwIfAborted();
-    const child = machine.pipe(line);
-    const stop = (): void => void child.stdin.end();
+    const { child, stop } = await startApart(place, folder, command);
     signal.addEventListener('abort', stop, { once: true });
+    if (signal.aborted) stop(); // meanwhile
     const printed = new Printed();
     const code = await exitOf(child, printed.add.bind(printed)).finally(() =>
       signal.removeEventListener('abort', stop),
@@ -125,8 +119,11 @@ export class Shells {
     return card;
   }
 
-  private wake(id: string): Promise<boolean> {
-    return this.options.terminals.wake({ workspace: this.card(id).workspace, node: id });
+  private async wake(id: string): Promise<boolean> {
+    const { terminals } = this.options;
+    const { terminal, workspace } = this.card(id);
+    if (!(await terminals.places.of(terminal.target)).tmux) throw new Error(NO_TMUX);
+    return terminals.wake({ workspace, node: id });
   }
 
   private async open(id: string): Promise<Open | null> {
@@ -135,7 +132,7 @@ export class Shells {
     const { target } = card.terminal;
     const place = await terminals.places.of(target);
     const session = sessions.ofCard(card, await sessions.at(place, target));
-    return session ? { place, session, pane: new Pane(place, session.server, `${session.id}:`) } : null;
+    return session ? { place, session, pane: paneIn(place, session.server, `${session.id}:`) } : null;
   }
 
   /** Resolves when the shell has told the end, and shows its prompt again. */

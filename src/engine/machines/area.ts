@@ -21,10 +21,6 @@ export interface MachineAreaOptions {
   announceSessions(): void;
 }
 
-/** The ssh of Windows cannot share connections. */
-const FEATURES =
-  process.platform === 'win32' ? ['files.upload'] : ['servers', 'serverGroups', 'serverSecrets', 'files.upload'];
-
 const parseId = params({ id: str });
 
 function parseSave(value: unknown): { server: SavedServer; secret: Partial<Secrets> } {
@@ -55,7 +51,7 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
     if (!owner.isConfirmed) throw told('refused', 'Confirme primeiro que é você.');
   };
   return {
-    features: FEATURES,
+    features: ['servers', 'serverGroups', 'serverSecrets', 'files.upload'],
     methods: {
       'server.list': method(noParams, () => {
         options.announceSessions();

@@ -1,4 +1,4 @@
-// Why ssh could not log in, from what it printed. `refused` waits for the person; `unreachable` and `timeout` are tried
+// Why ssh could not log in, from what it or the library in its place has said. `refused` waits for the person; `unreachable` and `timeout` are tried
 // again by themselves.
 import type { HostKey } from '../../shared/machine-records.ts';
 import { say, type Said } from '../../shared/said.ts';
@@ -37,28 +37,28 @@ const KINDS: readonly [pattern: RegExp, code: string, told: Told][] = [
     () => say('O programa ssh não está instalado neste computador. Instale o OpenSSH e conecte de novo.'),
   ],
   [
-    /Permission denied|Too many authentication failures/,
+    /Permission denied|Too many authentication failures|authentication methods failed/,
     'refused',
     (server, name) => LOGIN[server.auth]!(server, name),
   ],
   [
-    /Could not resolve hostname/,
+    /Could not resolve hostname|ENOTFOUND|EAI_AGAIN/,
     'unreachable',
     ({ host }) => say('O endereço %@ não foi encontrado. Confira-o em Editar servidor.', host),
   ],
   [
-    /Connection refused/,
+    /Connection refused|ECONNREFUSED/,
     'unreachable',
     ({ host, port }) =>
       say('%@ recusou a conexão na porta %@. Confira a porta e se o servidor SSH está ligado.', host, String(port)),
   ],
   [
-    /timed out|[Tt]imeout/,
+    /[Tt]imed out|[Tt]imeout|ETIMEDOUT/,
     'timeout',
     (_, name) => say('“%@” não respondeu a tempo. Confira a rede e se a máquina está ligada.', name),
   ],
   [
-    /No route to host|unreachable|Connection (closed|reset)|Broken pipe/,
+    /No route to host|unreachable|E(HOST|NET)UNREACH|ECONNRESET|Connection (closed|reset)|Broken pipe/,
     'unreachable',
     (_, name) => say('Não deu para chegar a “%@”. Confira a rede e se a máquina está ligada.', name),
   ],

@@ -1,4 +1,4 @@
-// Ports that a server reaches, its own and those of its network, over the connection that is open.
+// Ports over the connection that the system's ssh shares.
 import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -6,26 +6,19 @@ import { join } from 'node:path';
 import { told } from '../method.ts';
 import { runProgram, type Result } from '../run-program.ts';
 import { clientEnvironment, DESTINATION, SHARED } from './client-config.ts';
-
-export interface Port {
-  readonly host: string;
-  readonly port: number;
-}
-
-export interface Forward {
-  /** Whoever connects to this socket speaks with the port there. Only the person's own account can. */
-  readonly socket: string;
-  close(): void;
-}
+import type { Forward, Port, Ports } from './client.ts';
 
 const PATIENCE = 10_000;
 
-function nameOf({ host, port }: Port): string {
-  if (host.endsWith('.localhost')) return `localhost:${port}`; // browsers know these names, many servers do not
-  return `${host.includes(':') ? `[${host}]` : host}:${port}`;
+/** Browsers know these names, many servers do not. */
+export const hostThere = ({ host }: Port): string => (host.endsWith('.localhost') ? 'localhost' : host);
+
+function nameOf(wanted: Port): string {
+  const host = hostThere(wanted);
+  return `${host.includes(':') ? `[${host}]` : host}:${wanted.port}`;
 }
 
-export class HostPorts {
+export class HostPorts implements Ports {
   private readonly folder: string;
   private readonly reach: () => Promise<unknown>;
 
@@ -35,7 +28,6 @@ export class HostPorts {
     this.reach = reach;
   }
 
-  /** It ends with the connection. */
   async forward(port: Port): Promise<Forward> {
     await this.reach();
     const place = mkdtempSync(join(tmpdir(), 'kestrun-'));
@@ -51,13 +43,11 @@ export class HostPorts {
     throw told('failed', 'O servidor não abriu um caminho até a porta %@: %@', String(port.port), stderr.trim());
   }
 
-  /** Whoever connects to this socket on the server speaks with the one here. It ends with the connection. */
   async lead(there: string, here: string): Promise<boolean> {
     await this.reach();
     return (await this.control('forward', ['-R', `${there}:${here}`])).code === 0;
   }
 
-  /** Whether anything listens there. */
   async isOpen(port: Port): Promise<boolean> {
     await this.reach();
     // ssh tells that the far end has answered only in its notes for developers

@@ -1,25 +1,23 @@
 // One server, as a machine on which sessions run. Everything goes over one shared connection, which the first need opens.
-import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import type { ChildProcess, ChildProcessWithoutNullStreams } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HostKey, ServerStatus } from '../../shared/machine-records.ts';
 import { reasonOf } from '../../shared/protocol.ts';
 import { Gate } from '../gate.ts';
 import { EngineError, told } from '../method.ts';
-import { runProgram, type Result } from '../run-program.ts';
+import type { Result } from '../run-program.ts';
 import type { Machine } from '../terminals/machine.ts';
-import { Pty, type PtyEvents } from '../terminals/pty.ts';
+import type { PtyEvents, Terminal } from '../terminals/pty.ts';
 import type { Size } from '../terminals/session.ts';
-import { clientEnvironment, DESTINATION, missingKeyFile, SHARED, writeClientFolder } from './client-config.ts';
+import { missingKeyFile } from './client-config.ts';
+import type { Client, Facts, Ports, Session } from './client.ts';
 import { HostKeyQuestion, missingSecret, serverName } from './failures.ts';
-import { HostPorts } from './host-ports.ts';
-import { agentSocket, logIn, UntrustedKey, type Facts, type Offer, type Session } from './login.ts';
+import { agentSocket, UntrustedKey, type Offer } from './login.ts';
 import { remoteCommand } from './remote-command.ts';
 import { neededSecret, NO_SECRETS, type Secrets } from './secrets.ts';
 import type { ServerSettings } from './server-book.ts';
-
-export type { Facts };
+import { SshLibrary } from './ssh-library.ts';
+import { SshProgram } from './ssh-program.ts';
 
 export interface RemoteMachine extends Machine {
   /**
@@ -33,7 +31,7 @@ export interface RemoteMachine extends Machine {
   /** Starts a program whose streams the caller reads and writes. `long` ones leave room for the short. */
   start(argv: readonly string[], options?: { long?: boolean }): Promise<ChildProcess>;
   readonly connected: boolean;
-  readonly ports: HostPorts;
+  readonly ports: Ports;
   /** The variables that every terminal there gets. */
   readonly environment: Readonly<Record<string, string>>;
 }
@@ -57,14 +55,12 @@ const MOST_COMMANDS = 3;
 const MOST_LONG = 2;
 /** Servers shut out those who try too often. Only what the person does about a refusal changes it. */
 const UNREACHABLE_PAUSE = 20_000;
-/** A start-up file that waits, or a network drive that is gone, must not hold their places for ever. */
-const COMMAND_PATIENCE = 60_000;
 const PROBE_PATIENCE = 4000;
 const LOST = 255;
 
 export class Host implements RemoteMachine {
   readonly alias: string;
-  readonly ports: HostPorts;
+  private readonly client: Client;
   private readonly services: HostServices;
   private session: Session | null = null;
   private opening: Promise<Session> | null = null;
@@ -79,12 +75,17 @@ export class Host implements RemoteMachine {
   constructor(alias: string, services: HostServices) {
     this.alias = alias;
     this.services = services;
-    this.ports = new HostPorts(services.folder, () => this.reach());
+    const { folder, programs } = services;
+    const options = { folder, programs, reach: () => this.reach() };
+    this.client = process.platform === 'win32' ? new SshLibrary(options) : new SshProgram(options);
   }
 
-  /** ssh removes its socket before it lets the sessions go, so this is known when the first of them ends. */
   get connected(): boolean {
-    return this.session?.isOpen === true && existsSync(join(this.services.folder, 'control'));
+    return this.session?.isOpen === true && this.client.isThere;
+  }
+
+  get ports(): Ports {
+    return this.client.ports;
   }
 
   get environment(): Readonly<Record<string, string>> {
@@ -130,14 +131,12 @@ export class Host implements RemoteMachine {
     if (this.lastStatus?.state === 'failed') this.tell({ state: 'idle' });
   }
 
-  open(argv: readonly string[], size: Size, events: PtyEvents): Pty {
-    const program = ['ssh', '-tt', ...SHARED, DESTINATION, remoteCommand(argv, this.shell)];
-    return new Pty({ argv: program, cwd: this.services.folder, env: clientEnvironment() }, size, events);
+  open(argv: readonly string[], size: Size, events: PtyEvents): Terminal {
+    return this.client.open(remoteCommand(argv, this.shell), size, events);
   }
 
   pipe(argv: readonly string[]): ChildProcessWithoutNullStreams {
-    const args = [...SHARED, DESTINATION, remoteCommand(argv, this.shell)];
-    return spawn('ssh', args, { cwd: this.services.folder, env: clientEnvironment(), detached: true });
+    return this.client.start(remoteCommand(argv, this.shell));
   }
 
   async run(argv: readonly string[], input?: Uint8Array): Promise<Result> {
@@ -156,10 +155,7 @@ export class Host implements RemoteMachine {
     await this.reach();
     const leaveLong = long ? await this.long.enter() : null;
     const leave = await this.commands.enter();
-    const child = spawn('ssh', [...SHARED, DESTINATION, remoteCommand(argv, this.shell)], {
-      cwd: this.services.folder,
-      env: clientEnvironment(),
-    });
+    const child = this.pipe(argv);
     const ended = (): void => {
       leave();
       leaveLong?.();
@@ -206,11 +202,10 @@ export class Host implements RemoteMachine {
   private async logIn(shared: boolean): Promise<Session> {
     const { services } = this;
     const { signal } = this.logins;
-    const { folder, programs } = services;
     const server = services.settings();
-    const jump = services.jump();
-    await jump?.connect();
-    writeClientFolder(folder, server, jump && jump.services.settings().alias);
+    const through = services.jump();
+    await through?.connect();
+    const jump = through && { alias: through.services.settings().alias, client: through.client };
     const trusted = services.trusted();
     const secrets = trusted === null ? NO_SECRETS : await services.secrets();
     const needed = neededSecret(server);
@@ -218,7 +213,7 @@ export class Host implements RemoteMachine {
     const noKey = missingKeyFile(server);
     if (noKey !== null) throw told('refused', 'A chave %@ não está neste computador.', noKey);
     try {
-      return await logIn({ server, folder, programs, secrets, trusted, shared, signal });
+      return await this.client.logIn({ server, jump, secrets, trusted, shared, signal });
     } catch (error) {
       if (!(error instanceof UntrustedKey)) throw error;
       throw new HostKeyQuestion(await services.hostKey(error.offer));
@@ -247,9 +242,7 @@ export class Host implements RemoteMachine {
 
   private async runNow(argv: readonly string[], input?: Uint8Array): Promise<Result> {
     const marked = ['sh', '-c', `printf '\\036'; exec "$@"`, 'sh', ...argv];
-    const program = ['ssh', ...SHARED, DESTINATION, remoteCommand(marked, this.shell)];
-    const place = { cwd: this.services.folder, env: clientEnvironment(), timeout: COMMAND_PATIENCE };
-    const { code, stdout, stderr } = await runProgram(program, { ...place, ...(input && { input }) }).catch(() => {
+    const { code, stdout, stderr } = await this.client.run(remoteCommand(marked, this.shell), input).catch(() => {
       throw told(
         'timeout',
         '“%@” não respondeu a tempo. Confira a rede e se a máquina está ligada.',

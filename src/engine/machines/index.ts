@@ -1,4 +1,4 @@
 export { machineArea } from './area.ts';
-export type { Facts, RemoteMachine } from './host.ts';
-export type { Forward, Port } from './host-ports.ts';
+export type { Facts, Forward, Port } from './client.ts';
+export type { RemoteMachine } from './host.ts';
 export { Machines } from './machines.ts';

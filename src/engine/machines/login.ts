@@ -6,47 +6,17 @@ import { told } from '../method.ts';
 import { quoted } from '../quoted.ts';
 import { openAskpass } from './askpass.ts';
 import { DESTINATION } from './client-config.ts';
+import type { ClientOptions, Facts, Login, Session } from './client.ts';
 import { loginFailure, serverName } from './failures.ts';
 import { openKeyAgent, type KeyAgent } from './key-agent.ts';
 import { WIDER_PATH } from './remote-command.ts';
-import type { Secrets } from './secrets.ts';
-import type { ServerSettings } from './server-book.ts';
-
-/** What the server tells of itself. */
-export interface Facts {
-  /** The person's login shell there. */
-  readonly shell: string;
-  readonly home: string;
-  /** It has tmux, in which sessions outlive the connection. */
-  readonly tmux: boolean;
-}
 
 export interface Offer {
   readonly keyType: string;
   readonly fingerprint: string;
 }
 
-export interface LoginOptions {
-  server: ServerSettings;
-  /** The server's folder, with its configuration. */
-  folder: string;
-  /** The folder of all servers, where the program is that asks for passwords. */
-  programs: string;
-  secrets: Secrets;
-  /** The fingerprint of the key that the person trusts. */
-  trusted: string | null;
-  /** Terminals and commands may use this connection. */
-  shared: boolean;
-  signal: AbortSignal;
-}
-
-export interface Session {
-  readonly facts: Facts;
-  readonly isOpen: boolean;
-  /** Resolves when the connection has ended, for whatever reason. */
-  readonly ended: Promise<unknown>;
-  close(): void;
-}
+export interface LoginOptions extends Omit<Login, 'jump'>, Pick<ClientOptions, 'folder' | 'programs'> {}
 
 /** The server's key is not the one that the person trusts. Nothing has been sent to it. */
 export class UntrustedKey extends Error {
@@ -71,13 +41,15 @@ const CHANGED = /^The fingerprint for the (\S+) key sent by the remote host is\s
  * Runs on the server as long as the connection lasts. It has a terminal because ssh sends small packets at once only on a
  * connection that began with one. The agent's socket gets a name that stays, for sessions that outlive the connection.
  */
-const KEEP = [
+const KEEP_OPEN = [
   WIDER_PATH,
   'printf "\\nkestrun:%s:%s:%s\\n" "$SHELL" "$(command -v tmux)" "$HOME"',
   'd=$HOME/.cache/kestrun',
   'test -n "$SSH_AUTH_SOCK" && mkdir -p "$d" && ln -sf "$SSH_AUTH_SOCK" "$d/agent"',
   'exec cat',
 ].join('; ');
+
+export const KEEP = `exec sh -c ${quoted(KEEP_OPEN)}`;
 
 const REPORT = /^kestrun:([^:\r\n]*):([^:\r\n]*):([^\r\n]+)\r?\n/m;
 
@@ -124,7 +96,7 @@ function start(
   const identity = agent ? ['-o', `IdentityAgent=${agent}`] : [];
   const user = server.user ? ['-l', server.user] : [];
   const options = ['-tt', '-F', 'config', ...connection, ...identity, ...user];
-  return spawn('ssh', [...options, DESTINATION, `exec sh -c ${quoted(KEEP)}`], {
+  return spawn('ssh', [...options, DESTINATION, KEEP], {
     cwd: folder,
     env,
     signal,
@@ -132,7 +104,11 @@ function start(
   });
 }
 
-function connected({ server, shared }: LoginOptions, ssh: ChildProcessWithoutNullStreams): Promise<Session> {
+/** `ssh` prints what `KEEP` does. */
+export function connected(
+  { server, shared }: Pick<Login, 'server' | 'shared'>,
+  ssh: ChildProcessWithoutNullStreams,
+): Promise<Session> {
   let printed = '';
   let output = '';
   const ended = new Promise<string>((resolve) => {

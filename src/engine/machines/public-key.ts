@@ -4,9 +4,11 @@ import { join } from 'node:path';
 import { runProgram } from '../run-program.ts';
 import { openAskpass } from './askpass.ts';
 import { openKeyAgent } from './key-agent.ts';
+import { publicHalf } from './ssh-library.ts';
 
 /** The line for `authorized_keys` that belongs to a private key; null when the key cannot be opened. */
 export async function publicKey(programs: string, key: string, passphrase: string | null): Promise<string | null> {
+  if (process.platform === 'win32') return publicHalf(key, passphrase);
   const folder = mkdtempSync(join(tmpdir(), 'kestrun-'));
   let answer = passphrase;
   const askpass = await openAskpass(programs, () => {

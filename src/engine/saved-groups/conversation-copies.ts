@@ -5,6 +5,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, w
 import { join } from 'node:path';
 import { report } from '../../shared/report.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
+import { machineFiles } from '../agents/local-files.ts';
 import type { Place, Places } from '../terminals/places.ts';
 
 export interface SavedConversation {
@@ -16,15 +17,6 @@ export interface ConversationCopiesOptions {
   readonly places: Pick<Places, 'of' | 'isConnected'>;
   conversationFile(place: Place, terminal: TerminalSpec, conversation: string): Promise<string | null>;
 }
-
-/** $1: the file; $2: how many bytes come. Half a conversation would pass for the whole one from then on. */
-const PUT_BACK = `
-umask 077
-test -e "$1" && exit 0
-mkdir -p -- "\${1%/*}" && cat >"$1.new" && test "$(($(wc -c <"$1.new")))" -eq "$2" && exec mv -- "$1.new" "$1"
-rm -f -- "$1.new"
-exit 1
-`;
 
 /** Agents' own ids; anything else must not name a file here. */
 const isFileName = (id: string): boolean => /^[\w-]+$/.test(id);
@@ -58,10 +50,10 @@ export class ConversationCopies {
     const place = await this.placeOf(terminal);
     const path = place && (await this.options.conversationFile(place, terminal, id));
     if (!path) return;
-    const { code, stdout, stderr } = await place.machine.run(['cat', '--', path]);
-    if (code !== 0) throw new Error(`the conversation ${id} was not copied: ${stderr}`);
+    const whole = await machineFiles(place.machine).read(path);
+    if (whole === null) throw new Error(`the conversation ${id} was not copied: ${path} cannot be read`);
     const copy = join(folder, `${id}.jsonl`);
-    writeFileSync(`${copy}.new`, stdout, { mode: 0o600 });
+    writeFileSync(`${copy}.new`, whole, { mode: 0o600 });
     renameSync(`${copy}.new`, copy);
     writeFileSync(pathFile(folder, id), path, { mode: 0o600 }); // last: it stands for a whole copy
   }
@@ -71,8 +63,7 @@ export class ConversationCopies {
     if (!place || (await this.options.conversationFile(place, terminal, id))) return;
     const path = readFileSync(pathFile(folder, id), 'utf8');
     const kept = readFileSync(join(folder, `${id}.jsonl`));
-    const { code, stderr } = await place.machine.run(['sh', '-c', PUT_BACK, 'sh', path, String(kept.length)], kept);
-    if (code !== 0) throw new Error(`the conversation ${id} was not put back: ${stderr}`);
+    await machineFiles(place.machine).putBack(path, kept);
   }
 
   /** Nobody waits for a server that is away. */

@@ -8,6 +8,9 @@ import { CONTROLS, Pane, SETTLE_MS } from './pane.ts';
 /** By tmux's names. */
 const KEYS: Readonly<Record<string, string>> = { Enter: '\r', 'C-c': '\x03', 'C-u': '\x15' };
 
+/** Node knows only those without a Windows path in them. */
+const TITLES = /\x1b\][^\x07\x1b]*(\x07|\x1b\\)/g;
+
 class HeldPane extends Pane {
   private readonly place: Place;
   private readonly id: string;
@@ -40,10 +43,14 @@ class HeldPane extends Pane {
 
   override async text(): Promise<string> {
     const screen = await this.place.keeper.screen(this.id);
-    return stripVTControlCharacters(Buffer.from(screen ?? '').toString());
+    return stripVTControlCharacters(
+      Buffer.from(screen ?? '')
+        .toString()
+        .replace(TITLES, ''),
+    );
   }
 }
 
-/** `target`: as the running session names its pane. */
+/** `target`: as `Pane` takes it. */
 export const paneIn = (place: Place, server: ServerName, target: string): Pane =>
-  place.tmux ? new Pane(place, server, target) : new HeldPane(place, target);
+  place.tmux ? new Pane(place, server, target) : new HeldPane(place, target.replace(/:$/, ''));

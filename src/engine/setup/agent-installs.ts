@@ -12,7 +12,7 @@ import { startCommand } from '../terminals/start-command.ts';
 import type { WorkspaceChange } from '../workspaces/index.ts';
 import type { SetupMarks } from './marks.ts';
 import { agentInstaller } from './recipes.ts';
-import { windowsInstaller } from './windows.ts';
+import { installInCard } from './windows.ts';
 
 export interface AgentInstallOptions {
   readonly places: Pick<Places, 'of'>;
@@ -90,11 +90,8 @@ export class AgentInstalls {
     const { env, machine, shell } = place;
     const program = ['sh', '-c', INSTALL, 'sh', id, shell, ...agentInstaller(install.agent)];
     this.follow(card, install, place, id).catch(report);
-    if (machine.has) {
-      const argv = windowsInstaller(install.agent, true) ?? startCommand(shell, null);
-      return Promise.resolve({ directory: null, argv, env });
-    }
-    return Promise.resolve({ directory: null, argv: startCommand(shell, program), env });
+    const argv = machine.has ? installInCard(install.agent) : startCommand(shell, program);
+    return Promise.resolve({ directory: null, argv, env });
   }
 
   private async follow(card: string, install: Install, { machine }: Place, id: string): Promise<void> {

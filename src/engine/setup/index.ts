@@ -7,10 +7,9 @@ import { thisComputer } from '../terminals/windows.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { AgentInstalls } from './agent-installs.ts';
 import { areaOf } from './area.ts';
-import { Computer } from './computer.ts';
 import { SetupMarks } from './marks.ts';
 import { Setup } from './setup.ts';
-import { WindowsComputer } from './windows.ts';
+import { computerHere } from './windows.ts';
 
 export interface SetupSurroundings {
   readonly db: Database;
@@ -22,7 +21,7 @@ export interface SetupSurroundings {
 
 export function setupArea({ db, env, events, workspaces, terminals }: SetupSurroundings): EngineArea {
   const marks = new SetupMarks(db);
-  const computer = process.platform === 'win32' ? new WindowsComputer(env) : new Computer(env);
+  const computer = computerHere(env);
   const installs = new AgentInstalls({ places: terminals.places, marks, events });
   workspaces.changed.on((change) => installs.changed(change));
   terminals.instead = installs.start.bind(installs);

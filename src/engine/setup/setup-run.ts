@@ -1,7 +1,7 @@
 // The terminal of one installation or sign-in. It goes on when nobody looks at it, and its end is known all the same.
 import { Held } from '../terminals/held.ts';
 import type { Machine } from '../terminals/machine.ts';
-import type { Pty } from '../terminals/pty.ts';
+import type { Terminal } from '../terminals/pty.ts';
 import type { Size, View, Viewer } from '../terminals/session.ts';
 
 const ONLY = 'run';
@@ -13,7 +13,7 @@ export class RunTerminal {
   readonly ended: Promise<number>;
   private readonly held: Held;
   private readonly argv: readonly string[];
-  private pty: Pty | null = null;
+  private pty: Terminal | null = null;
   private isOver = false;
   /** The program has done its work, however it ends. */
   private done = false;

@@ -2,6 +2,7 @@
 import { hostname, version } from 'node:os';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { TRAITS } from '../../shared/coding-agents.ts';
+import type { Environment } from '../../shared/engine-place.ts';
 import { TOOLS, type SetupToolName } from '../../shared/setup.ts';
 import { findProgram, pathOf } from '../startable.ts';
 import { Computer, Found, programOf } from './computer.ts';
@@ -16,15 +17,23 @@ const INSTALL: Readonly<Partial<Record<SetupToolName, string>>> = {
 const KEYS = { 'claude key': 'ANTHROPIC_API_KEY', 'codex key': 'OPENAI_API_KEY', 'cursor key': 'CURSOR_API_KEY' };
 const FOLDERS = ['CLAUDE_CONFIG_DIR', 'CODEX_HOME'];
 
-/** `stays`: the terminal is a shell afterwards. null: nobody knows how. */
-export function windowsInstaller(tool: SetupToolName, stays: boolean): string[] | null {
-  const line = INSTALL[tool];
-  if (line === undefined) return null;
-  const shown = `Write-Host '$ ${line}'; ${line}`; // where the person sees it before it runs
-  return ['powershell.exe', '-NoLogo', '-ExecutionPolicy', 'Bypass', ...(stays ? ['-NoExit'] : []), '-Command', shown];
+const powerShell = (text: string, ...options: string[]): string[] => [
+  ...['powershell.exe', '-NoLogo', '-ExecutionPolicy', 'Bypass', ...options],
+  ...['-Command', text],
+];
+
+/** The person sees the line before it runs. */
+const shown = (line: string): string => `Write-Host '$ ${line}'; ${line}`;
+
+/** For a card that is a shell afterwards. */
+export function installInCard(agent: CodingAgent): string[] {
+  const line = INSTALL[agent];
+  const { label } = TRAITS[agent];
+  const unknown = `Write-Host 'kestrun: ${label} cannot be installed from here on Windows. Its maker tells how.'`;
+  return powerShell(line ? shown(line) : unknown, '-NoExit');
 }
 
-export class WindowsComputer extends Computer {
+class WindowsComputer extends Computer {
   override find(): Promise<Found> {
     const { env } = this;
     const programs = [...TOOLS.map(programOf), 'npm'].map((name) => [name, findProgram(name, env)]);
@@ -34,7 +43,8 @@ export class WindowsComputer extends Computer {
   }
 
   override installer(tool: SetupToolName, found: Found): string[] | null {
-    return tool === 'codex' && !found.has('npm') ? null : windowsInstaller(tool, false);
+    const line = INSTALL[tool];
+    return line === undefined || (tool === 'codex' && !found.has('npm')) ? null : powerShell(shown(line));
   }
 
   override signIn(agent: CodingAgent): string[] {
@@ -45,3 +55,7 @@ export class WindowsComputer extends Computer {
     return Promise.resolve({ machine: hostname(), system: version(), person: '' });
   }
 }
+
+/** This computer, whatever it runs. */
+export const computerHere = (env: Environment): Computer =>
+  process.platform === 'win32' ? new WindowsComputer(env) : new Computer(env);

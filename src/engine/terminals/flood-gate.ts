@@ -7,7 +7,7 @@
 // goes on is the trickle of cursor moves that tmux then sends every millisecond; after a flood there is silence.
 //
 // Measured with tmux 3.3a, 100 MB of mixed lines: 2.4 s without a client, 3.0 s with one, 2.4 s with one read like this.
-import type { Pty } from './pty.ts';
+import type { Terminal } from './pty.ts';
 
 /** So much within `BURST_MS` is a flood: many times a full screen. */
 const BURST = 48 * 1024;
@@ -24,7 +24,7 @@ const LOOK_MS = 12;
 const TRICKLE = 3;
 
 export class FloodGate {
-  private readonly client: Pty;
+  private readonly client: Terminal;
   private state: 'calm' | 'paused' | 'looking' = 'calm';
   private pauses = 0;
   private since = 0;
@@ -34,7 +34,7 @@ export class FloodGate {
   private redraws: NodeJS.Timeout | undefined;
   private held = false;
 
-  constructor(client: Pty) {
+  constructor(client: Terminal) {
     this.client = client;
   }
 

@@ -31,11 +31,10 @@ exec "$@"
 export async function startAfter({ screen, directory }: LeftBehind, machine: Machine, start: Start): Promise<Start> {
   const there = { ...start, directory: directory ?? start.directory };
   if (!screen) return there;
+  const left = Buffer.concat([screen, dividingLine(start)]);
+  if (machine.isWindows) return { ...there, left: left.toString('base64') };
   try {
-    const { code, stdout, stderr } = await machine.run(
-      ['sh', '-c', BRING],
-      Buffer.concat([screen, dividingLine(start)]),
-    );
+    const { code, stdout, stderr } = await machine.run(['sh', '-c', BRING], left);
     if (code === 0) return { ...there, argv: ['sh', '-c', SHOW, 'sh', stdout, ...start.argv] };
     throw new Error(`the last lines of a terminal were not brought: ${stderr}`);
   } catch (error) {

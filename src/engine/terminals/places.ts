@@ -83,5 +83,6 @@ export class Places {
 function counted(target: Target, { machine, keeper, tmux }: Pick<Place, 'machine' | 'keeper' | 'tmux'>): CountedPlace {
   const theirs = tmux && new Tmux(machine, socketOf(tmux, 'theirs'));
   const count = async (): Promise<number> => (await keeper.count()) + ((await theirs?.count()) ?? 0);
-  return { target, tmux: tmux !== null, count };
+  const isKept = tmux !== null || keeper.terminals !== undefined; // with or without it, they outlive this program
+  return { target, tmux: isKept, count };
 }

@@ -9,6 +9,9 @@ export interface PtyEvents {
   exit(code: number): void;
 }
 
+/** A program in a terminal, wherever that is. */
+export type Terminal = Pick<Pty, keyof Pty>;
+
 export interface Program {
   argv: readonly string[];
   cwd: string;

@@ -36,6 +36,8 @@ export interface Start {
   env: Readonly<Record<string, string>>;
   /** In the window's language: stands below what an earlier session has left in the card. */
   divider?: string;
+  /** Shown above what the program prints, as base64; left out where a shell shows it. */
+  left?: string;
 }
 
 /** What a keeper without tmux tells of a session that runs. */

@@ -1,7 +1,7 @@
 import { report } from '../../shared/report.ts';
 import { FloodGate } from './flood-gate.ts';
 import type { Machine } from './machine.ts';
-import type { Pty } from './pty.ts';
+import type { Terminal } from './pty.ts';
 import type { Exit, Size, View, Viewer } from './session.ts';
 
 /** With this a client begins to leave: an empty screen and a line for its shell would follow. */
@@ -17,7 +17,7 @@ const QUESTIONS = ['\x1b[c\x1b[>c', '\x1b[>c'];
 export class TmuxView implements View {
   private readonly viewer: Viewer;
   private readonly ending: () => Promise<Exit>;
-  private client: Pty | null = null;
+  private client: Terminal | null = null;
   private gate: FloodGate | null = null;
   private leaving = false;
   private asked = false;

@@ -1,6 +1,7 @@
 // The desktop of Windows. What is not here it shares with the others, or does not have.
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import type { Badge } from '../../shared/bridge.ts';
 import type { SystemClipboard } from '../clipboard-formats.ts';
 import { Desktop } from '../desktop.ts';
 import type { SystemNotice } from '../notifications.ts';
@@ -74,6 +75,11 @@ export class WindowsDesktop extends Desktop {
 
   override async beep(): Promise<void> {
     await (await this.thread())?.ask('beep');
+  }
+
+  override async setBadge({ image = '', label = '' }: Badge, browser: number): Promise<void> {
+    const picture = image && Buffer.from(image.slice(image.indexOf(',') + 1), 'base64');
+    await (await this.thread())?.ask('badge', browser, picture || null, picture ? label : '');
   }
 
   override async notify(notice: SystemNotice): Promise<{ close(): void } | null> {

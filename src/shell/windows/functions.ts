@@ -5,6 +5,7 @@ const user = load('user32.dll');
 const shell = load('shell32.dll');
 const kernel = load('kernel32.dll');
 const sessions = load('wtsapi32.dll');
+const objects = load('ole32.dll');
 
 export const createWindow = user.func(
   'int64 CreateWindowExW(uint32 look, str16 kind, str16 title, uint32 style, int x, int y, int width, int height, int64 parent, int64 menu, int64 program, int64 data)',
@@ -34,6 +35,7 @@ export const destroyMenu = user.func('int DestroyMenu(int64 menu)');
 export const createIcon = user.func(
   'int64 CreateIconFromResourceEx(uint8_t *bytes, uint32 size, int isIcon, uint32 version, int width, int height, uint32 how)',
 );
+export const destroyIcon = user.func('int DestroyIcon(int64 icon)');
 
 export const openClipboard = user.func('int OpenClipboard(int64 window)');
 export const closeClipboard = user.func('int CloseClipboard()');
@@ -62,6 +64,15 @@ export const openWith = shell.func(
   'int64 ShellExecuteW(int64 window, str16 verb, str16 target, str16 words, str16 folder, int how)',
 );
 export const hearOfSession = sessions.func('int WTSRegisterSessionNotification(int64 window, uint32 which)');
+
+export const prepareObjects = objects.func('int32 CoInitializeEx(int64 unused, uint32 how)');
+export const createObject = objects.func(
+  'int32 CoCreateInstance(uint8_t *name, int64 outer, uint32 where, uint8_t *table, _Out_ uint8_t *object)',
+);
+export const taskbarFunctions = {
+  begin: proto('int32 HrInit(int64 taskbar)'),
+  setOverlay: proto('int32 SetOverlayIcon(int64 taskbar, int64 window, int64 icon, str16 label)'),
+};
 
 proto('int64 Answer(int64 window, uint32 message, int64 word, int64 long)');
 export const answering = (answer: (...values: number[]) => number): bigint => register(answer, 'Answer *');

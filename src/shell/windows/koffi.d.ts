@@ -7,6 +7,8 @@ declare module 'koffi' {
   }
   /** Where the bytes lie, as long as somebody holds them. */
   export function address(bytes: Uint8Array): bigint;
+  /** Calls the function at an address. `type`: its declaration. */
+  export function call(address: bigint, type: unknown, ...values: Value[]): number;
   export function load(file: string): Library;
   export function proto(definition: string): unknown;
   /** The address at which the system can call it. */

@@ -4,6 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { beep, hearOfSession, isVisible, keepAwake, nextWindow, openWith, processOf, showWindow } from './functions.ts';
 import { HiddenWindow } from './hidden-window.ts';
 import { readClipboard, writeClipboard, type Format } from './system-clipboard.ts';
+import { Taskbar } from './taskbar.ts';
 import { TrayIcon, type MenuEntry, type TrayEvents } from './tray-icon.ts';
 
 export interface ThreadEvents extends TrayEvents {
@@ -36,6 +37,8 @@ const tray = new TrayIcon(window, icon, {
   noticeClicked: tell('noticeClicked'),
   noticeGone: tell('noticeGone'),
 });
+
+const taskbar = new Taskbar();
 
 const [POWER, SESSION, MAY_END, ENDS] = [0x218, 0x2b1, 0x11, 0x16] as const;
 const POWER_EVENTS = new Map<number, keyof ThreadEvents>([
@@ -101,7 +104,13 @@ const calls = {
     for (const one of windows) showWindow(one, HIDDEN);
     return windows;
   },
-  show: (windows: readonly number[]) => windows.forEach((one) => showWindow(one, SHOWN)),
+  show(windows: readonly number[]): void {
+    for (const one of windows) showWindow(one, SHOWN);
+    taskbar.again(windows);
+  },
+  /** On the windows of a process. */
+  badge: (process: number, picture: Uint8Array | null, label: string) =>
+    taskbar.show(windowsOf(process), picture, label),
   leave(): void {
     tray.remove();
     Atomics.store(left, 0, 1);

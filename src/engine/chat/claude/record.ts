@@ -9,9 +9,12 @@ import { LineReader } from '../line-reader.ts';
 import { text } from '../loose.ts';
 import { AGENT, type Speaker } from '../speaker.ts';
 import { ClaudeItems } from './items.ts';
+import { endHere, subagentsHere } from './record-here.ts';
 
 /** What lies before the last of so many bytes is not shown. */
 const MOST_BYTES = 24 * 1024 * 1024;
+
+const MOST_OF_SUBAGENT = 1_000_000;
 
 /** What began a subagent, and after it the subagent's own lines. */
 const SUBAGENTS = `
@@ -20,14 +23,17 @@ for begun in agent-*.meta.json; do
   test -f "$begun" || continue
   cat "$begun"
   echo
-  tail -c 1000000 "\${begun%.meta.json}.jsonl"
+  tail -c ${MOST_OF_SUBAGENT} "\${begun%.meta.json}.jsonl"
 done | head -c ${MOST_BYTES}
 `;
 
 export async function readRecord(machine: Machine, path: string, items: Items): Promise<void> {
   const steps = await readSubagents(machine, path.replace(/\.jsonl$/, '/subagents'));
   const reader = new ClaudeItems(withSteps(items, steps));
-  await eachLine(machine, ['tail', '-c', String(MOST_BYTES), path], (record) => {
+  const lines = machine.isWindows
+    ? endHere(path, MOST_BYTES)
+    : printedBy(machine, ['tail', '-c', String(MOST_BYTES), path]);
+  await eachLine(lines, (record) => {
     if (record.isSidechain !== true) take(record, reader, items, AGENT);
   });
 }
@@ -49,7 +55,10 @@ class Steps implements Items {
 async function readSubagents(machine: Machine, folder: string): Promise<Map<string, Steps>> {
   const found = new Map<string, Steps>();
   let current: ((record: Fields) => void) | undefined;
-  await eachLine(machine, ['sh', '-c', SUBAGENTS, 'sh', folder], (record) => {
+  const lines = machine.isWindows
+    ? subagentsHere(folder, MOST_OF_SUBAGENT)
+    : printedBy(machine, ['sh', '-c', SUBAGENTS, 'sh', folder]);
+  await eachLine(lines, (record) => {
     const { type, toolUseId: speaker } = record;
     if (type !== undefined || typeof speaker !== 'string') return current?.(record);
     const steps = new Steps();
@@ -71,22 +80,21 @@ function withSteps(items: Items, steps: Map<string, Steps>): Items {
   return { put, edit: (id, change) => items.edit(id, change) };
 }
 
-function eachLine(machine: Machine, argv: readonly string[], take: (record: Fields) => void): Promise<void> {
+function printedBy(machine: Machine, argv: readonly string[]): AsyncIterable<Buffer> {
+  const child = machine.pipe(argv);
+  child.on('error', (error) => child.stdout.destroy(error));
+  child.stdin.on('error', () => {}).end();
+  child.stderr.resume();
+  return child.stdout;
+}
+
+async function eachLine(pieces: AsyncIterable<Buffer>, take: (record: Fields) => void): Promise<void> {
   const lines = new LineReader((line) => {
     const record = parsed(line);
     if (record) take(record);
   });
-  const child = machine.pipe(argv);
-  child.stdin.on('error', () => {}).end();
-  child.stderr.resume();
-  // piece by piece: terminals go on while a long conversation is read
-  child.stdout.on('data', (piece: Buffer) => lines.push(piece));
-  return new Promise((resolve, reject) => {
-    child.on('error', reject).on('close', () => {
-      lines.finish();
-      resolve();
-    });
-  });
+  for await (const piece of pieces) lines.push(piece); // terminals go on while a long conversation is read
+  lines.finish();
 }
 
 function take(record: Fields, reader: ClaudeItems, items: Items, speaker: Speaker): void {

@@ -1,0 +1,30 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { ChatItem } from '../../../shared/chat.ts';
+import { LocalMachine } from '../../terminals/machine.ts';
+import { readRecord } from './record.ts';
+
+const folder = mkdtempSync('/tmp/kr-');
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const machine = new LocalMachine({ PATH: process.env.PATH ?? '' });
+const ways = [
+  ['by a shell', machine],
+  ['without one', Object.assign(new LocalMachine({}), { isWindows: true })],
+] as const;
+
+test.each(ways)('a conversation is read with the steps of its subagents, %s', async (_, there) => {
+  const write = (name: string, ...lines: object[]): void =>
+    writeFileSync(join(folder, name), lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
+  const says = (uuid: string, ...content: object[]) => ({ type: 'assistant', uuid, message: { id: uuid, content } });
+  const uses = { type: 'tool_use', id: 'call', name: 'Task', input: { description: 'Olhe' } };
+  mkdirSync(join(folder, 'c/subagents'), { recursive: true });
+  write('c.jsonl', says('1', uses), says('2', { type: 'text', text: 'Pronto' }));
+  write('c/subagents/agent-a.meta.json', { toolUseId: 'call' });
+  write('c/subagents/agent-a.jsonl', says('3', { type: 'text', text: 'Vi' }));
+  const items: ChatItem[] = [];
+  await readRecord(there, join(folder, 'c.jsonl'), { put: (item) => void items.push(item), edit: () => {} });
+  expect(items.map((item) => (item.kind === 'text' ? item.source : item.kind))).toEqual(['tool', 'Vi', 'Pronto']);
+  await readRecord(there, join(folder, 'none.jsonl'), { put: () => expect.fail(), edit: () => {} });
+});
