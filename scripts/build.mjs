@@ -31,8 +31,8 @@ const sources = [
 
 /** Every start asks this, so it looks at each file once. */
 function marks(path) {
-  const found = statSync(path, { throwIfNoEntry: false });
-  if (!found || path.endsWith('.test.ts')) return '';
+  const found = !path.endsWith('.test.ts') && statSync(path, { throwIfNoEntry: false });
+  if (!found) return '';
   if (!found.isDirectory()) return `${path} ${found.size} ${found.mtimeMs}\n`;
   return readdirSync(path)
     .sort()

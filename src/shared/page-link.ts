@@ -9,6 +9,8 @@ export const HEAR = 'kestHear';
 export const KEY_WORLD = 'kestrun';
 /** The path, on each page's own host, of the worker that carries its message ports. The shell itself answers it. */
 export const PORTS_SCRIPT = '/kest-ports.js';
+/** An empty script, which the shell gives to a window's page as soon as that has its bridge. */
+export const BRIDGED_SCRIPT = '/kest-bridged.js';
 
 /** Of the app window; no part of its page needs less. */
 export const SMALLEST_WINDOW = { width: 720, height: 480 };

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { claimInstance, type InstanceHost, type Successor } from './instance.ts';
@@ -39,7 +39,9 @@ test('of two starts that find what a killed copy left, one goes on', async () =>
   const far = join(folder, 'x'.repeat(100)); // too long for the path of a socket
   mkdirSync(far);
   for (const place of [folder, far]) {
-    writeFileSync(join(place, 'instance.sock'), '');
+    const file = join(place, 'instance.sock');
+    writeFileSync(file, '');
+    if (place === folder) utimesSync(file, 0, 0); // a young one may be a start on its way
     const claims = await Promise.all([1, 2].map(() => claimInstance(place, host('a'))));
     expect(claims.toSorted()).toEqual([false, true]);
   }

@@ -4,15 +4,15 @@
 //
 //   second start → its build and arguments   first copy → "wait"   … the person agrees …   first copy → "follow", and ends
 import { createHash } from 'node:crypto';
-import { mkdirSync, openSync, rmSync, statSync } from 'node:fs';
+import { linkSync, mkdirSync, openSync, renameSync, rmSync, statSync, type Stats } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 
 /** How long a second start waits for the first copy to hear it. */
 const PATIENCE = 1000;
-/** Two starts may find the same left-over file at once: this long the slower one can still take the other's away. */
-const SETTLING = 100;
+/** Nobody answers at a socket that another start is just making. */
+const YOUNG = 100;
 /** The first copy has ended, and its name is free in a moment. */
 const RETRY = 50;
 /** The system takes no longer path for a socket. */
@@ -63,18 +63,15 @@ export async function claimInstance(
 ): Promise<boolean> {
   const path = instancePath(folder, platform);
   const leavesFile = platform !== 'win32';
-  for (let removed = false; ;) {
+  for (;;) {
     const server = createServer((second) => answer(second, host)).unref();
-    if (await listen(server, path)) {
-      if (!removed || (await stays(path))) break;
-      continue;
-    }
+    if (await listen(server, path)) break;
+    const found = leavesFile ? statSync(path, { throwIfNoEntry: false }) : undefined;
     const first = await ask(path, host);
     if (first === 'stays' || (first === 'absent' && !leavesFile)) return false;
-    if (first === 'absent') {
-      rmSync(path, { force: true });
-      removed = true;
-    } else await pause(RETRY);
+    const isLeftOver = first === 'absent' && found && Math.abs(Date.now() - found.mtimeMs) > YOUNG;
+    if (isLeftOver) removeLeftOver(path, found);
+    else await pause(RETRY);
   }
   if (leavesFile) process.once('exit', () => rmSync(path, { force: true }));
   return true;
@@ -100,11 +97,21 @@ function listen(server: Server, path: string): Promise<boolean> {
   });
 }
 
-async function stays(path: string): Promise<boolean> {
-  const inode = (): number | undefined => statSync(path, { throwIfNoEntry: false })?.ino;
-  const own = inode();
-  await pause(SETTLING);
-  return own !== undefined && inode() === own;
+/**
+ * Two starts may find the same left-over file at once, and the faster one already listens under its name. So what was
+ * taken away is looked at once more, and given back if it is not the file that was found.
+ */
+function removeLeftOver(path: string, found: Stats): void {
+  const taken = `${path}.${process.pid}`;
+  try {
+    renameSync(path, taken);
+    const { ino, mtimeMs } = statSync(taken); // a new file may get the number of the old one
+    if (ino !== found.ino || mtimeMs !== found.mtimeMs) linkSync(taken, path);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== 'ENOENT' && code !== 'EEXIST') throw error; // else another start was faster
+  }
+  rmSync(taken, { force: true });
 }
 
 /** What the first copy does with a second start. */

@@ -20,11 +20,10 @@ export interface PageResponse {
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
 export interface PageRequests {
-  serve(request: PageRequest): PageResponse | Promise<PageResponse>;
+  /** `frame`: whose document asks. */
+  serve(request: PageRequest, frame: string): PageResponse | Promise<PageResponse>;
   /** Whether this frame may load that document. */
   mayLoad(frame: string, url: string): boolean;
-  /** Settles when scripts of this frame's document may run. */
-  mayRun(frame: string): Promise<void> | undefined;
 }
 
 const base64 = (body: Uint8Array | string): string =>
@@ -49,15 +48,13 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   if (resourceType === 'Document' && !host.mayLoad(frameId, request.url)) {
     return browser.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
   }
-  const mayRun = resourceType === 'Script' ? host.mayRun(frameId) : undefined;
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(request.headers)) headers[name.toLowerCase()] = value;
-  const response = await host.serve({ url: request.url, headers });
+  const response = await host.serve({ url: request.url, headers }, frameId);
   const fields = Object.entries(response.headers ?? {}).map(([name, value]) => ({ name, value }));
   const head = JSON.stringify({ requestId, responseCode: response.status, responseHeaders: fields });
   // Base64 needs no escaping, so a long body is not searched for it.
   const whole = `${head.slice(0, -1)},"body":"${base64(response.body ?? '')}"}`;
-  await mayRun;
   // the page has gone meanwhile, or the answer is too long
   const failed = (): void => browser.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
   browser.sendText('Fetch.fulfillRequest', whole).catch(failed);

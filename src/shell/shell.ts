@@ -1,12 +1,12 @@
 // Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { Badge } from '../shared/bridge.ts';
-import { PORTS_SCRIPT } from '../shared/page-link.ts';
+import { BRIDGED_SCRIPT, PORTS_SCRIPT } from '../shared/page-link.ts';
 import { report } from '../shared/report.ts';
 import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
 import { startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
-import { answerRequests, type PageRequests, type PageResponse } from './page-requests.ts';
+import { answerRequests, type PageRequest, type PageResponse } from './page-requests.ts';
 import { ShellWindow, type WindowHost } from './window.ts';
 
 export interface ShellOptions {
@@ -17,7 +17,7 @@ export interface ShellOptions {
   /** The script that runs before every page's own, as text. */
   bridge: string;
   desktop: Desktop;
-  serve: PageRequests['serve'];
+  serve(request: PageRequest): PageResponse | Promise<PageResponse>;
   /** Whether a frame in a page may load this address. */
   mayFrame(address: string): boolean;
 }
@@ -73,9 +73,12 @@ export class Shell {
     this.background = background;
     const main = browser.pipe.browser;
     answerRequests(main, {
-      serve: (request) => (new URL(request.url).pathname === PORTS_SCRIPT ? this.portsScript() : serve(request)),
+      serve: (request, frame) => {
+        const { pathname } = new URL(request.url);
+        if (pathname === PORTS_SCRIPT) return this.portsScript();
+        return pathname === BRIDGED_SCRIPT ? this.bridgedScript(frame) : serve(request);
+      },
       mayLoad: (frame, url) => this.windows.get(frame)?.mayLoad(url) ?? mayFrame(url),
-      mayRun: (frame) => this.windows.get(frame)?.mayRun(),
     });
 
     const opened = new Promise<ShellWindow>((resolve, reject) => {
@@ -167,6 +170,11 @@ export class Shell {
   private portsScript(): PageResponse {
     const headers = { 'content-type': 'text/javascript', 'cross-origin-embedder-policy': 'require-corp' };
     return { status: 200, headers, body: `((kestRole)=>{${this.options.bridge}\n})('ports')` };
+  }
+
+  private async bridgedScript(frame: string): Promise<PageResponse> {
+    await this.windows.get(frame)?.bridged();
+    return { status: 200, headers: { 'content-type': 'text/javascript' } };
   }
 
   /** Something opened beside the first window: only what a page asked for and its owner allows stays. */

@@ -246,8 +246,8 @@ export class ShellWindow {
     return address === this.address;
   }
 
-  /** The bridge runs before the page's own scripts. */
-  mayRun(): Promise<void> {
+  /** Settles when the page has its bridge. */
+  bridged(): Promise<void> {
     return this.places.bridge();
   }
 

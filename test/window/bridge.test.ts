@@ -10,7 +10,8 @@ const frame = (page: string) => `<iframe src="https://chat.kest.localhost/${page
 let app: TinyApp;
 beforeAll(async () => {
   app = await TinyApp.start({
-    'renderer/index.html': `<!doctype html><input>${frame('index.html')}${frame('other.html')}<script src="tiny.js"></script>`,
+    'renderer/index.html': `<!doctype html><input>${frame('index.html')}${frame('other.html')}
+      <script src="kest-bridged.js"></script><script src="tiny.js"></script>`,
     'renderer/tiny.js': `
       var actions = [], asked = new Promise((resolve) => kestNative.onCloseNotice(resolve));
       kestNative.onAction((action) => actions.push(action));`,

@@ -22,7 +22,7 @@ const FACES = ['13px', 'bold 13px', 'italic 13px'].map((face) => `${face} "Geist
 
 /** Bars and terminals are laid out from measured texts, so the window's own fonts come first. */
 async function fonts(): Promise<void> {
-  const faces = [...FACES, '13px Geist', '500 13px Geist'].map((face) => document.fonts.load(face));
+  const faces = [...FACES, '13px Geist', '500 13px Geist', '600 13px Geist'].map((face) => document.fonts.load(face));
   await Promise.allSettled(faces);
 }
 
