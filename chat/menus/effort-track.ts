@@ -1,6 +1,7 @@
 // The track of the effort panel: a mark for each level, and a thumb that goes from one to the next.
 import { el } from '../element.ts';
 import { effortName, ULTRA } from '../names.ts';
+import { t } from '../texts.ts';
 
 /** The first and last mark stand this far from the ends of the track. */
 const INSET = 14;
@@ -30,7 +31,7 @@ export class EffortTrack {
     track.append(el('i', 'effort-fill'), ...marks, el('i', 'effort-thumb'));
     track.role = 'slider';
     track.tabIndex = 0;
-    track.ariaLabel = 'Effort';
+    track.ariaLabel = t('Effort');
     track.ariaValueMin = '0';
     track.ariaValueMax = String(levels.length - 1);
     this.moveTo(level);

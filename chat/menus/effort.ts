@@ -32,7 +32,7 @@ export function renderEffort(): void {
   track = new EffortTrack(levels, level, choose);
   panel.classList.toggle('ultra', ULTRA.has(current ?? ''));
   panel.replaceChildren(
-    wrap('div', 'effort-head', el('b', '', 'Effort'), name, help),
+    wrap('div', 'effort-head', el('b', '', t('Effort')), name, help),
     wrap('div', 'effort-ends', el('span', '', t('Mais rápido')), el('span', '', t('Mais esperto'))),
     track.el,
     below,

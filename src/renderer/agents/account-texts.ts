@@ -54,7 +54,7 @@ export function folderFor(agent: string, name: string): string {
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '');
-  return `~/.${agent}-${slug || 'conta'}`;
+  return `~/.${agent}-${slug || t('conta')}`;
 }
 
 /** Two people. */

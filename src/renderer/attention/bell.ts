@@ -8,7 +8,7 @@ import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
 import { borrowKeyboard } from '../ui/keyboard.ts';
-import { closeButton, sectionTitle } from '../ui/panel.ts';
+import { closeButton, emptyNote, sectionTitle } from '../ui/panel.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -139,7 +139,7 @@ export class Bell {
       const nobody = t(
         'Nada rodando, e ninguém esperando você. Quando um agente trabalhar ou pedir algo, em qualquer workspace, ele aparece aqui.',
       );
-      list.append(h('div', 'empty', nobody));
+      list.append(emptyNote(pulse(20), nobody));
     }
     const scrolled = open.el.querySelector('.hp-list')?.scrollTop ?? 0;
     const hadKeyboard = open.el.contains(document.activeElement);

@@ -16,7 +16,7 @@ import { claim, drawn, h, listen } from '../ui/element.ts';
 import { button, onClick } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
-import { panelHeader, sectionTitle } from '../ui/panel.ts';
+import { emptyNote, panelHeader, sectionTitle } from '../ui/panel.ts';
 import { walkRows } from '../ui/row-keys.ts';
 import { SidePanel } from '../ui/side-panel.ts';
 import { onMenu } from '../ui/side-row.ts';
@@ -35,6 +35,7 @@ export interface CloudPanelHost {
   close(): void;
 }
 
+const ICON = cloudIcon('cloud', 17, { stroke: 1.6 });
 const AGES_MS = 30_000;
 const DIGITS = 9;
 
@@ -92,7 +93,7 @@ export class CloudPanel {
             ...rows.slice(waiting),
           ]
         : []),
-      ...(accounts.length > 0 ? [] : [h('div', 'empty', noAccounts())]),
+      ...(accounts.length > 0 ? [] : [emptyNote(ICON, noAccounts())]),
     );
     list.scrollTop = scrollTop;
     const again = held && rows.find((row) => row.dataset.account === held)?.querySelector('button');
@@ -104,7 +105,7 @@ export class CloudPanel {
     if (head.dataset.count === String(count)) return;
     head.dataset.count = String(count);
     const header = panelHeader({
-      icon: cloudIcon('cloud', 17, { stroke: 1.6 }),
+      icon: ICON,
       title: t('Contas na nuvem'),
       subtitle:
         count === 1

@@ -4,7 +4,7 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
-import { filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
+import { emptyNote, filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
 import { replaceRows, walkRows } from '../ui/row-keys.ts';
 import { SidePanel } from '../ui/side-panel.ts';
 import { cardRow, roundRow, type RowsHost } from './panel-rows.ts';
@@ -116,7 +116,7 @@ export class HistoryPanel {
     listEl.replaceChildren(
       ...(roundRows.length > 0 ? [sectionTitle(t('Rodadas do Maestro')), ...roundRows] : []),
       ...(cardRows.length > 0 ? [sectionTitle(t('Cartões fechados')), ...cardRows] : []),
-      ...(roundRows.length + cardRows.length > 0 ? [] : [h('div', 'empty', this.emptyText())]),
+      ...(roundRows.length + cardRows.length > 0 ? [] : [emptyNote('archive', this.emptyText())]),
     );
     listEl.scrollTop = scrollTop;
     focused?.();

@@ -13,7 +13,7 @@ import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
 import { showMenu } from '../ui/menu.ts';
-import { closeButton, sectionTitle } from '../ui/panel.ts';
+import { closeButton, emptyNote, sectionTitle } from '../ui/panel.ts';
 import { tip } from '../ui/tip.ts';
 import { statusLine } from './session-status.ts';
 
@@ -78,7 +78,7 @@ export class SessionDetail {
 
   private render(): void {
     const { body, entry, host } = this;
-    if (!entry) return body.replaceChildren(h('div', 'empty', t('Escolha uma conversa.')));
+    if (!entry) return body.replaceChildren(emptyNote('sessions', t('Escolha uma conversa.')));
     const age = entry.status === 'open' ? t('aberta agora') : t('última %@', conversationAge(entry.updated));
     const what = `${agentName(entry.agent)}${entry.chat ? ' · chat' : ''}`;
     const about = h('div', 'talk-about', joined(what, host.placeName(entry.target), entry.folder, age));

@@ -10,7 +10,7 @@ import { agentName, joined } from '../cards/texts.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { onClick, Segmented } from '../ui/forms.ts';
 import { hicon, icon } from '../ui/icons.ts';
-import { filterField } from '../ui/panel.ts';
+import { emptyNote, filterField } from '../ui/panel.ts';
 import { replaceRows, walkRows } from '../ui/row-keys.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
@@ -165,7 +165,7 @@ export class SessionsSheet {
     else if (rows.length > 0 && older > 0)
       rows.push(h('div', 'empty', t('Há mais %lld, antigas demais para esta lista.', older)));
     const searching = !state.loaded || state.data.scanning.length > 0;
-    const empty = h('div', 'empty', searching ? t('Procurando…') : t('Nenhuma conversa aqui.'));
+    const empty = emptyNote('sessions', searching ? t('Procurando…') : t('Nenhuma conversa aqui.'));
     const { scrollTop } = this.list;
     replaceRows(this.list, rows.length > 0 ? rows : [empty]);
     this.list.scrollTop = scrollTop;

@@ -8,7 +8,7 @@ import { drawn, h } from '../ui/element.ts';
 import { button, iconButton, onClick } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
-import { filterField, panelHeader } from '../ui/panel.ts';
+import { emptyNote, filterField, panelHeader } from '../ui/panel.ts';
 import { walkRows } from '../ui/row-keys.ts';
 import { SidePanel } from '../ui/side-panel.ts';
 import { savedCardLines, type PlaceName } from './card-line.ts';
@@ -29,6 +29,7 @@ export interface SavedPanelHost {
   close(): void;
 }
 
+const ICON = cloudIcon('bookmark', 17, { stroke: 1.6 });
 const AGES_MS = 30_000;
 const PICTURE_WIDTH = 362;
 /** With fewer groups a search would be more work than looking. */
@@ -73,7 +74,7 @@ export class SavedGroupsPanel {
     if (head.dataset.workspace !== name) {
       head.dataset.workspace = name;
       const header = panelHeader({
-        icon: cloudIcon('bookmark', 17, { stroke: 1.6 }),
+        icon: ICON,
         title: t('Grupos salvos'),
         subtitle: t('%@ · grupos guardados para abrir de novo', name),
         closeTitle: withKeys(t('Fechar os grupos salvos (⇧⌘Y)')),
@@ -105,7 +106,7 @@ export class SavedGroupsPanel {
     const { scrollTop } = listEl;
     const focused = this.focusedButton();
     const rows = shown.map((group) => this.row(group, list?.copying.includes(group.id) === true));
-    listEl.replaceChildren(...(rows.length > 0 ? rows : [h('div', 'empty', this.emptyText(searched))]));
+    listEl.replaceChildren(...(rows.length > 0 ? rows : [emptyNote(ICON, this.emptyText(searched))]));
     listEl.scrollTop = scrollTop;
     focused?.();
   }

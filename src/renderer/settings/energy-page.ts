@@ -109,7 +109,7 @@ function picker<T extends number>(
   const choices = offered.map((value) => ({ value: String(value), label: label(value) }));
   const el = new Picker(choices, String(current), name);
   el.onChange = (value) => choose(Number(value) as T);
-  el.el.style.width = '150px';
+  el.el.classList.add('settings-limit');
   return el.el;
 }
 

@@ -75,7 +75,9 @@ export class SettingsPanel {
     host.voice()?.reset();
     const { product, version } = host.info();
     const nav = h('nav', 'settings-nav');
-    nav.append(this.pages, h('div', 'settings-version', `${product} ${version} · Ctrl,`));
+    const about = h('div', 'settings-version', `${product} ${version} · `);
+    about.append(h('kbd', '', 'Ctrl,'));
+    nav.append(this.pages, about);
     const main = h('main', 'settings-main');
     main.append(this.title, this.content);
     this.el.append(nav, main);

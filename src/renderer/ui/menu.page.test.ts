@@ -55,6 +55,16 @@ test('the keyboard moves over the enabled items, around both ends, and into a su
   expect(document.querySelectorAll('.kest-menu, .expanded')).toHaveLength(1);
 });
 
+test('a menu higher than its window has lower rows instead of a scroll bar', () => {
+  const rows = Math.floor(innerHeight / 25);
+  const menu = showMenu(
+    Array.from({ length: rows }, (_, index) => item(`${index}`)),
+    { at: { x: 0, y: 0 } },
+  );
+  expect(menu.scrollHeight).toBe(menu.clientHeight);
+  expect(menu.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight - 8);
+});
+
 test('typing jumps to the first label with that beginning', async () => {
   await userEvent.click(opener);
   await userEvent.keyboard('e');

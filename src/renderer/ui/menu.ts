@@ -44,6 +44,8 @@ export interface MenuPlacement {
 
 const HOVER_MS = 120;
 const TYPING_MS = 1000;
+const ROW = 28;
+const LOWEST_ROW = 22;
 const CHECK = icon('check', 12, { stroke: 2.1 });
 const CHEVRON = icon('chevronRight', 11, { stroke: 2.1 });
 
@@ -97,6 +99,7 @@ class Level {
     if (placement.name) el.dataset.menu = placement.name;
     el.append(...entries.map((entry) => this.draw(entry)));
     uiParent(view).append(el);
+    this.fit();
 
     const { width, height } = el.getBoundingClientRect();
     const origin = menuOrigin(placement, { width, height }, { width: view.innerWidth, height: view.innerHeight });
@@ -126,6 +129,14 @@ class Level {
     this.opener?.classList.remove('expanded');
     this.el.remove();
     this.giveKeyboardBack();
+  }
+
+  /** The rows of a menu higher than its window are lower; it scrolls only when that is not enough. */
+  private fit(): void {
+    const excess = this.el.scrollHeight - this.el.clientHeight;
+    if (excess <= 0) return;
+    const row = Math.max(LOWEST_ROW, ROW - Math.ceil(excess / this.rows.length));
+    this.el.style.setProperty('--row', `${row}px`);
   }
 
   /** The browser alone would also mark the first row of a menu that was opened with the mouse from a text. */

@@ -38,8 +38,17 @@ export function panelHeader({ icon, title, subtitle, closeTitle, close }: PanelH
   const titles = h('div', 'hp-titles');
   titles.append(h('div', 'hp-title', title));
   if (subtitle !== undefined) titles.append(h('div', 'hp-subtitle', subtitle));
-  const drawing = icon.startsWith('<') ? icon : hicon(icon, 17, 1.6);
-  el.append(drawn('hp-head-ico', drawing), titles, closeButton(closeTitle, close));
+  el.append(drawn('hp-head-ico', drawingOf(icon)), titles, closeButton(closeTitle, close));
+  return el;
+}
+
+/** An icon's name, or a drawing of its own. */
+const drawingOf = (icon: string): string => (icon.startsWith('<') ? icon : hicon(icon, 17, 1.6));
+
+/** What stands in a list as long as it has nothing. */
+export function emptyNote(icon: string, text: string): HTMLElement {
+  const el = h('div', 'empty');
+  el.append(drawn('', drawingOf(icon)), h('span', '', text));
   return el;
 }
 

@@ -72,6 +72,7 @@ export class Toasts {
       icon: ICONS.warning,
       title: t('Algo deu errado'),
       message: text,
+      danger: true,
       name: ERROR_SHEET,
       armMs: ARM_MS,
       buttons: [{ label: 'OK', kind: 'primary' }],

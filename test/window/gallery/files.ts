@@ -72,6 +72,11 @@ export const files: Screens = {
   'pane-diff': (stage) => opened(stage, 'prices.ts').then(() => {}),
   'pane-conflict': async (stage) => {
     const frame = await opened(stage, 'index.html');
+    await frame
+      .locator('.segment:visible')
+      .first()
+      .click({ timeout: 400 })
+      .catch(() => {}); // changed before: not its diff
     await frame.locator('.cm-content:visible').click();
     await stage.page.keyboard.type('<p>mine</p>');
     writeFileSync(join(stage.agents.path, 'site/index.html'), `<!doctype html>\n<title>${Date.now()}</title>\n`);

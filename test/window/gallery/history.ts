@@ -2,8 +2,8 @@ import type { Locator } from 'playwright';
 import type { KeyAction } from '../../../src/shared/keymap.ts';
 import type { Screens, Stage } from './stage.ts';
 
-async function panel(stage: Stage, kind: KeyAction['kind']): Promise<Locator> {
-  await stage.show('Shop');
+async function panel(stage: Stage, kind: KeyAction['kind'], workspace = 'Shop'): Promise<Locator> {
+  await stage.show(workspace);
   await stage.do(kind);
   const shown = stage.page.locator('.side-panel');
   await shown.waitFor();
@@ -13,7 +13,9 @@ async function panel(stage: Stage, kind: KeyAction['kind']): Promise<Locator> {
 
 export const history: Screens = {
   history: (stage) => panel(stage, 'history'),
+  'history-empty': (stage) => panel(stage, 'history', 'Website'),
   'saved-groups': (stage) => panel(stage, 'savedGroups'),
+  'saved-groups-empty': (stage) => panel(stage, 'savedGroups', 'Website'),
   sessions: async (stage) => {
     await stage.show('Shop');
     await stage.do('allSessions');

@@ -8,7 +8,7 @@ async function cardMenu(stage: Stage, title: string): Promise<Locator> {
 
 async function submenu(stage: Stage, title: string, name: string): Promise<Locator> {
   const menu = await cardMenu(stage, title);
-  await menu.locator(`[name=${name}]`).hover();
+  await stage.page.locator(`.kest-menu [name=${name}]`).hover();
   await stage.page.waitForTimeout(250);
   return menu;
 }

@@ -50,7 +50,7 @@ export const messenger: Screens = {
   'whatsapp-menu': async (stage) => {
     await joined(stage);
     const menu = await stage.menuOf(await stage.app.tab('WhatsApp'));
-    await menu.locator('[name=agent-send]').hover();
+    await stage.page.locator('.kest-menu [name=agent-send]').hover(); // another submenu may have opened under the pointer
     await stage.page.waitForTimeout(250);
     return menu;
   },

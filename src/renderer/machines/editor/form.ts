@@ -50,7 +50,7 @@ export class ServerForm {
     this.group = new Picker(groupChoices(book), inGroup ? GROUP + inGroup : '', 'group');
     const example = t('%@ ou %@', '203.0.113.10', t('api.exemplo.com'));
     this.host = textInput({ name: 'host', mono: true, value: start.host, placeholder: example });
-    this.port = textInput({ name: 'port', value: String(start.port), placeholder: '22' });
+    this.port = textInput({ name: 'port', mono: true, value: String(start.port), placeholder: '22' });
     this.user = textInput({ name: 'user', mono: true, value: start.user, placeholder: 'root' });
     this.jump = new Picker(jumpChoices(book, server), start.jumpServerID ?? '', 'jump');
     this.auth = new AuthArea(vault, {

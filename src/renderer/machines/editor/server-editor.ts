@@ -74,7 +74,8 @@ export class ServerEditor {
     this.result.role = 'status';
     this.result.hidden = true;
     this.tester.insertAdjacentHTML('afterbegin', markup(ICONS.plug));
-    this.sheet.body.append(...this.form.sections, this.error);
+    this.sheet.body.append(...this.form.sections);
+    this.sheet.body.after(this.error);
     this.sheet.footerLeft.append(this.tester, this.result);
     this.sheet.footerRight.append(this.leave, this.saver);
     const showAddress = () => this.sheet.setSubtitle(this.form.address);
