@@ -28,7 +28,7 @@ const PROMPT_MS = 10_000;
 const BUSY_MS = 1000;
 const TYPING_MS = 2000;
 const LOOK_MS = 250;
-const FIRST_LOOK_MS = 100;
+const FIRST_LOOK_MS = 30;
 const LONGEST_LOOK_MS = 1000;
 const REDRAW_MS = 100;
 /** Above the screen: the end of a command is looked for there, and all that it printed. */
@@ -77,7 +77,8 @@ export class Shells {
       const code = /^(fish|t?csh)$/.test(session.command) ? '$status' : '$?';
       const end = `echo "[Kestrun] ${mark} ${code}"`;
       const line = OPEN_END.test(command) ? `eval ${quoted(command, session.command)}` : command;
-      await pane.send(`${line}; ${end}`);
+      await pane.paste(`${line}; ${end}`);
+      await pane.press('Enter');
       await this.ended(id, pane, mark, signal);
       return outcomeIn(await pane.text(MOST_LINES), mark, `${mark} ${code}"`);
     });

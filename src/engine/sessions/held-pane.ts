@@ -1,9 +1,8 @@
 // The same as `Pane` for a terminal that no tmux holds.
-import { setTimeout as pause } from 'node:timers/promises';
 import { stripVTControlCharacters } from 'node:util';
 import type { Place } from '../terminals/places.ts';
 import type { ServerName } from '../terminals/tmux-servers.ts';
-import { CONTROLS, Pane, SETTLE_MS } from './pane.ts';
+import { CONTROLS, Pane } from './pane.ts';
 
 /** By tmux's names. */
 const KEYS: Readonly<Record<string, string>> = { Enter: '\r', 'C-c': '\x03', 'C-u': '\x15' };
@@ -34,11 +33,9 @@ class HeldPane extends Pane {
     await this.place.keeper.type?.(this.id, text);
   }
 
-  override async send(text: string): Promise<void> {
+  override paste(text: string): Promise<void> {
     const plain = text.replace(CONTROLS, ' ');
-    await this.type(plain.includes('\n') ? `\x1b[200~${plain.replaceAll('\n', '\r')}\x1b[201~` : plain);
-    await pause(SETTLE_MS);
-    await this.press('Enter');
+    return this.type(plain.includes('\n') ? `\x1b[200~${plain.replaceAll('\n', '\r')}\x1b[201~` : plain);
   }
 
   override async text(): Promise<string> {

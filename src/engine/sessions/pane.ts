@@ -10,8 +10,8 @@ import type { Start } from '../terminals/session.ts';
 import { joined } from '../terminals/tmux.ts';
 import { socketOf, type ServerName } from '../terminals/tmux-servers.ts';
 
-/** An Enter that comes with a paste counts as a part of it. */
-export const SETTLE_MS = 250;
+/** To an agent an Enter that comes with a paste is a part of it. Shells take the two apart. */
+const SETTLE_MS = 250;
 
 /** Keys of their own in a terminal, such as one that ends the paste. */
 export const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
@@ -50,8 +50,14 @@ export class Pane {
     await this.press('Enter');
   }
 
-  /** Pastes the text as one piece, so that its line ends send nothing, and then sends it. */
+  /** Pastes the text as one piece, so that its line ends send nothing, and then sends it to an agent. */
   async send(text: string): Promise<void> {
+    await this.paste(text);
+    await pause(SETTLE_MS);
+    await this.press('Enter');
+  }
+
+  async paste(text: string): Promise<void> {
     const buffer = `kestrun-${randomUUID()}`;
     const load = ['tmux', '-u', ...this.socket, 'load-buffer', '-b', buffer, '-'];
     const { code, stderr } = await this.machine.run(load, Buffer.from(text.replace(CONTROLS, ' ')));
@@ -59,8 +65,6 @@ export class Pane {
     // a paste into a pane whose program has just ended would end tmux (seen with 3.3a), and every session with it
     const paste = `paste-buffer -d -p -r -b ${buffer} -t '${this.target}'`;
     await this.run('if-shell', ['-F'], ['#{pane_dead}', `delete-buffer -b ${buffer}`, paste]);
-    await pause(SETTLE_MS);
-    await this.press('Enter');
   }
 
   /** The text on the screen, and so many lines above it. */

@@ -15,6 +15,9 @@ export interface Connection {
 
 const FRAME_SIZE = 64 * 1024;
 
+/** A client that pauses mostly goes on within milliseconds. It then gets at once what was printed meanwhile, up to so much. */
+const AHEAD = 128 * 1024;
+
 export class Channels {
   private readonly connection: Connection;
   private readonly open = new Map<number, Channel>();
@@ -73,6 +76,7 @@ export class Channel implements Viewer {
   private pieces: Uint8Array[] = [];
   private size = 0;
   private turn = false;
+  private resting = false;
 
   constructor(id: number, connection: Connection, gone: () => void) {
     this.id = id;
@@ -94,6 +98,7 @@ export class Channel implements Viewer {
     this.stirred = true;
     this.pieces.push(bytes);
     this.size += bytes.length;
+    if (this.held) return this.rest();
     if (this.turn && this.size < FRAME_SIZE) return;
     this.flush();
     if (this.turn) return;
@@ -147,9 +152,16 @@ export class Channel implements Viewer {
     const before = this.held;
     set();
     if (this.closed || this.held === before) return;
-    if (this.held) return this.view?.pause();
-    this.flush();
-    if (!this.held) this.view?.resume();
+    if (!this.held) this.flush();
+    this.rest();
+  }
+
+  private rest(): void {
+    const resting = this.held && this.size >= AHEAD;
+    if (resting === this.resting) return;
+    this.resting = resting;
+    if (resting) this.view?.pause();
+    else this.view?.resume();
   }
 
   private flush(): void {

@@ -9,39 +9,61 @@ afterEach(() => void vi.useRealTimers());
 
 const turn = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));
 
-test('a socket that fills up as the client resumes costs no later output', async () => {
+/** A client's channel to a program that the test plays. */
+async function opened() {
   let program!: PtyEvents;
-  const pty = { pause() {}, resume() {}, resize() {} } as unknown as Pty;
+  const pty = {
+    rests: false,
+    pause: () => void (pty.rests = true),
+    resume: () => void (pty.rests = false),
+    resize() {},
+  };
   const open: Machine['open'] = (_argv, _size, events) => {
     program = events;
-    return pty;
+    return pty as unknown as Pty;
   };
   const machine = { open, run: () => Promise.resolve({ code: 0, stdout: '', stderr: '' }) } as unknown as Machine;
-
-  let room = true;
-  let sent = '';
-  let drain = (): void => {};
+  const client = { room: true, got: '', drain: (): void => {} };
   const channels = new Channels({
     sendTerminal: (_channel, pieces) => {
-      sent += Buffer.concat(pieces).toString();
-      return room;
+      client.got += Buffer.concat(pieces).toString();
+      return client.room;
     },
-    drained: () => new Promise((resolve) => (drain = resolve)),
+    drained: () => new Promise((resolve) => (client.drain = resolve)),
     send: () => {},
   });
   const start = (): Promise<never> => Promise.resolve({ directory: null, argv: ['cat'], env: {} } as never);
   const channel = await channels.add((viewer) => new Held(machine).view('card', start, { cols: 80, rows: 24 }, viewer));
   await turn();
+  return { channel, client, pty, print: (text: string) => program.data(Buffer.from(text)) };
+}
 
+test('a socket that fills up as the client resumes costs no later output', async () => {
+  const { channel, client, print } = await opened();
   channel.flow(false);
-  program.data(Buffer.from('flood'));
-  room = false;
+  print('flood');
+  client.room = false;
   channel.flow(true);
-  room = true;
-  drain();
+  client.room = true;
+  client.drain();
   await turn();
   vi.advanceTimersByTime(5000);
-  program.data(Buffer.from('$ '));
+  print('$ ');
   await turn();
-  expect(sent).toMatch(/flood\$ $/);
+  expect(client.got).toMatch(/flood\$ $/);
+});
+
+test('a program prints a little ahead of a client that rests, then it waits', async () => {
+  const { channel, client, pty, print } = await opened();
+  const { got } = client;
+  const lines = Array.from({ length: 30 }, (_, line) => `${line}`.padEnd(10_000));
+  channel.flow(false);
+  for (const line of lines.slice(0, 10)) print(line);
+  expect(pty.rests).toBe(false);
+  for (const line of lines.slice(10)) print(line);
+  expect(pty.rests).toBe(true);
+  expect(client.got).toBe(got);
+  channel.flow(true);
+  expect(pty.rests).toBe(false);
+  expect(client.got).toBe(got + lines.join(''));
 });

@@ -35,6 +35,28 @@ test('a card shows its session, passes keys on and follows its size', async () =
   expect(card.term.rows).toBeGreaterThan(rows);
 });
 
+test('the end of a flood is drawn, a selection too, and keys are taken under the cursor', async () => {
+  const card = await liveCard();
+  const rows = card.el.querySelector('.xterm-rows')!;
+  await show(card, `${'a line of a flood\r\n'.repeat(50_000)}the end`);
+  await vi.waitFor(() => expect(rows.lastElementChild!.textContent).toMatch(/^the end/));
+  const x = (element: Element) => element.getBoundingClientRect().x;
+  expect(x(card.term.textarea!)).toBeCloseTo(x(rows) + 'the end'.length * card.lens.cell.w, 0);
+
+  const selected = () => card.el.querySelector('.xterm-selection')!.childElementCount;
+  card.selectAll();
+  await vi.waitFor(() => expect(selected()).toBeGreaterThan(0));
+  card.term.clearSelection();
+  await vi.waitFor(() => expect(selected()).toBe(0));
+});
+
+test('a few bytes that ask for endless steps do not hold up the window', async () => {
+  const card = await liveCard();
+  const [many, { rows }] = [2 ** 31 - 1, card.term];
+  await show(card, `gone\x1b[${many}S\x1b[${many}Lx\x1b[${many}b\x1b[${many}I\x1b[H\x1b[${many}Mstill here`);
+  expect(card.screenLines()).toEqual(['still here', ...Array.from({ length: rows - 1 }, () => '')]);
+});
+
 test('a size that changes while attaching is sent once the port is there', async () => {
   let go = () => {};
   bench.hold = new Promise((resolve) => (go = resolve));

@@ -38,7 +38,7 @@ import { openingQueue } from './opening.ts';
 import { TerminalOutput } from './output.ts';
 import { TerminalOverlay } from './overlay.ts';
 import { overlayFor, type TerminalPhase } from './phase.ts';
-import { useWideEmoji } from './private.ts';
+import { drawLess, useWideEmoji } from './private.ts';
 import { dropScrollBarStyle } from './styles.ts';
 
 const SCROLLBACK = 5000;
@@ -353,6 +353,7 @@ export class TerminalCard extends CardView {
     openingQueue.remove(this);
     this.term.open(this.host);
     dropScrollBarStyle(this.host);
+    drawLess(this.term, () => this.output.isFlooded);
     this.mouse.opened();
     this.lens.mounted();
     this.channel.resume();

@@ -6,6 +6,7 @@ import { native } from '../base/native.ts';
 import { clipboardWrite } from './clipboard.ts';
 import { currentTheme, TERM_FAMILY } from './look.ts';
 import { linkProvider } from './open-links.ts';
+import { limitSteps, shareParseBuffer } from './private.ts';
 import { emulatorDocument } from './styles.ts';
 
 export interface EmulatorOptions {
@@ -31,6 +32,8 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
     linkHandler: { activate: (event, text) => openLink(text, event), allowNonHttpProtocols: fileLinks },
     documentOverride: emulatorDocument,
   });
+  shareParseBuffer(term);
+  limitSteps(term);
   term.registerLinkProvider(linkProvider(term, openLink));
   term.parser.registerOscHandler(52, (data) => {
     const text = clipboardWrite(data);

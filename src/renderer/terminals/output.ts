@@ -40,6 +40,11 @@ export class TerminalOutput implements Paced {
     this.host = host;
   }
 
+  /** More output waits than anybody could read. */
+  get isFlooded(): boolean {
+    return this.inflight >= LOW;
+  }
+
   add(bytes: Uint8Array): void {
     this.inflight += bytes.length;
     this.queue.push(bytes);
@@ -74,8 +79,8 @@ export class TerminalOutput implements Paced {
     this.host.write(RESET, () => {});
   }
 
-  /** What is left of an allowance may be spent at any time, but while the view moves only in the terminal's turn. */
-  private pump(itsTurn = !pacer.moving): void {
+  /** What is left of an allowance may be spent at any time, but where terminals take turns only in the turn. */
+  private pump(itsTurn = !pacer.takesTurns(this)): void {
     if (this.priority) {
       const chunks = this.queue;
       this.queue = [];

@@ -1,15 +1,22 @@
 // Many terminals may print at once while the person pans and zooms. Each busy one asks the pacer for an allowance, and
 // at every animation frame the pacer shares out as many bytes as the last frames left time for. What costs most is that each
-// terminal with news is drawn again, so while the view moves only one of them has its turn now and then.
+// terminal with news is drawn again, so while the view moves only one of them has its turn now and then. Nor does a flood hold
+// up what the person writes elsewhere: until the keys rest, the floods take turns too.
+
+import { msSinceKey } from '../base/typing-watch.ts';
 
 export const RATE_MIN = 4 * 1024;
 export const RATE_MAX = 160 * 1024;
 const SHARE_MIN = 4096;
 
-/** Between two turns while the view moves: text that moves is hard to read anyway. */
+/** Between two turns: text that moves, or that nobody looks at, is hard to read anyway. */
 export const TURN_MS = 90;
 
+/** So long after a key its echo may still come. */
+const ECHO_MS = 150;
+
 export interface Paced {
+  readonly isFlooded: boolean;
   /** Replaces what was left of the last allowance. */
   allow(bytes: number): void;
 }
@@ -33,6 +40,11 @@ export class Pacer {
 
   constructor(nextFrame: (tick: (now: number) => void) => void = (tick) => void requestAnimationFrame(tick)) {
     this.nextFrame = nextFrame;
+  }
+
+  /** What it was allowed counts only in its turn. */
+  takesTurns(terminal: Paced): boolean {
+    return this.moving || (terminal.isFlooded && msSinceKey() < ECHO_MS);
   }
 
   want(terminal: Paced): void {
@@ -60,10 +72,11 @@ export class Pacer {
 
   private withTurn(now: number): Paced[] {
     const waiting = [...this.waiting];
-    if (!this.moving) return waiting;
-    if (now - this.lastTurn < TURN_MS) return [];
-    this.lastTurn = now;
-    return waiting.slice(0, 1);
+    const next = waiting.find((terminal) => this.takesTurns(terminal));
+    if (!next) return waiting;
+    const isTurn = now - this.lastTurn >= TURN_MS;
+    if (isTurn) this.lastTurn = now;
+    return waiting.filter((terminal) => (terminal === next ? isTurn : !this.takesTurns(terminal)));
   }
 }
 

@@ -9,18 +9,65 @@ interface WidthTable {
   wcwidth(codePoint: number): 0 | 1 | 2;
 }
 
+/** Of an escape sequence. */
+interface Parameters {
+  readonly params: Int32Array;
+}
+
+/** What the emulator does as often as a program says. */
+const STEPS = [
+  ...(['scrollUp', 'scrollDown', 'insertLines', 'deleteLines'] as const),
+  ...(['cursorForwardTab', 'cursorBackwardTab', 'repeatPrecedingCharacter'] as const),
+];
+
 interface Core {
+  _inputHandler: Record<(typeof STEPS)[number], (parameters: Parameters) => boolean> & { _parseBuffer: Uint32Array };
   unicodeService: { _activeProvider: WidthTable; activeVersion: string; register(table: WidthTable): void };
   _selectionService?: { shouldForceSelection(event: MouseEvent): boolean };
   _renderService?: {
     dimensions: { css: { cell: { width: number; height: number } } };
     /** Forgets how wide each sign is. */
     handleDevicePixelRatioChange(): void;
+    handleSelectionChanged(start: unknown, end: unknown, inColumns: boolean): void;
+    _renderDebouncer: {
+      _renderCallback(start: number, end: number): void;
+      refresh(start: number, end: number, rows: number): void;
+    };
   };
   _charSizeService?: { width: number; height: number };
+  /** Puts the field that takes the keys under the cursor. */
+  _syncTextArea(): void;
 }
 
 const core = (terminal: Terminal) => (terminal as unknown as { _core: Core })._core;
+
+/** As large as the emulator makes it for much output at once. */
+const parseBuffer = new Uint32Array(128 * 1024);
+
+/**
+ * The emulator reads its output through a buffer that is only used until a piece is read. One for all terminals saves up to
+ * half a megabyte for each. So nothing that hears of output while it is read may write to another terminal at once.
+ */
+export function shareParseBuffer(terminal: Terminal): void {
+  core(terminal)._inputHandler._parseBuffer = parseBuffer;
+}
+
+/**
+ * The emulator takes one step after the other, as often as a program tells it: a few bytes, as in a file that is no text, would
+ * hold up the window for a minute. Behind the last line or column no step changes anything.
+ */
+export function limitSteps(terminal: Terminal): void {
+  const input = core(terminal)._inputHandler;
+  for (const name of STEPS) {
+    const run = input[name].bind(input);
+    input[name] = (parameters) => {
+      const { rows, cols } = terminal;
+      const most = name === 'repeatPrecedingCharacter' ? rows * cols : Math.max(rows, cols);
+      parameters.params[0] = Math.min(parameters.params[0]!, most);
+      return run(parameters);
+    };
+  }
+}
 
 /** The size of one cell in CSS pixels; none before the emulator has measured it. */
 export function cellSize(terminal: Terminal): Size | undefined {
@@ -49,6 +96,37 @@ export function forceSelection(terminal: Terminal, rule: (event: MouseEvent, own
   if (!service) throw new Error('the emulator is not open');
   const own = service.shouldForceSelection.bind(service);
   service.shouldForceSelection = (event) => rule(event, own(event));
+}
+
+/** Between two drawings of a screen that is written over before anybody can read it. */
+const FLOOD_MS = 50;
+
+/**
+ * Drawing a screen takes longer than to read what fills it. So a flood is drawn a few times a second, and its end at once;
+ * and while nothing is selected, a scrolled line does not draw the whole screen a second time. Call it once, after the
+ * emulator was opened.
+ */
+export function drawLess(terminal: Terminal, isFlooded: () => boolean): void {
+  const inside = core(terminal);
+  const service = inside._renderService!;
+  const debouncer = service._renderDebouncer;
+  const draw = debouncer._renderCallback;
+  const followCursor = inside._syncTextArea.bind(inside);
+  inside._syncTextArea = () => {};
+  let drawnAt = 0;
+  debouncer._renderCallback = (start, end) => {
+    const now = performance.now();
+    if (now - drawnAt < FLOOD_MS && isFlooded()) return debouncer.refresh(start, end, terminal.rows);
+    drawnAt = now;
+    draw(start, end);
+    followCursor();
+  };
+  const select = service.handleSelectionChanged.bind(service);
+  let selected = false;
+  service.handleSelectionChanged = (start, end, inColumns) => {
+    if (start || selected) select(start, end, inColumns);
+    selected = Boolean(start);
+  };
 }
 
 /** The element that holds the cells, and receives the events that the card makes. */
