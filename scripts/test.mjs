@@ -25,16 +25,15 @@ await build();
 const steps = [
   ['translations', process.execPath, ['scripts/check-texts.mjs']],
   ['lint and layers', bin('oxlint'), ['--deny-warnings']],
-  [
-    'formatting',
-    bin('prettier'),
-    ['--check', '--log-level', 'warn', '{src,chat,viewer,draw,scripts,test,bench}/**/*.{ts,mjs,css,html,json}'],
-  ],
   ['types, shared', bin('tsc'), ['-p', 'src/shared']],
   ['types, Node', bin('tsc'), ['-p', 'tsconfig.node.json']],
   ['types, pages', bin('tsc'), ['-p', 'tsconfig.page.json']],
   ['types, page tests', bin('tsc'), ['-p', 'tsconfig.pagetests.json']],
 ];
+const sources = '{src,chat,viewer,draw,scripts,test,bench}/**/*.{ts,mjs,css,html,json}';
+/** It takes longer than the other checks together, and only one processor: the first tests begin beside it. */
+const formatting =
+  only.length === 0 && check('formatting', bin('prettier'), ['--check', '--log-level', 'warn', sources]);
 if (only.length === 0) await Promise.all(steps.map((step) => check(...step)));
 // One kind after the other: tests that measure times would suffer from the others. Each window is a whole browser. A run that
 // nobody watches gives a test that failed on a busy machine another chance, and names it at the end.
@@ -50,6 +49,7 @@ const all = [
 for (const run of only.length > 0 ? [only] : all) {
   await check(['tests', ...run].join(' '), bin('vitest'), ['run', ...again, ...run]);
 }
+await formatting;
 const retried = existsSync(process.env.KEST_RETRIED) ? readFileSync(process.env.KEST_RETRIED, 'utf8') : '';
 rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
 if (retried) console.log(`\nNeeded another try:\n${retried}`);
