@@ -1,6 +1,7 @@
 /// <reference types="@vitest/browser/providers/playwright" />
 import { defineConfig } from 'vitest/config';
 import { browserPath, browserFlags } from './scripts/browser.mjs';
+import { LongestFirst } from './test/longest-first.ts';
 import { PATIENCE } from './test/patience.ts';
 
 // Two kinds of tests: `*.test.ts` run in Node, `*.page.test.ts` in the installed Chromium.
@@ -14,6 +15,7 @@ const patience = {
 
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: {

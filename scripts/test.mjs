@@ -29,16 +29,15 @@ await build();
 const steps = [
   ['translations', process.execPath, ['scripts/check-texts.mjs']],
   ['lint and layers', bin('oxlint'), ['--deny-warnings']],
-  [
-    'formatting',
-    bin('prettier'),
-    ['--check', '--log-level', 'warn', '{src,chat,viewer,draw,scripts,test,bench}/**/*.{ts,mjs,css,html,json}'],
-  ],
   ['types, shared', bin('tsc'), ['-p', 'src/shared']],
   ['types, Node', bin('tsc'), ['-p', 'tsconfig.node.json']],
   ['types, pages', bin('tsc'), ['-p', 'tsconfig.page.json']],
   ['types, page tests', bin('tsc'), ['-p', 'tsconfig.pagetests.json']],
 ];
+const sources = '{src,chat,viewer,draw,scripts,test,bench}/**/*.{ts,mjs,css,html,json}';
+/** It takes longer than the other checks together, and only one processor: the first tests begin beside it. */
+const formatting =
+  only.length === 0 && check('formatting', bin('prettier'), ['--check', '--log-level', 'warn', sources]);
 if (only.length === 0) await Promise.all(steps.map((step) => check(...step)));
 
 const folder = mkdtempSync(join(tmpdir(), 'kest-test-'));
@@ -69,6 +68,7 @@ const all = [
   ['--project', 'window', '--minWorkers=1', '--maxWorkers=4'],
 ];
 for (const kind of only.length > 0 ? [only] : all) await tests(kind);
+await formatting;
 rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
 if (tryAgain.length > 0) console.log(`\nNeeded another try:\n${tryAgain.join('\n')}`);
 if (failed.length > 0) {

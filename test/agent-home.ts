@@ -14,10 +14,16 @@ export const MACHINES = [
   ['a server', THERE],
 ] as const;
 
+/** Its title tells that it works, as those of the real ones do. */
 const OBEDIENT = `#!/bin/bash
 echo '[pronto]'
-eval "$(sed -n '/^\\[Kestrun/,/^(/{/^[[(]/!p}' <<<"\${!#}")"
-while IFS= read -r line; do eval "$line"; done
+work() {
+  printf '\\033]0;\u280b\\007'
+  eval "$1"
+  printf '\\033]0;\\007'
+}
+work "$(sed -n '/^\\[Kestrun/,/^(/{/^[[(]/!p}' <<<"\${!#}")"
+while IFS= read -r line; do work "$line"; done
 `;
 
 const AGENTS = ['claude', 'codex', 'cursor-agent', 'agy'];
@@ -27,6 +33,7 @@ export class AgentHome {
   readonly server = new SSHServer();
   readonly path = this.server.home;
   private orders = 0;
+  private jobs = 0;
   /** For a program that runs in it. */
   readonly env = { HOME: this.path, TMUX_TMPDIR: this.server.folder, SHELL: '/bin/bash' };
 
@@ -45,6 +52,12 @@ export class AgentHome {
   makeObedient(program: string): void {
     rmSync(join(this.path, 'bin', program));
     writeFileSync(join(this.path, 'bin', program), OBEDIENT, { mode: 0o755 });
+  }
+
+  /** Work for a stand-in: the line to type, and what ends it. */
+  work(): { line: string; done(): void } {
+    const file = join(this.path, `done-${++this.jobs}`);
+    return { line: `work ${file}`, done: () => writeFileSync(file, '') };
   }
 
   /** What a command of such an agent printed, and its code. */

@@ -41,43 +41,39 @@ const byHand: [agent: string, target: Target][] = [
   ['codex', THERE],
 ];
 
-test.concurrent.each(byHand)(
-  '%s, started by hand, is seen and taken over (%o)',
-  async (program, target) => {
-    const agent = { 'cursor-agent': 'cursor', agy: 'antigravity' }[program] ?? program;
-    const card = await client.card({ target, directory: '~/loja' });
-    const terminal = await client.attach(card, 200);
-    terminal.type(`export LAMP=acesa; (trap '' INT; sleep 600) & ${program}\r`);
-    const { id } = await opened(terminal);
-    await say(terminal, 'pinte a porta');
-    await until('the mark', () => external().at(-1)?.cards[card.node] === agent);
-    assert.deepEqual(await client.ask('terminal.external', card), { agent, working: false });
+test.concurrent.each(byHand)('%s, started by hand, is seen and taken over (%o)', async (program, target) => {
+  const agent = { 'cursor-agent': 'cursor', agy: 'antigravity' }[program] ?? program;
+  const card = await client.card({ target, directory: '~/loja' });
+  const terminal = await client.attach(card, 200);
+  terminal.type(`export LAMP=acesa; (trap '' INT; sleep 600) & ${program}\r`);
+  const { id } = await opened(terminal);
+  await say(terminal, 'pinte a porta');
+  await until('the mark', () => external().at(-1)?.cards[card.node] === agent);
+  assert.deepEqual(await client.ask('terminal.external', card), { agent, working: false });
 
-    const from = terminal.text.length;
-    await client.ask('terminal.convert', { ...card, waitForIdle: true });
-    const done = () =>
-      client.events.find(({ name, payload }) => name === 'convert.done' && (payload as typeof card).node === card.node);
-    await until('the end of the conversion', done);
-    assert.deepEqual(done()!.payload, { ...card, title: 'T', agent, ok: true });
-    // the person's shell with its variables and its other programs is still there
-    assert.deepInclude(await opened(terminal, from), {
-      program,
-      how: 'resumed',
-      id,
-      lamp: 'acesa',
-      folder: join(home, 'loja'),
-    });
-    assert.equal((await client.spec(card))?.agent, agent);
-    assert.notProperty(external().at(-1)!.cards, card.node);
-    const phases = new Set(
-      external()
-        .map(({ converting }) => converting[card.node])
-        .filter(Boolean),
-    );
-    assert.deepEqual([...phases], ['waiting', 'closing', 'reopening']);
-  },
-  60_000,
-);
+  const from = terminal.text.length;
+  await client.ask('terminal.convert', { ...card, waitForIdle: true });
+  const done = () =>
+    client.events.find(({ name, payload }) => name === 'convert.done' && (payload as typeof card).node === card.node);
+  await until('the end of the conversion', done);
+  assert.deepEqual(done()!.payload, { ...card, title: 'T', agent, ok: true });
+  // the person's shell with its variables and its other programs is still there
+  assert.deepInclude(await opened(terminal, from), {
+    program,
+    how: 'resumed',
+    id,
+    lamp: 'acesa',
+    folder: join(home, 'loja'),
+  });
+  assert.equal((await client.spec(card))?.agent, agent);
+  assert.notProperty(external().at(-1)!.cards, card.node);
+  const phases = new Set(
+    external()
+      .map(({ converting }) => converting[card.node])
+      .filter(Boolean),
+  );
+  assert.deepEqual([...phases], ['waiting', 'closing', 'reopening']);
+});
 
 test.concurrent.each(MACHINES)(
   'a session of the person’s own tmux on %s comes onto the canvas, and ends with all that is its own',
@@ -128,14 +124,12 @@ test.concurrent.each(MACHINES)(
     assert.notInclude(left, name);
     await client.ask('sessions.end', { target, session: other });
   },
-  60_000,
 );
 
 test.each(MACHINES)('a card tells the folder that its shell is in, on %s', async (_, target) => {
   const card = await client.card({ target, directory: '~/loja' });
   const terminal = await client.attach(card, 200);
-  const shows = (directory: string) =>
-    expect.poll(async () => (await client.spec(card))?.directory, { timeout: 20_000 }).toBe(directory);
+  const shows = (directory: string) => expect.poll(async () => (await client.spec(card))?.directory).toBe(directory);
   terminal.type('cd ~/site\r');
   await shows('~/site');
   terminal.type('cd /tmp\r');

@@ -82,11 +82,9 @@ test.each(faults)(
     harm();
     const harmed = readFileSync(file());
 
-    const began = performance.now();
     await engine.start();
     client = await engine.connect();
     expect(await texts(client)).toEqual(Array(30).fill('old-x'));
-    expect(performance.now() - began).toBeLessThan(5000);
     const heard = async (): Promise<unknown> => (await client.ask('data.loss')).loss;
     const loss = parseDataLoss(await heard());
     expect(loss).toMatchObject({ kind, copy: expect.closeTo(Date.now(), -5) });

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { encodeJSON, FrameDecoder } from '../src/shared/frames.ts';
 import { RENDERER_METHODS } from '../src/main/engine-methods.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
+import { PATIENCE } from './patience.ts';
 import { randomBelow } from './random-numbers.ts';
 
 let engine: TestEngine;
@@ -17,8 +18,8 @@ beforeAll(async () => {
 });
 afterAll(() => engine.dispose());
 
-/** What a stranger gets for these bytes, until the engine closes the connection or has been silent for a while. */
-function sent(...parts: Uint8Array[]): Promise<{ frames: unknown[]; closed: boolean }> {
+/** What a stranger gets for these bytes, until the engine closes the connection or has been silent for so long. */
+function sent(silence: number, ...parts: Uint8Array[]): Promise<{ frames: unknown[]; closed: boolean }> {
   return new Promise((resolve) => {
     const socket = createConnection(engine.socketPath);
     const decoder = new FrameDecoder();
@@ -30,7 +31,7 @@ function sent(...parts: Uint8Array[]): Promise<{ frames: unknown[]; closed: bool
     socket.on('data', (chunk) => frames.push(...decoder.push(chunk)));
     socket.on('error', () => {});
     socket.on('close', () => end(true));
-    socket.setTimeout(100, () => end(false));
+    socket.setTimeout(silence, () => end(false));
     for (const part of parts) socket.write(part);
   });
 }
@@ -38,12 +39,13 @@ function sent(...parts: Uint8Array[]): Promise<{ frames: unknown[]; closed: bool
 const request = (m: string, p: unknown = {}): Uint8Array => encodeJSON({ t: 'req', id: 1, m, p });
 
 test('nothing is answered before the token has let the client in', async () => {
-  expect(await sent(request('workspace.list'))).toEqual({ frames: [], closed: true });
-  expect(await sent(Uint8Array.from([0, 0, 0, 6, 2, 0, 0, 0, 1, 0]))).toEqual({ frames: [], closed: true });
+  const list = request('workspace.list');
+  expect(await sent(PATIENCE, list)).toEqual({ frames: [], closed: true });
+  expect(await sent(PATIENCE, Uint8Array.from([0, 0, 0, 6, 2, 0, 0, 0, 1, 0]))).toEqual({ frames: [], closed: true });
   const wrong = request('hello', { token: 'x'.repeat(64), protocol: 1, client: 'desktop', version: '1' });
-  const { frames } = await sent(wrong, request('workspace.list'));
+  const { frames } = await sent(PATIENCE, wrong, list);
   expect(frames).toMatchObject([{ message: { id: 1, err: { code: 'refused' } } }]);
-  const { frames: signed } = await sent(request('hello.prove', { nonce: 'kestrun-engine-v1:' }));
+  const { frames: signed } = await sent(PATIENCE, request('hello.prove', { nonce: 'kestrun-engine-v1:' }), list);
   expect(signed).toMatchObject([{ message: { err: { code: 'bad_request' } } }]);
   for (const file of ['engine.token', 'e.sock']) expect(statSync(join(engine.folder, file)).mode & 0o077).toBe(0);
   expect(statSync(join(engine.folder, 'engine')).mode & 0o077).toBe(0);
@@ -91,7 +93,7 @@ test('random and cut frames end at most their own connection', async () => {
     return bytes.subarray(0, random(bytes.length + 1));
   };
   for (let round = 0; round < 20; round++) {
-    await Promise.all(Array.from({ length: 50 }, () => sent(...Array.from({ length: 10 }, frame))));
+    await Promise.all(Array.from({ length: 50 }, () => sent(100, ...Array.from({ length: 10 }, frame))));
   }
   expect(await client.ask('workspace.list')).toHaveProperty('workspaces');
 });

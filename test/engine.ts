@@ -62,11 +62,11 @@ export class TestEngine {
   }
 
   async connect(): Promise<TestClient> {
-    for (let tries = 0; ; tries++) {
+    for (const end = performance.now() + PATIENCE; ;) {
       try {
         return await this.tryConnect();
       } catch (error) {
-        if (tries === 200) throw error;
+        if (performance.now() > end) throw error;
         await pause(20);
       }
     }
@@ -167,7 +167,7 @@ export class TestClient {
   }
 
   async ask<T = Record<string, unknown>>(method: string, params: unknown = {}): Promise<T> {
-    return (await this.link.request(method, params)) as T;
+    return (await this.link.request(method, params, 3 * PATIENCE)) as T; // some start large programs
   }
 
   /** Changes a workspace, as the window would: the engine changes it too, for instance once a file is copied. */

@@ -21,11 +21,13 @@ interface Card {
   readonly node: string;
 }
 
-/** The shell's own process number. */
+let questions = 0;
+
+/** The shell's own process number. Older answers may be drawn anew. */
 async function pidOf(terminal: TestTerminal): Promise<string> {
-  const from = terminal.text.length;
-  const told = (): string | undefined => /pid:(\d+):/.exec(terminal.text.slice(from))?.[1];
-  terminal.type("echo pid':'$$:\r");
+  const answer = new RegExp(`answer ${++questions} pid:(\\d+):`);
+  const told = (): string | undefined => answer.exec(terminal.text)?.[1];
+  terminal.type(`echo answer' '${questions} pid:$$:\r`);
   await until('the shell', told);
   return told()!;
 }
@@ -87,7 +89,7 @@ describe.each([
     terminal.type("cd /usr; echo last' 'words\r");
     await until('the answer', () => terminal.text.includes('last words'));
     await change(client, card, { kind: 'discardNodes', nodes: [card.node] });
-    await pause(500);
+    await until('the end of the session', () => !existsSync(`/proc/${pid}`));
     await change(client, card, { kind: 'undo' });
     const again = await client.attach(card);
     await until('the old lines', () => /last words[^]*\[Kestrun\]/.test(again.text));
@@ -201,5 +203,4 @@ test.each(MACHINES)(
       await home.dispose();
     }
   },
-  30_000,
 );

@@ -1,5 +1,6 @@
 // The engine's side of web pages in cards: the real engine, a small web server, and a real SSH server.
 import { spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -155,7 +156,7 @@ test('an agent uses the portals that are joined to its terminal, and no others',
 
 test('a port of a server opens here, for this account only, and again after the connection was lost', async () => {
   const web = createServer((asked, answer) => void asked.pipe(answer)).listen(0, '127.0.0.1');
-  await pause(50);
+  await once(web, 'listening');
   const { port } = web.address() as AddressInfo;
   const server = await new SSHServer().start();
   try {

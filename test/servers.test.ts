@@ -1,6 +1,6 @@
 // Servers from end to end: the real engine, the system's ssh, and a real SSH server.
-import { execFileSync, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { afterEach, assert, beforeEach, test } from 'vitest';
@@ -106,7 +106,8 @@ test('a server that never answers holds up no other terminal', async () => {
   await until('the attempt', () => statuses(alias).at(-1)!.state === 'connecting');
   const terminal = await client.attach(near);
   terminal.type('echo perto:$((6 * 7))\r');
-  await until('the other terminal', () => terminal.text.includes('perto:42'), 1000);
+  await until('the other terminal', () => terminal.text.includes('perto:42'));
+  assert.equal(statuses(alias).at(-1)!.state, 'connecting'); // the attempt goes on all the while
   await client.ask('server.remove', { id: 'A' });
   assert.equal((await waiting).code, 'unreachable');
   assert.equal((await refusal(client.attach(far))).code, 'refused');
@@ -294,8 +295,8 @@ test('six terminals and their commands share one connection, with the keys of th
   const agent = spawn('ssh-agent', ['-D', '-a', socket], { stdio: 'ignore' });
   const other = new TestEngine({ HOME: server.folder, SSH_AUTH_SOCK: socket });
   try {
-    await until('the agent', () => existsSync(socket));
-    execFileSync('ssh-add', ['-q', server.keyPath], { env: { ...process.env, SSH_AUTH_SOCK: socket } });
+    const env = { ...process.env, SSH_AUTH_SOCK: socket };
+    await until('the agent', () => spawnSync('ssh-add', ['-q', server.keyPath], { env }).status === 0);
     client = await (await other.start()).connect();
     const alias = await trusted({ auth: 'system', keyPath: null, forwardAgent: true });
     server.takeLog();

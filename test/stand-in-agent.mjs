@@ -1,8 +1,8 @@
 #!/usr/bin/env node
 // Stands in for a coding agent, by the name under which it is started. It answers each line that is typed, and keeps its
 // conversations in the form of the real ones (those of cursor-agent and agy are nobody else's to read). A line that begins
-// with "work" keeps it busy for so many milliseconds; "ask" makes it wait for a permission, which the next line gives; "run"
-// has it run the rest as a command, and write into the file "ran" at home what that printed.
+// with "work" keeps it busy for so many milliseconds, or until that file is there; "ask" makes it wait for a permission, which
+// the next line gives; "run" has it run the rest as a command, and write into the file "ran" at home what that printed.
 import { exec, execSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -132,7 +132,9 @@ if (args.includes('-p')) {
       );
     if (order === 'work') {
       show('working');
-      await new Promise((resolve) => setTimeout(resolve, Number(time)));
+      const rest = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+      if (Number(time)) await rest(Number(time));
+      else while (!exists(time)) await rest(50);
     }
     if (path) write([...(begun ? [] : agent.begin(id)), ...agent.said(id, text)]);
     begun = true;

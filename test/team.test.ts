@@ -1,15 +1,15 @@
 // `kest team` as a Maestro uses it: the real engine and tmux, with small programs for the agents.
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, assert, beforeAll, test } from 'vitest';
+import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import type { IntentResult, Opened } from '../src/shared/answers.ts';
 import { parseApproval, type Approval } from '../src/shared/approvals.ts';
-import { parseAttention } from '../src/shared/attention.ts';
+import { parseAttention, parseWork } from '../src/shared/attention.ts';
 import { parseHistoryList, rounds } from '../src/shared/history.ts';
 import { intersects } from '../src/shared/rects.ts';
 import type { Node } from '../src/shared/workspace.ts';
 import { AgentHome, HERE } from './agent-home.ts';
-import { pause, TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
+import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
 
 const home = new AgentHome();
 let engine: TestEngine;
@@ -54,6 +54,9 @@ const alerts = (): string[] => {
   return parseAttention(told?.payload ?? {}).map(({ node }) => node);
 };
 
+const atWork = (): readonly string[] =>
+  parseWork(client.events.findLast(({ name }) => name === 'work.changed')?.payload ?? {}).cards;
+
 test('only a Maestro leads a team', async () => {
   assert.match(await team('recruit x'), /you are no Maestro.*code:1$/s);
   await intent({ kind: 'setMaestro', node: card.node, maestro: true });
@@ -61,8 +64,9 @@ test('only a Maestro leads a team', async () => {
 });
 
 test('it recruits agents beside its card, hears how each has ended, and the person is not alerted', async () => {
-  const one = await recruit(`--agent claude --role Testes 'work 4000 escreva os testes'`);
-  const other = await recruit(`--agent codex --role Revisor 'work 6000 revise'`);
+  const jobs = [home.work(), home.work()] as const;
+  const one = await recruit(`--agent claude --role Testes '${jobs[0].line} escreva os testes'`);
+  const other = await recruit(`--agent codex --role Revisor '${jobs[1].line} revise'`);
   const { workspace } = await opened();
   assert.deepInclude(one.terminal, { agent: 'claude', directory: '~/loja', target: HERE, recruiter: card.node });
   assert.deepEqual([one.terminal!.role!.name, other.terminal!.role!.name], ['Testes', 'Revisor']);
@@ -73,13 +77,23 @@ test('it recruits agents beside its card, hears how each has ended, and the pers
   const frames = workspace.nodes.map(({ frame }) => frame);
   assert.isFalse(frames.some((frame, at) => frames.slice(at + 1).some((next) => intersects(frame, next))));
 
-  assert.match(await team('wait'), new RegExp(`^${one.id.slice(0, 8)}  .* has finished:\n\nok\ncode:0$`));
-  assert.match(await team('wait'), new RegExp(`^${other.id.slice(0, 8)}  .* has finished:\n\nok\ncode:0$`));
+  await until('their work', () => [one, other].every(({ id }) => atWork().includes(id)));
+  for (const [index, { id }] of [one, other].entries()) {
+    const news = team('wait');
+    jobs[index]!.done();
+    assert.match(await news, new RegExp(`^${id.slice(0, 8)}  .* has finished:\n\nok\ncode:0$`));
+  }
   assert.match(await team('wait'), /^no news/); // each is told once
-  await pause(4000); // longer than the next look at the agents takes
-  for (const { id } of [one, other]) assert.notInclude(alerts(), id);
+  for (const { id } of [one, other]) {
+    const seen = async () => (await client.ask<{ text: string }>('attention.diagnostic', { node: id })).text;
+    await expect.poll(seen).toMatch(/ still .*\n.* taken up\n/);
+    assert.notInclude(alerts(), id);
+  }
 
-  assert.equal(await home.order(maestro, `kest card tell ${one.id} 'work 1000 mais um'`), 'ok\ncode:0');
+  const more = home.work();
+  assert.equal(await home.order(maestro, `kest card tell ${one.id} '${more.line} mais um'`), 'ok\ncode:0');
+  await until('its work', () => atWork().includes(one.id));
+  more.done();
   assert.match(await team(`wait ${one.id}`), /has finished/);
 });
 

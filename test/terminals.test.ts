@@ -64,12 +64,13 @@ describe.each(keepers)('kept by %s', (name, env) => {
     await client.ask('terminal.detach', { channel: first.channel });
     const again = await client.attach(card, 90, 20);
     await until('the old screen', () => again.text.includes('first line'));
-    await does(again, 'echo "$x $(stty size)"');
-    expect(again.text).toContain('kept 20 90');
+    const takes = (size: string) => does(again, `until [ "$(stty size)" = '${size}' ]; do sleep 0.1; done`);
+    await takes('20 90');
+    await does(again, 'echo "x is $x"');
+    expect(again.text).toContain('x is kept');
     expect(await client.ask('terminal.cwd', card)).toEqual({ directory: '/usr/share' });
     await client.ask('terminal.resize', { channel: again.channel, cols: 70, rows: 10 });
-    await does(again, 'sleep 0.4; stty size'); // tmux waits for the last of several sizes
-    expect(again.text).toContain('10 70');
+    await takes('10 70');
     // a late answer would be typed into the shell
     expect(again.text).not.toContain('\x1b[>c');
   });
@@ -119,8 +120,11 @@ describe.each(keepers)('kept by %s', (name, env) => {
     client.link.sendFlow(terminal.channel, false);
     terminal.type(`seq 1000000; echo all >${mark('all')}\r`);
     await pause(50);
+    const heard = () => client.ask('workspace.list'); // whatever the engine sent before has come
+    await heard();
     const { bytes } = terminal;
     await until('the program', () => existsSync(mark('all')));
+    await heard();
     expect(terminal.bytes).toBe(bytes);
     client.link.sendFlow(terminal.channel, true);
     await until('the last line', () => /\n1000000[\x1b\r]/.test(terminal.text));
@@ -143,7 +147,7 @@ describe.each(keepers)('kept by %s', (name, env) => {
     await pause(300);
     const { workspace, node } = await client.card();
     await client.change(workspace, { kind: 'deleteNodes', nodes: [node] });
-    await until('the program', () => terminal.text.includes('slept:0'), 3000);
+    await until('the program', () => terminal.text.includes('slept:0'));
   });
 
   test('Ctrl+C ends a flood at once', async () => {
@@ -151,10 +155,10 @@ describe.each(keepers)('kept by %s', (name, env) => {
     writeFileSync(mark('flood'), 'a line of a flood that goes on and on\n'.repeat(10_000));
     terminal.type(`while :; do cat ${mark('flood')}; done\r`);
     await pause(500);
-    const start = performance.now();
+    const { bytes } = terminal;
     terminal.type('\x03');
     await does(terminal, 'true');
-    expect(performance.now() - start).toBeLessThan(1000); // the benchmark holds the narrow bar
+    expect(terminal.bytes - bytes).toBeLessThan(5_000_000); // half a second of it; the benchmark holds the narrow bar
   });
 });
 
@@ -173,10 +177,11 @@ test('a later engine finds the sessions with their lines', async () => {
     await until('the screen', () => after.text.includes('old 50'));
     await does(after, `[ $$ = $(cat ${join(engine.folder, 'pid')}) ] && echo same''shell`);
     expect(after.text).toContain('sameshell');
-    const { text } = await later.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 });
+    const history = async () => (await later.ask<{ text: string }>('terminal.history', { ...card, lines: 3000 })).text;
+    await expect.poll(async () => (await history()).trimEnd().split('\n').at(-1)).toMatch(/[#$]$/); // its prompt is back
+    const text = await history();
     expect(text).toMatch(/\x1b\[31m.*old 1\nold 2\n/);
-    expect(text).toMatch(/^0{199}7$/m); // a line that wraps is one line
-    expect(text.trimEnd().split('\n').slice(-1)[0]).toMatch(/[#$]$/);
+    expect(text).toMatch(/^([#$] )?0{199}7$/m); // a line that wraps is one line; the prompt may come after what was typed
     const { line } = await later.ask<{ line: string }>('terminal.resumeCommand', card);
     const beside = await later.attach(await later.card({ command: line }), 80, 24);
     await until('the same screen in another terminal', () => beside.text.includes('sameshell'));
@@ -189,7 +194,7 @@ test('a later engine finds the sessions with their lines', async () => {
 
 test('a card that is deleted while its agent starts leaves no session behind', async () => {
   const home = mkdtempSync('/tmp/kh-');
-  writeFileSync(join(home, '.bash_profile'), 'sleep 0.5\n');
+  writeFileSync(join(home, '.bash_profile'), 'until test -f ~/deleted; do sleep 0.1; done\n');
   const engine = await new TestEngine({ SHELL: '/bin/bash', HOME: home }).start();
   try {
     const client = await engine.connect();
@@ -197,6 +202,7 @@ test('a card that is deleted while its agent starts leaves no session behind', a
     const attached = client.attach(card).catch((refusal: unknown) => refusal);
     await pause(200);
     await client.change(card.workspace, { kind: 'deleteNodes', nodes: [card.node] });
+    writeFileSync(join(home, 'deleted'), '');
     expect(await attached).toMatchObject({ code: 'refused' });
     const { sessions } = await client.ask('sessions.list', { target: { kind: 'local' } });
     expect(sessions).toEqual([]);

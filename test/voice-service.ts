@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
+import { PATIENCE } from './patience.ts';
 
 /** The one key that it takes. */
 export const GOOD_KEY = 'chave-certa';
@@ -172,9 +173,8 @@ export class VoiceService {
 
   /** Waits for the transcription of that number, counted from 0. */
   async liveCall(index = 0): Promise<LiveCall> {
-    for (let tries = 0; !this.lives[index]; tries++) {
-      if (tries === 200) throw new Error(`no live transcription ${index} was opened`);
-      await pause(25);
+    for (const end = performance.now() + PATIENCE; !this.lives[index]; await pause(25)) {
+      if (performance.now() > end) throw new Error(`no live transcription ${index} was opened`);
     }
     return this.lives[index];
   }

@@ -4,4 +4,5 @@ import { PATIENCE } from './patience.ts';
 
 const { waitFor } = vi;
 
-vi.waitFor = (callback, options) => waitFor(callback, options ?? PATIENCE);
+vi.waitFor = (callback, options = {}) =>
+  waitFor(callback, typeof options === 'number' ? options : { timeout: PATIENCE, ...options });

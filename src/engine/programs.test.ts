@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { assert, test } from 'vitest';
+import { assert, test, vi } from 'vitest';
 import { MACHINES } from '../../test/disks.ts';
 import { fromBytes } from './path-bytes.ts';
 
@@ -15,13 +15,12 @@ test.each(MACHINES)(
     assert.deepEqual(stdout.toString('latin1'), `\0 a\n\0'\0"$HOME"\0\\n!\0*\0\xc3\x81\0\x81\x88\xff\0`);
     assert.equal((await programs.run(['sh', '-c', 'exit 7'])).code, 7);
 
-    const left = await programs.run(['sh', '-c', 'sleep 5 & echo feito'], { timeout: 3000 });
+    const left = await programs.run(['sh', '-c', 'sleep 20 & echo feito'], { timeout: 15_000 });
     assert.equal(left.stdout.toString(), 'feito\n', 'it does not wait for what runs on in the background');
 
     const seconds = `${1000 + Math.floor(Math.random() * 1e6)}`;
     const error = await programs.run(['sleep', seconds], { timeout: 700 }).catch((late: { code: string }) => late);
     assert.propertyVal(error, 'code', 'timeout');
-    for (let turn = 0; running(seconds) && turn < 50; turn++) await new Promise((resolve) => setTimeout(resolve, 50));
-    assert.isFalse(running(seconds));
+    await vi.waitFor(() => assert.isFalse(running(seconds)));
   },
 );

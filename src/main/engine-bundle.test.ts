@@ -20,7 +20,7 @@ async function running(mode = ''): Promise<ChildProcess> {
   writeFileSync(join(folder, 'mode'), mode);
   const env = { ...process.env, KEST_ENGINE_SOCKET: join(folder, 'e.sock') };
   engine = spawn(writeEngineScript(folder), { env, stdio: 'ignore' });
-  await vi.waitFor(() => expect(existsSync(join(folder, 'e.sock'))).toBe(true), { timeout: 4000 });
+  await vi.waitFor(() => expect(existsSync(join(folder, 'e.sock'))).toBe(true));
   return engine;
 }
 

@@ -20,8 +20,8 @@ function newLink(options: Partial<EngineLinkOptions> = {}): EngineLink {
   return link;
 }
 
-const reached = (state: EngineStatus['state'], timeout = 4000): Promise<void> =>
-  vi.waitFor(() => expect(link.status.state).toBe(state), { timeout, interval: 5 });
+const reached = (state: EngineStatus['state']): Promise<void> =>
+  vi.waitFor(() => expect(link.status.state).toBe(state), { interval: 5 });
 
 const starts = (): number[] => readFileSync(join(engine.folder, 'starts'), 'utf8').trim().split('\n').map(Number);
 const alive = (pid: number): boolean =>
@@ -176,7 +176,7 @@ test('an engine killed during the work is back soon', async () => {
   await reached('ready');
   process.kill(starts()[0]!, 'SIGKILL');
   await reached('lost');
-  await reached('ready', 3000);
+  await reached('ready');
   expect(starts()).toHaveLength(2);
 });
 
@@ -189,7 +189,7 @@ test('an engine that ends at once is started three times, with code 75 more ofte
   rmSync(join(engine.folder, 'starts'));
   writeFileSync(join(engine.folder, 'mode'), '75');
   newLink({ bin: writeEngineScript(engine.folder) }).start();
-  await vi.waitFor(() => expect(starts().length).toBeGreaterThan(3), { timeout: 4000 });
+  await vi.waitFor(() => expect(starts().length).toBeGreaterThan(3));
   expect(link.status.state).toBe('starting');
 });
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
-import { afterAll, beforeAll, describe, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { XClipboard } from './x-clipboard.ts';
 import { XDisplay } from './x-display.ts';
 
@@ -24,7 +24,7 @@ describe.skipIf(!hasServer)('two programs on an X11 desktop', () => {
 
   test('one copy offers several formats', async () => {
     await ours.write({ 'text/plain': 'olá', 'text/uri-list': 'file:///a\r\n' });
-    assert.equal(await other.readText(), 'olá');
+    for (const reader of [ours, other]) assert.equal(await reader.readText(), 'olá');
     assert.equal(String(await other.read('text/uri-list')), 'file:///a\r\n');
     assert.equal(await other.read('image/png'), null);
   });
@@ -39,14 +39,18 @@ describe.skipIf(!hasServer)('two programs on an X11 desktop', () => {
 
   // xclip hands its content out under any name
   test.skipIf(!has('xclip'))('what xclip copied is read only as what it is', async () => {
-    const copy = (format: string, input: string) =>
-      spawnSync('xclip', ['-selection', 'clipboard', '-t', format], { input, stdio: ['pipe', 'ignore', 'ignore'] });
-    copy('image/png', '\x89PNG');
-    assert.deepEqual([await ours.readText(), String(await ours.read('image/png'))], ['', '\x89PNG']);
-    copy('UTF8_STRING', 'olá');
-    assert.deepEqual([await ours.readText(), await ours.read('image/png')], ['olá', null]);
-    copy('STRING', 'a'); // how old programs copy
-    assert.equal(await ours.readText(), 'a');
+    const cases: [format: string, input: string, text: string, picture: string | undefined][] = [
+      ['image/png', '\x89PNG', '', '\x89PNG'],
+      ['UTF8_STRING', 'olá', 'olá', undefined],
+      ['STRING', 'a', 'a', undefined], // how old programs copy
+    ];
+    for (const [format, input, text, picture] of cases) {
+      const options = ['-selection', 'clipboard', '-t', format];
+      spawnSync('xclip', options, { input, stdio: ['pipe', 'ignore', 'ignore'] });
+      // it returns before the clipboard is its own
+      const read = async () => [await ours.readText(), (await ours.read('image/png'))?.toString()];
+      await expect.poll(read).toEqual([text, picture]);
+    }
   });
 
   test('a picture larger than one request arrives whole', async () => {

@@ -110,7 +110,10 @@ export class XClipboard implements SystemClipboard {
     const wanted = await Promise.all(
       formats.map(async (format) => ({ format, atom: await this.display.atom(format) })),
     );
-    if ((await this.owner(selection)) === this.window) return wanted.filter(({ atom }) => this.offered?.has(atom));
+    if ((await this.owner(selection)) === this.window) {
+      const own = this.offered.get(await this.display.atom(selection));
+      return wanted.filter(({ atom }) => own?.has(atom));
+    }
     const list = await this.convert(selection, await this.display.atom('TARGETS'));
     if (!list?.length) return wanted;
     const offered = new Set(Array.from({ length: list.length >> 2 }, (_, index) => list.readUInt32LE(index * 4)));

@@ -12,6 +12,8 @@ const WINDOW_CLASS = 67;
 const LARGER = 16_384;
 /** Where a pixel tells how opaque it is. */
 const OPAQUE = 0xff000000;
+/** With a window manager a window lies in so many others. */
+const FRAMES = 2;
 const SMALLEST = 1 << 4;
 const LARGEST = 1 << 5;
 
@@ -55,7 +57,7 @@ export async function dressWindows(display: XDisplay, browser: number, dress: Dr
   const limit = async (window: number): Promise<void> => {
     if (!pages.includes(window)) {
       if (!String((await display.property(window, WINDOW_CLASS)).data).startsWith(dress.host)) return;
-      if (pages.push(window) === 1) void cover(window);
+      if (!pages.includes(window) && pages.push(window) === 1) void cover(window);
     }
     const scale = await dress.scale();
     const size = window === pages[0] ? dress.smallest : dress.popups;
@@ -95,7 +97,15 @@ export async function dressWindows(display: XDisplay, browser: number, dress: Dr
     }
     // The browser asks for its bar again when the window is shown, and when it leaves full screen.
     else if (name === 'PropertyNotify' && atom === hints && ours.has(wid)) unless(strip(wid));
-    else if (name === 'PropertyNotify' && atom === SIZE_HINTS.name && ours.has(wid)) unless(limit(wid));
+    else if (name === 'PropertyNotify' && (atom === SIZE_HINTS.name || atom === WINDOW_CLASS) && ours.has(wid))
+      unless(limit(wid));
   });
   client.ChangeWindowAttributes(root, { eventMask: SUBSTRUCTURE_NOTIFY });
+  for (const window of await windowsIn(display, root, FRAMES)) unless(look(window)); // the browser may have been faster
+}
+
+async function windowsIn(display: XDisplay, parent: number, depth: number): Promise<number[]> {
+  const { children } = await display.ask<{ children: number[] }>((reply) => display.client.QueryTree(parent, reply));
+  const below = depth > 0 ? children.map((window) => windowsIn(display, window, depth - 1).catch(() => [])) : [];
+  return [...children, ...(await Promise.all(below)).flat()];
 }

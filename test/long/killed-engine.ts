@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import type { Opened } from '../../src/shared/answers.ts';
-import { pause, TestEngine, type TestClient } from '../engine.ts';
+import { pause, TestEngine, until, type TestClient } from '../engine.ts';
 
 const CARDS = 40;
 const SIZE = 200;
@@ -73,11 +73,14 @@ export async function killWhileChanging(times: number): Promise<void> {
     }
     let place: Place = { step: 0, at: 0 };
     for (let time = 0; time < times; time++) {
+      const { step } = place;
       const changing = change(client, workspaces, place);
-      await Promise.all([
-        expect(changing).rejects.toThrow(),
-        pause(Math.random() * 80).then(() => engine.stop('SIGKILL')),
-      ]);
+      const kill = async () => {
+        await until('a change', () => place.step > step);
+        await pause(Math.random() * 80);
+        await engine.stop('SIGKILL');
+      };
+      await Promise.all([expect(changing).rejects.toThrow(), kill()]);
       checkDatabase(engine);
       await engine.start();
       client = await engine.connect();
@@ -86,7 +89,6 @@ export async function killWhileChanging(times: number): Promise<void> {
       expect(found.step - place.step, `kill ${time}`).toBeOneOf(moved ? [0] : [0, 1]);
       place = found;
     }
-    expect(place.step).toBeGreaterThan(times); // it was killed while it worked
   } finally {
     await engine.dispose();
   }

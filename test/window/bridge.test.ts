@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict';
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TinyApp } from './tiny-app.ts';
 
 const frame = (page: string) => `<iframe src="https://chat.kest.localhost/${page}"></iframe>`;
@@ -24,12 +23,9 @@ afterAll(() => app?.stop());
 const run = (expression: string) => app.page.evaluate(expression);
 const framed = () => app.page.frames().find((one) => one.url().startsWith('https://chat.'))!;
 
-async function soon(expression: string): Promise<void> {
-  for (let tries = 0; !(await run(expression)); tries++) {
-    assert.ok(tries < 40, `${expression} did not come true`);
-    await pause(25);
-  }
-}
+const soon = (expression: string) =>
+  expect.poll(() => run(`Boolean(${expression})`), { message: expression }).toBe(true);
+const logged = (text: RegExp) => expect.poll(() => app.log()).toMatch(text);
 
 test('the page is isolated and reaches the main process', async () => {
   assert.equal(await run('crossOriginIsolated'), true);
@@ -41,11 +37,11 @@ test('a framed page has no bridge, and what it says to the main process is refus
   await assert.rejects(framed().evaluate('parent.document.title'), /cross-origin/);
   await framed().evaluate(`kestSay(JSON.stringify(['ask', 1, 'settings:set', [{ lite: true }]]))`);
   assert.equal(await run('kestNative.settings().then((info) => info.settings.lite)'), false);
-  assert.match(app.log(), /\[ipc\] pedido em settings:set recusado/);
+  await logged(/\[ipc\] pedido em settings:set recusado/);
 });
 
-test('frames load only the pages of cards', () => {
-  assert.match(app.log(), /navegação recusada no iframe: https:\/\/chat\.kest\.localhost\/other\.html/);
+test('frames load only the pages of cards', async () => {
+  await logged(/navegação recusada no iframe: https:\/\/chat\.kest\.localhost\/other\.html/);
 });
 
 test('a shortcut begun in a frame goes on in the page', async () => {
@@ -89,7 +85,8 @@ test('only the settings window may open', async () => {
   await run(`var refused = [open('/index.html', 'kest-settings'), open('about:blank', 'other')]`);
   await soon('refused.every((window) => !window || window.closed)');
   await framed().evaluate(`void open('about:blank', 'kest-settings', 'popup')`);
-  await pause(300);
+  await run(`var later = open('about:blank', 'other')`);
+  await soon('!later || later.closed'); // the one before is dealt with too
   assert.equal(await run('kestNative.focusSettings()'), false);
   await run(`var settings = open('about:blank', 'kest-settings', 'popup'); settings.document.title = 'Ajustes'`);
   await soon('kestNative.focusSettings()');
@@ -98,21 +95,22 @@ test('only the settings window may open', async () => {
 
 test('the page cannot be left', async () => {
   await run(`setTimeout(() => (location.href = 'https://example.com/'))`);
-  await pause(300);
+  await app.page.waitForTimeout(300); // it would have gone by now
   assert.equal(await run('location.host'), 'app.kest.localhost');
   assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
 });
 
 test('the page may be loaded anew', async () => {
+  const loaded = app.page.waitForEvent('load');
   await run('void setTimeout(() => kestNative.reload())');
-  await app.page.waitForEvent('load');
+  await loaded;
   assert.equal(await run('actions.length'), 0);
 });
 
 test('a window whose browser dies comes back', async () => {
   const browser = await app.browser.newBrowserCDPSession();
+  rmSync(join(app.folder, 'browser/DevToolsActivePort')); // the next browser writes its own
   await browser.send('Browser.crash').catch(() => {});
-  await pause(200);
   await app.attach();
   assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
 });

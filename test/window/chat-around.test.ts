@@ -32,8 +32,6 @@ const PICTURE = { mediaType: 'image/png', data: 'iVBORw0KGgo=' };
 
 /** What the page posted since, without the drafts. */
 async function posted(): Promise<unknown[]> {
-  await stage.read(`parent.postMessage({ last: true }, '*')`); // it comes after all others
-  await expect.poll(async () => (await stage.told()).at(-1)).toEqual({ last: true });
   const all = (await stage.told()).flatMap(({ kestChat }) => (kestChat as { type: string } | undefined) ?? []);
   await forget();
   return all.filter(({ type: kind }) => kind !== 'draft');

@@ -15,7 +15,10 @@ const STYLE = `html, body, iframe { width: 100%; height: 100%; margin: 0; border
   :root { color-scheme: light dark; background: light-dark(#fff, #161827); }`;
 const SCRIPT = `
   const told = [];
+  const marks = [];
+  const mark = (number) => (marks[number] ??= Promise.withResolvers());
   const ready = new Promise((resolve) => addEventListener('message', ({ data }) => {
+    if (data.mark) return mark(data.mark).resolve();
     told.push(data);
     if (data.kestChat?.type === 'ready') resolve();
   }));`;
@@ -32,6 +35,7 @@ export class ChatStage {
   readonly chat: Frame;
   private readonly browser: Browser;
   private readonly folder: string;
+  private marks = 0;
 
   private constructor(browser: Browser, page: Page, folder: string) {
     this.browser = browser;
@@ -84,16 +88,23 @@ export class ChatStage {
     return this.read(`[...document.querySelectorAll('${selector}')].map((one) => ${expression})`);
   }
 
+  /** Answers once the page has heard it. */
   async send(envelope: unknown): Promise<void> {
     const origin = pageOrigin('chat');
+    await this.read(
+      `void (globalThis.came = new Promise((come) => addEventListener('message', come, { once: true })))`,
+    );
     await this.page.evaluate(
       `document.querySelector('iframe').contentWindow.postMessage(${JSON.stringify(envelope)}, '${origin}')`,
     );
+    await this.read('came.then(() => {})');
   }
 
-  /** Everything the page said to the window. */
+  /** Everything the page has said to the window until now, also what is still on its way. */
   async told(): Promise<Record<string, unknown>[]> {
-    return this.page.evaluate('told');
+    const mark = ++this.marks;
+    await this.read(`parent.postMessage({ mark: ${mark} }, '*')`); // it comes after all others
+    return this.page.evaluate(`mark(${mark}).promise.then(() => told)`);
   }
 
   async posted(type: string): Promise<ChatPageMessage[]> {

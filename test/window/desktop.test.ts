@@ -85,7 +85,7 @@ test.runIf(there)(
     const settings = await opened;
     await expect.poll(() => place('Ajustes').slice(2)).toEqual([820, 620]);
     x('windowsize', window('Ajustes'), 1500, 900, 'sleep', 0.3);
-    expect(place('Ajustes').slice(2)).toEqual([820, 620]);
+    await expect.poll(() => place('Ajustes').slice(2)).toEqual([820, 620]);
     await settings.locator('[name=appearance-system]').click();
     await expect.poll(() => app.run('document.documentElement.dataset.theme')).toBe('light');
   },

@@ -103,7 +103,9 @@ test('files of a server become cards; the first click on a resting PDF or text r
   const { x, y, width } = (await line.boundingBox())!;
   await app.page.mouse.click(x + width - 5, y + 5);
   await app.until(`document.activeElement.className === 'viewer-frame'`);
-  await app.page.waitForTimeout(300); // the click itself comes after the press
+  const viewer = await (await card(text.id).locator('iframe').elementHandle())!.contentFrame();
+  const cursor = `getSelection().anchorNode?.data === 'leite' && getSelection().anchorOffset`;
+  await expect.poll(() => viewer!.evaluate(cursor)).toBe(5); // the click itself comes after the press
   await app.page.keyboard.type(' e ovos');
   await expect.poll(() => line.textContent()).toBe('leite e ovos');
 });

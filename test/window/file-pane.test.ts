@@ -158,7 +158,7 @@ test('another file waits for the answer about an unsaved edit', async () => {
 test('a page that is lost comes back with the unsaved edit', async () => {
   await open('notas.md');
   await type('rascunho ');
-  await app.page.waitForTimeout(600); // the page gives its edit to the window
+  await expect.poll(() => app.keptEdits(join(project, 'notas.md'))).toContain('rascunho ');
   await (await viewer()).evaluate('location.reload()').catch(() => {});
   await app.until(`${pane('readies')} === 2`);
   await expect.poll(lines).toEqual(['rascunho # Notas', '']);

@@ -123,7 +123,7 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     [
       ['Control+Shift+d', `__kest.cards().length === 4 && ${keyboard('A')}`],
       [`${LEADER} s`, `__kest.view().connections.length === 1 && ${keyboard('Shell')} && ${resting}`],
-      ['Control+Shift+w', '__kest.cards().length === 4'],
+      ['Control+Shift+w', `__kest.cards().length === 4 && ${resting}`],
       ['Control+Shift+Tab Control+Shift+w', '__kest.cards().length === 3'],
     ],
   ],

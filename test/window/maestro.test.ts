@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { LOCAL } from '../../src/shared/target.ts';
 import { CloudHome } from '../cloud-home.ts';
@@ -51,8 +53,10 @@ test('it shows a card, unless the person is writing in another one', async () =>
   await app.type(agent, `kest team show ${shell}; echo mos''trado`);
   await shows(agent, 'mostrado');
   expect(await isShown()).toBe(false);
-  await app.type(agent, `clear; sleep 1; kest team show ${shell}`);
+  await app.type(agent, `clear; until test -f ~/away; do sleep 0.1; done; kest team show ${shell}`);
   await app.page.mouse.click(800, 800);
+  await app.until(`!__kest.terminal('${agent}').focused`);
+  writeFileSync(join(home.path, 'away'), '');
   await expect.poll(isShown).toBe(true);
 });
 

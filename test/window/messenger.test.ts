@@ -33,10 +33,10 @@ test('an agent reads and sends messages only where, and as far as, the person ag
   ]);
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: portal!, connectionKind: 'context' }]);
   const printed = async () => (await app.run<string[]>(`__kest.terminal('${agent}')?.lines ?? []`)).join('\n');
-  const shows = (text: string | RegExp) => expect.poll(printed, { timeout: 30_000 }).toMatch(text);
+  const shows = (text: string | RegExp) => expect.poll(printed).toMatch(text);
   const run = (command: string) => app.type(agent!, `clear; kest ${command}; echo "[$?]"`);
   await shows('[pronto]');
-  await app.until(`__kest.cards().some(({ title }) => title === 'WhatsApp')`, 30);
+  await app.until(`__kest.cards().some(({ title }) => title === 'WhatsApp')`);
 
   for (const command of ['portal chats', 'portal text', 'portal cookies', `portal eval 'document.body.innerText'`]) {
     await run(command);
@@ -70,7 +70,7 @@ test('an agent reads and sends messages only where, and as far as, the person ag
   await batch.getByRole('button', { name: 'Disparar' }).click();
   await shows(/2 messages go out.*left out: Davi/s);
   const row = app.page.locator('.pt-sending .pt-download');
-  await row.getByText('1 de 2').waitFor({ timeout: 20_000 });
+  await row.getByText('1 de 2').waitFor();
   await row.getByRole('button', { name: 'Parar' }).click();
   await row.getByText('Disparo de Ana parado').waitFor();
 

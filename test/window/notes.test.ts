@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { kill } from 'node:process';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WholeApp } from './whole-app.ts';
 
 // Writing notes, in the real window and with the real engine.
@@ -38,13 +38,6 @@ async function newNote(): Promise<string> {
   return (await app.cards()).find(({ id }) => !before.includes(id))!.id;
 }
 
-async function until(what: string, holds: () => Promise<boolean>): Promise<void> {
-  for (let tries = 0; !(await holds()); tries++) {
-    if (tries === 200) throw new Error(`it did not come true: ${what}`);
-    await pause(25);
-  }
-}
-
 test('what is typed fast arrives whole, however late the engine answers', async () => {
   const id = await newNote();
   const text = 'A reunião ficou para sexta, às dez. Levar os números de maio e a lista dos clientes que saíram.';
@@ -57,7 +50,7 @@ test('what is typed fast arrives whole, however late the engine answers', async 
     kill(app.enginePid, 'SIGCONT');
   }
   await app.page.keyboard.type(text.slice(70), { delay: 20 });
-  await until('the engine has the text', async () => (await stored(id)) === text);
+  await expect.poll(() => stored(id)).toBe(text);
   assert.deepEqual([(await note(id)).text, (await note(id)).focused], [text, true]);
   assert.deepEqual(await app.run('__kest.cspViolations()'), []);
 });
@@ -69,7 +62,7 @@ test('what is typed while there is no engine reaches the next one', async () => 
   await app.until(`__kest.status !== 'ready'`);
   await app.page.keyboard.type('sem motor', { delay: 60 });
   await app.until(`__kest.status === 'ready'`);
-  await until('the engine has the text', async () => (await stored(id)) === 'sem motor');
+  await expect.poll(() => stored(id)).toBe('sem motor');
   assert.equal((await note(id)).text, 'sem motor');
 });
 
@@ -88,7 +81,7 @@ test('undo belongs to the note while it has the keyboard, then to the canvas', a
   await app.page.keyboard.press('Control+KeyZ');
   assert.equal((await note(id)).text, '');
   await app.page.locator('#viewport').focus();
-  await until('the engine has the empty text', async () => (await stored(id)) === '');
+  await expect.poll(() => stored(id)).toBe('');
   await app.page.keyboard.press('Control+KeyZ');
   await app.page.keyboard.press('Control+KeyZ');
   await app.until(`__kest.note('${id}') === null`);
@@ -130,8 +123,11 @@ test.each([0.5, 1, 2])('at zoom %s the mouse selects the letters that it is drag
   await app.page.mouse.down();
   await app.page.mouse.move(ends.right - zoom, ends.y, { steps: 5 });
   await app.page.mouse.up();
-  const { selection } = await note(id!);
-  assert.equal(text.slice(selection.from, selection.to), 'outras');
+  const selected = async () => {
+    const { selection } = await note(id!);
+    return text.slice(selection.from, selection.to);
+  };
+  await expect.poll(selected).toBe('outras');
   await app.run(`__kest.select([])`);
   await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id!] }]);
 });

@@ -94,12 +94,14 @@ test('a page shows at every moment of a move and of a zoom', async () => {
 test('a press lands where it shows, and the app keeps the keyboard', async () => {
   for (const zoom of [0.75, 1.5, 1]) {
     await app.run(`__kest.centerOn(400, 300, ${zoom})`);
-    await pause(900);
-    const { x, y } = await page();
-    screen.mouse('press', x + 100 * zoom, y + 60 * zoom);
-    screen.mouse('release', x + 100 * zoom, y + 60 * zoom);
-    const missed = () => run('Math.hypot(pressed[0] - 100, pressed[1] - 60)');
-    await expect.poll(missed).toBeLessThan(2);
+    const missed = async () => {
+      const { x, y } = await page();
+      screen.mouse('press', x + 100 * zoom, y + 60 * zoom);
+      screen.mouse('release', x + 100 * zoom, y + 60 * zoom);
+      await pause(100);
+      return run('Math.hypot(pressed[0] - 100, pressed[1] - 60)');
+    };
+    await expect.poll(missed).toBeLessThan(2); // once the page has its new size
     await run('pressed = [0, 0]');
   }
   expect(await app.run('document.hasFocus() && document.activeElement.className')).toBe('pt-keys');
@@ -126,8 +128,7 @@ test('text is selected by dragging, and the page stays where it is', async () =>
   };
   for (const zoom of [0.75, 1.5, 1]) {
     await app.run(`__kest.centerOn(400, 300, ${zoom})`);
-    await pause(900);
-    await expect.poll(() => selected(zoom), { timeout: 10_000, message: `at ${zoom}` }).toBe(text);
+    await expect.poll(() => selected(zoom), { message: `at ${zoom}` }).toBe(text);
     expect(await run('scrollY')).toBe(0);
   }
   await run(`document.querySelector('.more').remove()`);
@@ -135,19 +136,21 @@ test('text is selected by dragging, and the page stays where it is', async () =>
 
 test('what is dragged in a page arrives where it is dropped', async () => {
   await app.run(`__kest.centerOn(400, 300, 0.75)`);
-  await pause(900);
-  const { x, y } = await page();
-  const mouse = (kind: 'move' | 'press' | 'release', left: number) =>
-    screen.mouse(kind, x + left * 0.75, y + 320 * 0.75);
-  mouse('press', 50);
-  for (let left = 50; left <= 450; left += 40) {
-    mouse('move', left);
-    await pause(30);
-  }
-  mouse('release', 450);
-  await expect.poll(() => run('window.dropped')).toBe(true);
+  const dropped = async () => {
+    const { x, y } = await page();
+    const mouse = (kind: 'move' | 'press' | 'release', left: number) =>
+      screen.mouse(kind, x + left * 0.75, y + 320 * 0.75);
+    mouse('press', 50);
+    for (let left = 50; left <= 450; left += 40) {
+      mouse('move', left);
+      await pause(30);
+    }
+    mouse('release', 450);
+    await pause(200);
+    return run('window.dropped');
+  };
+  await expect.poll(dropped).toBe(true);
   await app.run(`__kest.centerOn(400, 300, 1)`);
-  await pause(900);
 });
 
 test('what a page asks shows in its card alone', async () => {
@@ -155,7 +158,7 @@ test('what a page asks shows in its card alone', async () => {
   const yes = app.page.locator(`.card[data-id="${portal}"]`).getByRole('button', { name: 'OK' });
   await yes.waitFor();
   await pause(1000); // the browser's own question would have come
-  expect([await isPink(60, 60), await isPink(200, 200)]).toEqual([true, true]);
+  await expect.poll(() => Promise.all([isPink(60, 60), isPink(200, 200)])).toEqual([true, true]);
   await yes.click();
   await expect.poll(() => run('window.answer')).toBe(true);
 });
@@ -166,15 +169,17 @@ test('menus and other cards lie over the page', async () => {
   screen.mouse('release', x + 100, y + 100, 3);
   const menu = await boxOf('.kest-menu');
   await expect.poll(() => isAlmostPink(screen.pixels(menu.x + menu.width - 12, menu.y + 12)[0]!)).toBe(false);
-  expect(isAlmostPink(screen.pixels(menu.x + menu.width + 40, menu.y + 12)[0]!)).toBe(true);
+  await expect.poll(() => isAlmostPink(screen.pixels(menu.x + menu.width + 40, menu.y + 12)[0]!)).toBe(true);
   await app.page.keyboard.press('Escape');
   await expect.poll(() => isPink(160, 110)).toBe(true);
 
   const note = `.card[data-kind="note"]`;
   await drag(`${note} > .tab`, -250, 100);
-  await pause(800);
-  const body = await boxOf(`${note} > .body`);
-  expect(isAlmostPink(screen.pixels(body.x + 20, body.y + body.height - 20)[0]!)).toBe(false);
+  const showsPage = async () => {
+    const body = await boxOf(`${note} > .body`);
+    return isAlmostPink(screen.pixels(body.x + 20, body.y + body.height - 20)[0]!);
+  };
+  await expect.poll(showsPage).toBe(false);
 });
 
 test('pages that open at the same time all show', async () => {
@@ -200,8 +205,10 @@ test('a page out of view sleeps, and wakes for an agent', async () => {
   await pause(1500); // each question wakes it
   expect(await run('await new Promise((done) => requestAnimationFrame(() => done("drawn")))')).toBe('drawn');
   await run('void (window.frames = 0, function count() { frames++; requestAnimationFrame(count) }())');
-  await pause(1200);
-  const before = Number(await run('frames'));
-  await pause(1500);
-  expect(Number(await run('frames')) - before).toBeLessThan(60);
+  const drawn = async () => {
+    const before = Number(await run('frames'));
+    await pause(1500);
+    return Number(await run('frames')) - before;
+  };
+  await expect.poll(drawn).toBeLessThan(60);
 });

@@ -53,7 +53,7 @@ test('the pointer selects only when it moves, and a press beside the palette onl
   await app.page.waitForTimeout(200); // the browser tells the resting pointer what came under it
   assert.equal(await chosen(), 'server:local');
   await mouse.move(x + 12, y + 9);
-  assert.notEqual(await chosen(), 'server:local');
+  await app.until(`__kest.serverPalette().chosen !== 'server:local'`);
 
   const [card] = await app.cards();
   await app.run(`__kest.select([])`);

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Intent } from '../../src/shared/intents.ts';
 import { LOCAL } from '../../src/shared/target.ts';
 import { WholeApp } from './whole-app.ts';
@@ -55,10 +55,12 @@ test('a tab dragged over the open one splits it, and the keys walk between the p
   const { x, y, w, h } = await app.run<Record<'x' | 'y' | 'w' | 'h', number>>(`__kest.tabs().panes['${ids.Fila}']`);
   await chip('API').hover();
   await app.page.mouse.down();
-  await app.page.mouse.move(x + w / 2, y + h / 2, { steps: 4 });
-  await app.page.waitForTimeout(50); // the panes take the drag a frame after it began
-  await app.page.mouse.move(x + w - 40, y + h / 2, { steps: 4 });
-  await app.page.getByText('Dividir à direita').waitFor();
+  const overRight = async () => {
+    await app.page.mouse.move(x + w / 2, y + h / 2, { steps: 4 });
+    await app.page.mouse.move(x + w - 40, y + h / 2, { steps: 4 });
+    return app.page.getByText('Dividir à direita').isVisible();
+  };
+  await expect.poll(overRight).toBe(true); // the panes take the drag a frame after it began
   await app.page.mouse.up();
   await panes('Fila|API');
   await keyboard('API');

@@ -1,5 +1,4 @@
-import assert from 'node:assert/strict';
-import { afterAll, beforeAll, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WholeApp } from './whole-app.ts';
 
 // A terminal as the person uses it: in the real window, through tmux, with real mouse and keys.
@@ -46,8 +45,8 @@ for (const zoom of [0.5, 1, 2]) {
     await mouse.down();
     await mouse.move(to.x + edge, to.y, { steps: 5 });
     await mouse.up();
-    assert.equal(await app.run(terminal('selection')), 'hello');
-    await vi.waitFor(async () => assert.equal(await app.run('kestNative.readClipboard()'), 'hello'));
+    await app.until(`${terminal('selection')} === 'hello'`);
+    await expect.poll(() => app.run('kestNative.readClipboard()')).toBe('hello');
 
     await run('printf "\\e[?1000h\\e[?1006h"; echo go; cat -v', 'go');
     const aim = await cell(20, 5);
@@ -62,9 +61,13 @@ test('a double click copies a word; the middle button moves the view and types n
   await run('echo "abc src/a.ts:12 world"', 'abc src/a.ts:12 world');
   const word = await cell(5, 0);
   const { mouse, keyboard } = app.page;
-  await app.page.waitForTimeout(350); // tmux counts an earlier click in, wherever it was
-  await mouse.dblclick(word.x, word.y); // the selected word is what the system would paste
-  await vi.waitFor(async () => assert.equal(await app.run('kestNative.readClipboard()'), 'src/a.ts:12'), 3000);
+  const copied = async () => {
+    await app.page.waitForTimeout(350); // tmux counts an earlier click in, wherever it was
+    await mouse.dblclick(word.x, word.y); // the selected word is what the system would paste
+    await app.page.waitForTimeout(400); // it shows for a moment before it is copied
+    return app.run('kestNative.readClipboard()');
+  };
+  await expect.poll(copied).toBe('src/a.ts:12'); // on a busy machine two clicks may come too late to be a double one
   await mouse.down({ button: 'middle' });
   await mouse.move(word.x + 100, word.y + 50, { steps: 4 });
   await mouse.up({ button: 'middle' });

@@ -5,13 +5,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSyn
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright';
+import { PATIENCE } from '../patience.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
 
 const define = { KEST_VERSION: '"0.0.0"', KEST_BUILD: '"test"', KEST_UPDATE_KEYS: '[]' };
-
-/** 50 ms apart. A busy machine takes its time. */
-const TRIES = 400;
 
 /** Contents by path, for instance `renderer/index.html`. */
 export type Pages = Readonly<Record<string, string>>;
@@ -94,25 +92,24 @@ export class TinyApp {
 }
 
 async function connect(portFile: string): Promise<Browser> {
-  for (let tries = 0; ; tries++) {
+  for (const end = performance.now() + PATIENCE; ;) {
     try {
       const [port] = readFileSync(portFile, 'utf8').split('\n');
       return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     } catch (error) {
-      if (tries > TRIES) throw error;
+      if (performance.now() > end) throw error;
       await pause(50);
     }
   }
 }
 
 async function appPage(browser: Browser): Promise<Page> {
-  for (let tries = 0; ; tries++) {
+  for (const end = performance.now() + PATIENCE; ; await pause(50)) {
     const page = browser.contexts()[0]?.pages()[0];
     if (page?.url().startsWith('https://app.')) {
       await page.waitForLoadState();
       return page;
     }
-    if (tries > TRIES) throw new Error('the app page did not open');
-    await pause(50);
+    if (performance.now() > end) throw new Error('the app page did not open');
   }
 }

@@ -147,7 +147,8 @@ test.each(Object.keys(places))('who writes in %s answers no agent', async (name)
   const sheet = page.locator('[data-sheet=cloud-command]');
   await keyboard.type('zero ');
   writeFileSync(join(home.path, 'ask'), '');
-  await keyboard.type(TEXT, { delay: 60 });
+  do await keyboard.type(TEXT, { delay: 60 });
+  while ((await waiting()) === 0);
   await keyboard.press('Enter');
   expect([await waiting(), await sheet.count()]).toEqual([1, 0]);
   await expect.poll(read).toContain(`zero ${TEXT}`.trim());

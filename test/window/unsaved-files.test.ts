@@ -225,11 +225,13 @@ test('an unsaved edit is there again whichever process is killed', async () => {
       await app.until(`__kest.status === 'ready'`);
     },
   };
+  const { path: copy } = await app.ask<{ path: string }>('attachments.locate', { workspace, node: card });
+  const paths = [join(folder, `${count - 1}`, 'lista.txt'), copy];
   let written = 'café e leite';
   for (const [killed, kill] of Object.entries(kills)) {
     for (const node of [tree, card]) await type(node, `${killed}, `);
     written = `${killed}, ${written}`;
-    await app.page.waitForTimeout(400);
+    for (const path of paths) await expect.poll(() => app.keptEdits(path)).toContain(written);
     await kill();
     for (const node of [tree, card]) {
       await expect.poll(() => content(node).innerText(), { message: killed }).toContain(written);

@@ -8,7 +8,7 @@ import { WholeApp } from './whole-app.ts';
 async function close(settings: Page): Promise<void> {
   await settings.keyboard.press('Control+w').catch(() => {}); // the window goes before the key is up
   await expect.poll(() => app.page.context().pages().length).toBe(1);
-  await app.page.waitForTimeout(300); // no person is quicker
+  await expect.poll(() => app.run('kestNative.focusSettings()')).toBe(false); // the main process knows it too
 }
 
 async function voiceSettings(): Promise<Page> {

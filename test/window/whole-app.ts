@@ -6,8 +6,10 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import { parseRunningEngine } from '../../src/shared/engine-place.ts';
+import type { ViewerContent } from '../../src/shared/files.ts';
 import type { Intent } from '../../src/shared/intents.ts';
 import type { EngineReply } from '../../src/shared/protocol.ts';
+import { LOCAL } from '../../src/shared/target.ts';
 import { endSessions } from '../end-sessions.ts';
 import { PATIENCE } from '../patience.ts';
 import { TinyApp } from './tiny-app.ts';
@@ -108,6 +110,12 @@ export class WholeApp {
     const reply = await this.run<EngineReply>(`kestNative.request('${method}', ${JSON.stringify(params)})`);
     if ('err' in reply) throw new Error(`${method}: ${reply.err.msg}`);
     return reply.ok as T;
+  }
+
+  /** What the engine has of unsaved edits of a file. */
+  async keptEdits(path: string): Promise<string> {
+    const { drafts = [] } = await this.ask<ViewerContent>('files.read', { target: LOCAL, path });
+    return drafts.map(({ text }) => text).join('\n');
   }
 
   /** Sends intents past the window's own store, as another program would. Answers the cards they made. */

@@ -9,6 +9,8 @@ import { told } from '../method.ts';
 const PATIENCE = 5000;
 /** In seconds, more than any log-in takes: the agent outlives an engine that is killed, but then forgets the key. */
 const KEPT = 60;
+/** By which `ssh-add` tells that it found no agent. */
+const UNREACHED = 2;
 
 export interface KeyAgent {
   /** Its socket, in the folder. */
@@ -27,7 +29,10 @@ export async function openKeyAgent(folder: string, key: string, env: NodeJS.Proc
   };
   try {
     await appears(socket, agent);
-    const code = await add(folder, key, { ...env, SSH_AUTH_SOCK: name });
+    const end = Date.now() + PATIENCE;
+    const added = (): Promise<number | null> => add(folder, key, { ...env, SSH_AUTH_SOCK: name });
+    let code = await added();
+    while (code === UNREACHED && Date.now() < end) code = await added(); // its socket is there before it answers
     if (code !== 0) {
       throw told('refused', 'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.');
     }

@@ -15,15 +15,15 @@ type Doing = Sign['doing'] | null;
 /** `asked`: what the recruit has done last, and for whom. */
 function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'), isDeaf = false) {
   const told: string[] = [];
+  const last = [
+    { mine: true, text: asked },
+    { mine: false, text: 'passou' },
+  ];
   const made = new Teams({
     workspaces: { find: () => workspace, workspaceOf: () => 'w' },
     messages: {
       doing: (card) => Promise.resolve(card === 'maestro' ? maestro : recruit),
-      last: () =>
-        Promise.resolve([
-          { mine: true, text: asked },
-          { mine: false, text: 'passou' },
-        ]),
+      last: () => Promise.resolve(last),
       tell: (card, sender, text) => {
         if (isDeaf) return Promise.reject(new Error('nothing was sent'));
         told.push(`${sender} → ${card}: ${text}`);
@@ -31,7 +31,7 @@ function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'
       },
     },
   });
-  return { made, told };
+  return { last, made, told };
 }
 
 test('a Maestro that rests is told once how its recruit has ended, and nobody alerts the person meanwhile', async () => {
@@ -41,6 +41,15 @@ test('a Maestro that rests is told once how its recruit has ended, and nobody al
   expect(await made.goesOn('recruit')).toBe(true);
   expect(told).toHaveLength(1);
   expect(await made.goesOn('maestro')).toBe(false); // now all have finished
+});
+
+test('a recruit that answers another order with the same words has finished again', async () => {
+  const { last, made } = teams('working', 'still');
+  const wait = () => made.wait('maestro', ['recruit'], new AbortController().signal);
+  expect(await wait()).toMatchObject([{ what: 'has finished', said: 'passou' }]);
+  expect(await wait()).toEqual([]);
+  last.push({ mine: true, text: fromAgent('Loja', 'mais uma vez') }, { mine: false, text: 'passou' });
+  expect(await wait()).toMatchObject([{ what: 'has finished', said: 'passou' }]);
 });
 
 test.each<[what: string, card: string, team: ReturnType<typeof teams>, goesOn: boolean]>([

@@ -21,7 +21,7 @@ export interface News {
 
 /** What a Maestro knows of a recruit. */
 interface Known {
-  /** The end of its conversation, and since when it stands there. */
+  /** The last messages of its conversation, and since when they stand there. */
   end: string;
   since: number;
   /** It has been seen at work since its Maestro heard of it last. */
@@ -104,7 +104,8 @@ export class Teams {
   }
 
   private tell(news: News): News {
-    Object.assign(this.of(news.card), { worked: false, told: stateOf(news) });
+    const known = this.of(news.card);
+    Object.assign(known, { worked: false, told: stateOf(news.what, known) });
     return news;
   }
 
@@ -126,12 +127,11 @@ export class Teams {
     const last = await messages.last(card);
     const end = last.at(-1);
     const said = end && !end.mine ? end.text : '';
-    if (end && end.text !== known.end) Object.assign(known, { end: end.text, since: Date.now() });
+    const conversation = JSON.stringify(last); // it may answer the same once more
+    if (end && conversation !== known.end) Object.assign(known, { end: conversation, since: Date.now() });
     const isStarting = Date.now() - known.since < START_MS;
-    const news = (what: News['what']): News | 'rests' => {
-      const one = { card, what, said };
-      return known.told === stateOf(one) && !known.worked ? 'rests' : one;
-    };
+    const news = (what: News['what']): News | 'rests' =>
+      known.told === stateOf(what, known) && !known.worked ? 'rests' : { card, what, said };
     if (doing === 'asking') return news('waits for the person');
     if (doing === null) return isStarting ? 'busy' : news('does not run');
     if (known.worked || said) return news('has finished');
@@ -139,4 +139,4 @@ export class Teams {
   }
 }
 
-const stateOf = ({ what, said }: News): string => `${what} ${said}`;
+const stateOf = (what: News['what'], { end }: Known): string => `${what} ${end}`;

@@ -26,7 +26,7 @@ const byId = <T extends { readonly id: string }>(list: readonly T[]): Table<T> =
   Object.fromEntries(list.map((item) => [item.id, item]));
 
 /** Only the fields that differ; a field missing in `to` goes. A card may have grown since it was moved. */
-function carriedNode(now: Node, from: Node, to: Node): Node {
+export function carriedNode(now: Node, from: Node, to: Node): Node {
   const node = carriedTable(now as unknown as Table<unknown>, from as never, to as never) as unknown as Node;
   return { ...node, frame: carriedFrame(now.frame, from.frame, to.frame) };
 }

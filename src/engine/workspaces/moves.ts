@@ -1,5 +1,6 @@
 // Cards that go to another workspace: with the whole of their folders, the cables among them, and their running sessions.
-// A move can be taken back until it is finished or the cards have changed in their new place.
+// A move can be taken back until it is finished or somebody has changed the cards in their new place. What the engine itself
+// notes of them meanwhile, as a shell's folder, comes back with them.
 
 import { randomUUID } from 'node:crypto';
 import type { MoveResult } from '../../shared/answers.ts';
@@ -12,7 +13,7 @@ import { withoutPlaces } from '../../shared/single-places.ts';
 import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { told } from '../method.ts';
-import { carryOver } from './carry-over.ts';
+import { carriedNode, carryOver } from './carry-over.ts';
 import type { Ledger } from './ledger.ts';
 import { topmost } from './new-nodes.ts';
 
@@ -34,6 +35,9 @@ export class Moves {
 
   constructor(ledger: Ledger) {
     this.ledger = ledger;
+    ledger.changed.on(({ after, before, intent, step }) => {
+      if (intent === null && step === null) this.noted(before, after);
+    });
   }
 
   move(from: string, to: string, ids: readonly string[]): MoveResult {
@@ -77,6 +81,27 @@ export class Moves {
 
   finishAll(): void {
     this.open.clear();
+  }
+
+  private noted(before: Workspace, after: Workspace): void {
+    for (const [id, { from, nodes, to }] of this.open) {
+      if (to.before.id !== after.id) continue;
+      const news = new Map<string, readonly [Node, Node]>();
+      for (const node of nodes) {
+        const next = nodeOf(after, node.id);
+        if (next && next !== node && nodeOf(before, node.id) === node) news.set(node.id, [node, next]);
+      }
+      if (news.size === 0) continue;
+      const source = from.before.nodes.map((node) => {
+        const change = news.get(node.id);
+        return change ? carriedNode(node, ...change) : node;
+      });
+      this.open.set(id, {
+        from: { ...from, before: { ...from.before, nodes: source } },
+        nodes: nodes.map((node) => news.get(node.id)?.[1] ?? node),
+        to,
+      });
+    }
   }
 
   private relocate(from: Workspace, to: Workspace): number[] {

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test } from 'vitest';
 import type { Intent } from '../../shared/intents.ts';
+import { setFolder } from '../sessions/terminal-cards.ts';
 import { Workspaces, type WorkspaceChange } from './index.ts';
 
 const frame = { x: 0, y: 0, w: 100, h: 100 };
@@ -194,6 +195,17 @@ test('cards move to another workspace and back, until they have changed there', 
   const again = workspaces.moves.move(id, other, [c]);
   send({ kind: 'renameNode', node: c, title: 'new' }, other);
   expect(() => workspaces.moves.undo(again.move)).toThrow('mudaram');
+});
+
+test('what the engine notes of a moved card does not end the way back, and comes along', () => {
+  const other = workspaces.create('B', '', null);
+  const terminal = { kind: 'createTerminal', frame, target, title: 'T', agent: null } as const;
+  const a = send(terminal).node!;
+  const { move } = workspaces.moves.move(id, other, [a]);
+  setFolder(workspaces, a, '/srv');
+  setFolder(workspaces, a, '/usr');
+  workspaces.moves.undo(move);
+  expect([nodes(other).length, nodes()]).toMatchObject([0, [{ id: a, frame, terminal: { directory: '/usr' } }]]);
 });
 
 test('the window hears a new cable’s name before its patch, and any other patch before the answer', async () => {

@@ -13,7 +13,7 @@ function holder(bin = system.program, pid = process.pid): LinuxInhibitor {
   return inhibitor;
 }
 
-const locks = () => expect.poll(() => system.locks, { timeout: 10_000 });
+const locks = () => expect.poll(() => system.locks);
 
 beforeEach(() => {
   now = 1_000_000;

@@ -1,5 +1,6 @@
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ownTime } from '../../../test/pages/own-time.ts';
 import { parseApproval, parseApprovalList } from '../../shared/approvals.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
 import { confirm, currentSheet } from '../ui/sheet.ts';
@@ -31,7 +32,6 @@ afterEach(() => {
 });
 
 const shown = () => document.querySelector<HTMLElement>('[data-approval]')?.dataset.approval;
-const armed = () => new Promise((done) => setTimeout(done, ARM_MS + 50));
 
 test('requests come one by one, and each is answered once', async () => {
   sheets.add(request('a', { offersFree: true }));
@@ -47,10 +47,11 @@ test('requests come one by one, and each is answered once', async () => {
 });
 
 test('no stray key answers; Escape refuses once the sheet has stood for a moment', async () => {
+  const pass = ownTime();
   sheets.add(request('k'));
   await userEvent.keyboard('{Enter}{Escape}');
   expect(shown()).toBe('k');
-  await armed();
+  pass(ARM_MS);
   await userEvent.keyboard('{Escape}');
   expect(answers).toEqual([['k', 'refuse']]);
 });
@@ -61,7 +62,7 @@ test('a request that another sheet pushed aside comes again, unanswered', async 
   expect([shown(), answers]).toEqual([undefined, []]);
   currentSheet()!.close();
   await asked;
-  await vi.waitFor(() => expect(shown()).toBe('o'), 3000);
+  await vi.waitFor(() => expect(shown()).toBe('o'));
   expect(answers).toEqual([]);
 });
 
@@ -71,7 +72,7 @@ test('a request waits until the sheet that the person fills in is done', async (
   expect(shown()).toBeUndefined();
   currentSheet()!.close();
   await asked;
-  await vi.waitFor(() => expect(shown()).toBe('w'), 3000);
+  await vi.waitFor(() => expect(shown()).toBe('w'));
 });
 
 test('an agent’s command is shown with where it runs, and allowed as far as the person chooses', async () => {

@@ -18,8 +18,14 @@ let lastWritten = -Infinity;
 let writtenBefore = -Infinity;
 const watched = new WeakSet<Window>();
 
+/** A busy window handles a key long after it was pressed. Each window counts from its own beginning. */
+function pressedAt({ timeStamp, view }: KeyboardEvent): number {
+  const { timeOrigin } = view?.performance ?? performance;
+  return Math.min(performance.now(), timeStamp + timeOrigin - performance.timeOrigin);
+}
+
 export function noteTyping(event?: KeyboardEvent): void {
-  lastKey = performance.now();
+  lastKey = event ? pressedAt(event) : performance.now();
   writtenBefore = lastWritten;
   if (!event || !LEADING.has(event.key)) lastWritten = lastKey;
 }
@@ -39,4 +45,4 @@ export const msSinceKey = (): number => performance.now() - lastKey;
 export const typingNow = (): boolean => msSinceKey() < TYPING_PAUSE_MS;
 
 /** While a key is handled: how long the person had written nothing before it, counted from `since` at the earliest. */
-export const msRested = (since: number): number => performance.now() - Math.max(since, writtenBefore);
+export const msRested = (since: number): number => lastKey - Math.max(since, writtenBefore);

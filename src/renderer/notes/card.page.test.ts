@@ -14,9 +14,6 @@ import type { NoteEditor } from './note-editor.ts';
 
 // Notes on a real canvas, under the browser's own mouse and keys.
 
-/** The editor's library comes as many files here. */
-const PATIENCE = { timeout: 15_000 };
-
 let stage: Stage;
 let card: NoteCard;
 
@@ -24,7 +21,7 @@ async function open(text: string): Promise<NoteEditor> {
   const note = { text, color: null };
   stage = openStage(workspace([node('n', { x: 100, y: 100, w: 340, h: 300 }, { kind: 'note', note })]));
   card = stage.board.cards.get('n') as NoteCard;
-  await vi.waitFor(() => expect(card.editor).not.toBeNull(), PATIENCE);
+  await vi.waitFor(() => expect(card.editor).not.toBeNull());
   return card.editor!;
 }
 
@@ -55,7 +52,7 @@ test('markdown reads as written text; its signs show around the cursor, and all 
   const text = '# Título\numa **palavra** forte\n- pão\n- [x] café\n```js\nlet a\n```\n1. um';
   const editor = await open(text);
   const written = ['Título', 'uma palavra forte', 'pão', 'café', '', 'let a', '', '1. um'];
-  await vi.waitFor(() => expect(drawn()).toEqual(written), PATIENCE);
+  await vi.waitFor(() => expect(drawn()).toEqual(written));
   expect(lines()[0]!.classList).toContain('md-h1');
   editor.focus();
   editor.select(text.indexOf('lavra'));
@@ -92,7 +89,7 @@ test('what is typed before the editor has come is kept, and goes on in it', asyn
   field.value = 'ab';
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
   field.setSelectionRange(1, 1);
-  await vi.waitFor(() => expect(card.editor?.view.hasFocus).toBe(true), PATIENCE);
+  await vi.waitFor(() => expect(card.editor?.view.hasFocus).toBe(true));
   await userEvent.keyboard('c');
   expect(card.text).toBe('acb');
 });

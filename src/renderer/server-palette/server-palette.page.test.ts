@@ -159,7 +159,7 @@ test('a change of state shows by itself and leaves the selection where it is', a
   toggle();
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
   engine.event('server.status', { alias: 'web', state: 'connecting' });
-  await vi.waitFor(() => expect(document.querySelector('.current .presence')?.textContent).toBe('conectando'), 3000);
+  await vi.waitFor(() => expect(document.querySelector('.current .presence')?.textContent).toBe('conectando'));
   expect(state().chosen).toBe('server:host:web');
 });
 

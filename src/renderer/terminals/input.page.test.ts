@@ -5,7 +5,13 @@ import { setFeatures } from '../base/features.ts';
 import type { TerminalCard } from './card.ts';
 
 const REPORT_MOUSE = '\x1b[?1002h\x1b[?1006h';
-const screen = (card: TerminalCard) => card.el.querySelector<HTMLElement>('.term-host .xterm-screen')!;
+
+/** The driver finds an element again by its text, unless it has a name: the text of this one changes. */
+function screen(card: TerminalCard): HTMLElement {
+  const el = card.el.querySelector<HTMLElement>('.term-host .xterm-screen')!;
+  el.dataset.testid ??= crypto.randomUUID();
+  return el;
+}
 
 /** The middle of a cell, counted from 0, as the person sees it. */
 function cellAt(card: TerminalCard, column: number, row: number) {

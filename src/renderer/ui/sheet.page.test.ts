@@ -4,6 +4,7 @@ import '../styles/buttons.css';
 import '../styles/sheets.css';
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ownTime } from '../../../test/pages/own-time.ts';
 import { setUiWindow } from '../base/native.ts';
 import { h } from './element.ts';
 import { textArea } from './forms.ts';
@@ -75,24 +76,36 @@ test('a new sheet answers the open question with no; a stacked one gives the lea
 });
 
 test('a sheet that opens by itself is answered by no key that goes on with the typing', async () => {
+  const pass = ownTime();
   const submitted = vi.fn();
   const sheet = new Sheet({ icon: ICONS.server, title: 'Pedido', armMs: 300, onSubmit: submitted });
   const yes = sheet.footerRight.appendChild(h('button'));
   yes.onclick = submitted;
   sheet.open(yes);
   await frame();
-  const rest = () => new Promise((done) => setTimeout(done, 350));
+  const rest = () => pass(350);
   await userEvent.keyboard('{Enter} {Escape}');
-  await rest();
+  rest();
   await userEvent.keyboard('ls {Enter}{Escape}'); // somebody who writes on after a moment of thought
   expect([sheet.isOpen, submitted.mock.calls.length]).toEqual([true, 0]);
-  await rest();
+  rest();
   yes.focus();
   await userEvent.keyboard(' ');
   expect([sheet.isOpen, submitted.mock.calls.length]).toEqual([true, 1]);
-  await rest();
+  rest();
   await userEvent.keyboard('{Escape}');
   expect(sheet.isOpen).toBe(false);
+});
+
+test('a key that a busy window handles late does not count as pressed after a rest', async () => {
+  const sheet = new Sheet({ icon: ICONS.server, title: 'Pedido', armMs: 300 }).open();
+  const [letter, escape] = ['s', 'Escape'].map(
+    (key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+  ) as [KeyboardEvent, KeyboardEvent];
+  document.activeElement!.dispatchEvent(letter);
+  await new Promise((done) => setTimeout(done, 350));
+  document.activeElement!.dispatchEvent(escape);
+  expect(sheet.isOpen).toBe(true);
 });
 
 test('a question in another window leaves the sheet of this one open', async () => {

@@ -84,7 +84,8 @@ export class Sheet {
 
   /** The key that is handled now may be meant for what the person was writing when the sheet came. */
   get arming(): boolean {
-    return msRested(this.openedAt) < (this.options.armMs ?? 0);
+    const { armMs = 0 } = this.options;
+    return armMs > 0 && msRested(this.openedAt) < armMs;
   }
 
   setTitle(text: string): void {

@@ -28,20 +28,30 @@ const shown = () => {
 };
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
+/** Moves the mouse onto a control. Answers how long it rests there until this bubble shows. */
+async function restOn(control: HTMLElement, title: string): Promise<number> {
+  const rested = new Promise<number>((done) => {
+    const came = () => {
+      const since = performance.now();
+      const look = () => (shown() === title ? done(performance.now() - since) : setTimeout(look));
+      look();
+    };
+    control.addEventListener('pointerover', came, { once: true });
+  });
+  await userEvent.hover(control);
+  return rested;
+}
+
 test('a bubble shows after a rest, the next one at once, and after a pause it takes a rest again', async () => {
   const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
-  await userEvent.hover(hand);
-  expect(shown()).toBeUndefined();
-  await vi.waitFor(() => expect(shown()).toBe('Mão'));
-  await userEvent.hover(note);
-  expect(shown()).toBe('Nota');
+  expect(await restOn(hand, 'Mão')).toBeGreaterThan(390);
+  expect(await restOn(note, 'Nota')).toBeLessThan(100);
   tip(note, { title: 'Nova nota' });
   expect(shown()).toBe('Nova nota');
   await userEvent.hover(document.body, { position: { x: 1, y: 1 } });
   expect(shown()).toBeUndefined();
   await wait(550);
-  await userEvent.hover(arrow);
-  expect(shown()).toBeUndefined();
+  expect(await restOn(arrow, 'Seta')).toBeGreaterThan(390);
 });
 
 test('a press silences a control until the pointer has left it, also when it draws itself anew', async () => {

@@ -1,6 +1,7 @@
 import { userEvent } from '@vitest/browser/context';
-import { beforeEach, expect, test, vi } from 'vitest';
-import { ARM_MS, noteTyping, typingNow, watchTyping } from '../base/typing-watch.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { ownTime } from '../../../test/pages/own-time.ts';
+import { ARM_MS, noteTyping, TYPING_PAUSE_MS, typingNow, watchTyping } from '../base/typing-watch.ts';
 import { currentSheet } from './sheet.ts';
 import { Toasts } from './toasts.ts';
 
@@ -21,13 +22,15 @@ test('an error takes no key of somebody who writes', async () => {
 });
 
 test('an error that opens in a rest is not pressed away by the next blank', async () => {
+  const pass = ownTime();
   noteTyping();
-  await vi.waitFor(() => expect(typingNow()).toBe(false), 3000);
+  pass(TYPING_PAUSE_MS);
+  expect(typingNow()).toBe(false);
   toasts.show('O motor demorou.', 'error');
   await new Promise(requestAnimationFrame);
   await userEvent.keyboard(' {Enter}');
   expect(toasts.shown).toBe('O motor demorou.');
-  await new Promise((done) => setTimeout(done, ARM_MS + 50));
+  pass(ARM_MS);
   await userEvent.keyboard('{Enter}');
   expect(currentSheet()).toBeUndefined();
 });

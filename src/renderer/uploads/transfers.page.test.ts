@@ -36,7 +36,7 @@ test('each copy has its row until it has arrived, was stopped, or its failure wa
   answers[0]!({ ok: {} });
   expect(await Promise.all(copies)).toEqual([true, false, false]);
   expect(rows().map((row) => row.textContent)).toEqual(['a → Areia:/x', 'c → Areia:/xO disco está cheio.']);
-  await vi.waitFor(() => expect(rows()).toHaveLength(1), 3000);
+  await vi.waitFor(() => expect(rows()).toHaveLength(1));
   rows()[0]!.querySelector('button')!.click();
   expect(transfers.el.hidden).toBe(true);
 });

@@ -1,5 +1,6 @@
 // One web page of a card: loading, its picture, what the person and agents do in it, and what it asks for.
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
+import type { Disposer } from '../../shared/disposers.ts';
 import type { PortalFound, PortalGo, PortalInput, PortalView } from '../../shared/portal-bridge.ts';
 import { PORTAL_SAY, type PortalHears, type PortalSaid } from '../../shared/portal-link.ts';
 import { attempt } from '../../shared/report.ts';
@@ -126,8 +127,8 @@ export class GuestPage {
       this.loading = true;
       this.host.changed(this);
       await this.prepared;
-      if (to.anyway) await this.trust(new URL(to.url).host);
-      const { errorText } = await session.send('Page.navigate', { url: to.url });
+      const arrived = to.anyway ? await this.trust(new URL(to.url).host) : () => {};
+      const { errorText } = await session.send('Page.navigate', { url: to.url }).finally(arrived);
       if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) this.failed(to.url, errorText);
       if (errorText === 'net::ERR_ABORTED') await this.stayed(to.url);
       return;
@@ -400,17 +401,22 @@ export class GuestPage {
     this.host.changed(this);
   }
 
-  /** Also when the server's certificate is nobody's. The browser remembers it for that certificate. */
-  private async trust(server: string): Promise<void> {
+  /**
+   * Also when the server's certificate is nobody's. The browser may ask several times on the way to one page; once it is
+   * there, it remembers the answer for that certificate. Answers what to call then.
+   */
+  private async trust(server: string): Promise<Disposer> {
     const { session } = this;
     const stop = session.on('Security.certificateError', ({ eventId, requestURL }) => {
       const action = new URL(requestURL).host === server ? 'continue' : 'cancel';
       session.tell('Security.handleCertificateError', { eventId, action });
-      stop();
-      session.tell('Security.setOverrideCertificateErrors', { override: false });
     });
     await session.send('Security.enable');
     await session.send('Security.setOverrideCertificateErrors', { override: true });
+    return () => {
+      stop();
+      session.tell('Security.setOverrideCertificateErrors', { override: false });
+    };
   }
 
   private failed(url: string, why: string): void {

@@ -44,7 +44,10 @@ beforeEach(async () => {
   edit = (server) => new ServerEditor(api, book, server && parseServer({ ...saved, ...server })).open();
 });
 
-afterEach(() => currentSheet()?.close());
+afterEach(() => {
+  vi.useRealTimers();
+  currentSheet()?.close();
+});
 
 let edit: (server: object | null) => ServerEditor;
 const by = (name: string) => document.querySelector<HTMLInputElement>(`[name="${name}"]`)!;
@@ -56,13 +59,12 @@ const ways: [what: string, leave: () => unknown][] = [
   ['the window loses the focus', () => window.dispatchEvent(new Event('blur'))],
   ['the screen locks', () => hide()],
   ['another way of entering is chosen', () => userEvent.click(document.querySelector('[data-value="key"]')!)],
-  ['its time is over', () => new Promise((wait) => setTimeout(wait, 320))],
+  ['its time is over', () => vi.advanceTimersByTime(30_000)],
 ];
 
 for (const [what, leave] of ways) {
   test(`a shown password is gone when ${what}`, async () => {
-    const over = what === 'its time is over';
-    Object.assign(window, { __kestRevealMs: over ? 300 : undefined });
+    if (what === 'its time is over') vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     edit({});
     await vi.waitFor(() => expect(sent('server.secrets')).toHaveLength(1));
     by('show-password').click();

@@ -199,7 +199,7 @@ export class ServerVault {
 
   private show(kind: SecretKind, value: string): void {
     clearTimeout(this.revealed.get(kind)?.timer);
-    this.revealed.set(kind, { value, timer: window.setTimeout(() => this.hide(kind), revealMs()) });
+    this.revealed.set(kind, { value, timer: window.setTimeout(() => this.hide(kind), REVEAL_MS) });
   }
 
   private markCopied(kind: SecretKind): void {
@@ -227,12 +227,6 @@ export class ServerVault {
       throw error;
     }
   }
-}
-
-/** Tests of the whole window shorten the wait. */
-function revealMs(): number {
-  const given = (window as { __kestRevealMs?: unknown }).__kestRevealMs;
-  return typeof given === 'number' && given > 0 ? given : REVEAL_MS;
 }
 
 function missingText(kind: SecretKind): string {
