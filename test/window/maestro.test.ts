@@ -54,7 +54,7 @@ test('it shows a card, unless the person is writing in another one', async () =>
   await shows(agent, 'mostrado');
   expect(await isShown()).toBe(false);
   await app.type(agent, `clear; until test -f ~/away; do sleep 0.1; done; kest team show ${shell}`);
-  await app.page.mouse.click(800, 800);
+  await app.page.mouse.click(1000, 300); // on the canvas
   await app.until(`!__kest.terminal('${agent}').focused`);
   writeFileSync(join(home.path, 'away'), '');
   await expect.poll(isShown).toBe(true);
