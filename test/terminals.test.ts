@@ -152,8 +152,7 @@ describe.each(keepers)('kept by %s', (name, env) => {
 
   test('Ctrl+C ends a flood at once', async () => {
     const terminal = await client.attach(await client.card());
-    writeFileSync(mark('flood'), 'a line of a flood that goes on and on\n'.repeat(10_000));
-    terminal.type(`while :; do cat ${mark('flood')}; done\r`);
+    terminal.type(`yes a line of a flood that goes on and on\r`);
     await pause(500);
     const { bytes } = terminal;
     terminal.type('\x03');
