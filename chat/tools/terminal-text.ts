@@ -22,8 +22,7 @@ const COLORS = 8;
 const FARTHEST = 2000;
 const MOST_SKIPPED = 4000;
 
-const LONGEST_SEQUENCE = 63;
-const CONTROL = /^\[([\d;:?<=>]*)[ -/]*([@-~])/;
+const CONTROL = /\[([\d;:?<=>]{0,60})[ -/]{0,2}([@-~])/y;
 const STRINGS = ']P^_';
 const CHARACTER_SETS = '()*+';
 
@@ -47,6 +46,8 @@ class Screen {
   private column = 0;
   private look = PLAIN;
   private className = '';
+  /** What a change of look leads to: texts with colours repeat a few of them thousands of times. */
+  private readonly changes = new Map<string, readonly [Look, string]>();
   private toSkip = MOST_SKIPPED;
 
   write(character: string): void {
@@ -86,14 +87,15 @@ class Screen {
   }
 
   control(parameters: string, final: string): void {
-    const asked = Number(parameters.replace(/^[?<=>]/, ''));
+    const isPrivate = parameters >= '<'; // begins with one of <, =, > and ?
+    const asked = Number(isPrivate ? parameters.slice(1) : parameters);
     const count = Number.isInteger(asked) && asked > 0 ? Math.min(asked, FARTHEST) : 1;
-    if (final === 'm' && !/^[?<=>]/.test(parameters)) this.setLook(parameters);
+    if (final === 'm' && !isPrivate) this.setLook(parameters);
     else if (final === 'K') this.erase(parameters);
     else if (final === 'D') this.left(count);
     else if (final === 'C') this.column += count;
     else if (final === 'G') this.column = count - 1;
-    else if (/^[ABEF]$/.test(final)) {
+    else if ('ABEF'.includes(final)) {
       this.row = Math.max(0, this.row + (final === 'A' || final === 'F' ? -count : count));
       if (final === 'E' || final === 'F') this.column = 0;
     }
@@ -107,21 +109,29 @@ class Screen {
   }
 
   private setLook(parameters: string): void {
+    const change = `${parameters} ${this.className}`;
+    let next = this.changes.get(change);
+    if (!next) this.changes.set(change, (next = this.changedLook(parameters)));
+    [this.look, this.className] = next;
+  }
+
+  private changedLook(parameters: string): [Look, string] {
+    let { look } = this;
     const codes = parameters.split(/[;:]/).map((code) => Number(code) || 0);
     for (let at = 0; at < codes.length; at++) {
       const code = codes[at]!;
       const kind = codes[at + 1];
       if ((code === 38 || code === 48) && (kind === 5 || kind === 2)) {
         const color = codes[at + 2] ?? 0;
-        if (code === 38) this.look = { ...this.look, color: kind === 5 && color < 16 ? color % COLORS : -1 };
+        if (code === 38) look = { ...look, color: kind === 5 && color < 16 ? color % COLORS : -1 };
         at += kind === 5 ? 2 : 4;
       } else if ((code >= 30 && code <= 37) || (code >= 90 && code <= 97)) {
-        this.look = { ...this.look, color: code % 10 };
-      } else this.look = { ...this.look, ...SWITCHES.get(code) };
+        look = { ...look, color: code % 10 };
+      } else look = { ...look, ...SWITCHES.get(code) };
     }
-    const { color, ...switches } = this.look;
+    const { color, ...switches } = look;
     const on = (Object.keys(switches) as (keyof typeof switches)[]).filter((name) => switches[name]);
-    this.className = [...on, ...(color < 0 ? [] : [color])].map((name) => `ansi-${name}`).join(' ');
+    return [look, [...on, ...(color < 0 ? [] : [color])].map((name) => `ansi-${name}`).join(' ')];
   }
 }
 
@@ -129,7 +139,8 @@ class Screen {
 function escape(text: string, at: number, screen: Screen): number {
   const next = text[at + 1] ?? '';
   if (next === '[') {
-    const sequence = CONTROL.exec(text.slice(at + 1, at + 1 + LONGEST_SEQUENCE));
+    CONTROL.lastIndex = at + 1;
+    const sequence = CONTROL.exec(text);
     if (!sequence) return at + 2;
     screen.control(sequence[1]!, sequence[2]!);
     return at + 1 + sequence[0].length;
