@@ -5,6 +5,10 @@
 /** About what an emulator with 5,000 lines of history can hold. */
 const LIMIT = 2 * 1024 * 1024;
 
+/** So many small pieces in a row become one: each takes several times the memory of the line in it. */
+const JOINED = 64;
+const SMALL = 64 * 1024;
+
 const ALTERNATE = '\x1b[?1049';
 /** Ends the mouse, bracketed paste, a hidden cursor and colours. */
 const PLAIN = '\x1b[?1000;1002;1003;1006;2004l\x1b[?25h\x1b[0m';
@@ -31,12 +35,15 @@ export class Recording {
   /** Pieces before this one have been dropped. */
   private first = 0;
   private size = 0;
+  /** Pieces that came since the last look at what can be joined. */
+  private loose = 0;
   private readonly modes = new Map<string, string>();
   private edge = '';
 
   push(bytes: Uint8Array): void {
     this.pieces.push(bytes);
     this.size += bytes.length;
+    if (++this.loose === JOINED) this.join();
     while (this.size > LIMIT) this.drop(this.pieces[this.first++]!);
     if (this.first < 1024 || this.first * 2 < this.pieces.length) return;
     this.pieces = this.pieces.slice(this.first);
@@ -51,6 +58,7 @@ export class Recording {
     for (const piece of this.pieces.slice(this.first)) this.drop(piece);
     this.pieces = [];
     this.first = 0;
+    this.loose = 0;
     this.edge = '';
   }
 
@@ -70,6 +78,13 @@ export class Recording {
     const shown = Buffer.from(this.replay());
     const inside = shown.lastIndexOf(`${ALTERNATE}h`) > shown.lastIndexOf(`${ALTERNATE}l`);
     return Buffer.from(inside ? `${ALTERNATE}l${PLAIN}` : PLAIN);
+  }
+
+  private join(): void {
+    this.loose = 0;
+    const last = this.pieces.slice(-JOINED);
+    const size = last.reduce((sum, { length }) => sum + length, 0);
+    if (size <= SMALL) this.pieces.splice(-JOINED, JOINED, Buffer.concat(last));
   }
 
   private drop(piece: Uint8Array): void {
