@@ -2,16 +2,16 @@
 import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { setTimeout as pause } from 'node:timers/promises';
+import { startXServer, type XServer } from './x-server.ts';
 
 const TOOLS = ['Xvfb', 'openbox', 'xdotool'];
 
 export class TestDesktop {
-  readonly display: string;
-  private readonly processes: ChildProcess[];
+  private readonly server: XServer;
+  private readonly processes: ChildProcess[] = [];
 
-  private constructor(display: string, processes: ChildProcess[]) {
-    this.display = display;
-    this.processes = processes;
+  private constructor(server: XServer) {
+    this.server = server;
   }
 
   /** Those of the tools that this computer lacks. */
@@ -20,19 +20,14 @@ export class TestDesktop {
   }
 
   static async start(): Promise<TestDesktop> {
-    const screen = ['-screen', '0', '1280x800x24', '-displayfd', '1', '-nolisten', 'tcp'];
-    const server = spawn('Xvfb', screen, { stdio: ['ignore', 'pipe', 'ignore'] });
-    const number = await new Promise<string>((resolve) => {
-      server.stdout.once('data', (text: Buffer) => resolve(String(text).trim()));
-    });
-    const desktop = new TestDesktop(`:${number}`, [server]);
+    const desktop = new TestDesktop(await startXServer('-screen', '0', '1280x800x24'));
     desktop.run('openbox');
     await pause(300);
     return desktop;
   }
 
   get env(): Record<string, string> {
-    return { DISPLAY: this.display, WAYLAND_DISPLAY: '' };
+    return { DISPLAY: this.server.display, WAYLAND_DISPLAY: '' };
   }
 
   run(program: string, args: readonly string[] = [], env: Record<string, string> = {}): ChildProcess {
@@ -69,5 +64,6 @@ export class TestDesktop {
       one.kill();
       await once(one, 'exit');
     }
+    this.server.stop();
   }
 }

@@ -1,26 +1,23 @@
 import assert from 'node:assert/strict';
-import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { hasXServer, startXServer, type XServer } from '../../test/x-server.ts';
 import { XClipboard } from './x-clipboard.ts';
 import { XDisplay } from './x-display.ts';
 
 const has = (program: string): boolean => spawnSync('sh', ['-c', `command -v ${program}`]).status === 0;
-const hasServer = has('Xvfb');
 
-describe.skipIf(!hasServer)('two programs on an X11 desktop', () => {
-  let server: ChildProcess;
+describe.skipIf(!hasXServer)('two programs on an X11 desktop', () => {
+  let server: XServer;
   let ours: XClipboard;
   let other: XClipboard;
 
   beforeAll(async () => {
-    server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const number = await new Promise<string>((resolve) => {
-      server.stdout!.once('data', (text: Buffer) => resolve(String(text).trim()));
-    });
-    process.env.DISPLAY = `:${number}`;
+    server = await startXServer();
+    process.env.DISPLAY = server.display;
     [ours, other] = [new XClipboard(await XDisplay.connect()), new XClipboard(await XDisplay.connect())];
   });
-  afterAll(() => server?.kill());
+  afterAll(() => server?.stop());
 
   test('one copy offers several formats', async () => {
     await ours.write({ 'text/plain': 'olá', 'text/uri-list': 'file:///a\r\n' });

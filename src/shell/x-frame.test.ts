@@ -1,10 +1,9 @@
 import assert from 'node:assert/strict';
-import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { afterAll, beforeAll, describe, test, vi } from 'vitest';
+import { hasXServer, startXServer, type XServer } from '../../test/x-server.ts';
 import { words, XDisplay } from './x-display.ts';
 import { dressWindows } from './x-frame.ts';
 
-const hasServer = spawnSync('sh', ['-c', 'command -v Xvfb']).status === 0;
 const BROWSER = 4711;
 const [WINDOW_CLASS, SIZE_HINTS, STRING] = [67, 40, 31];
 const [smallest, popups] = [
@@ -12,21 +11,18 @@ const [smallest, popups] = [
   { width: 820, height: 620 },
 ];
 
-describe.skipIf(!hasServer)('windows on an X11 desktop', () => {
-  let server: ChildProcess;
+describe.skipIf(!hasXServer)('windows on an X11 desktop', () => {
+  let server: XServer;
   let ours: XDisplay;
   /** Plays the browser. */
   let other: XDisplay;
 
   beforeAll(async () => {
-    server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const number = await new Promise<string>((resolve) => {
-      server.stdout!.once('data', (text: Buffer) => resolve(String(text).trim()));
-    });
-    process.env.DISPLAY = `:${number}`;
+    server = await startXServer();
+    process.env.DISPLAY = server.display;
     [ours, other] = [await XDisplay.connect(), await XDisplay.connect()];
   });
-  afterAll(() => server?.kill());
+  afterAll(() => server?.stop());
 
   test('have no bar and their own sizes, also one that was there first, and one that gets its name late', async () => {
     const { client, root } = other;

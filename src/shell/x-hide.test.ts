@@ -1,27 +1,23 @@
 import assert from 'node:assert/strict';
-import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { afterAll, beforeAll, describe, test, vi } from 'vitest';
+import { hasXServer, startXServer, type XServer } from '../../test/x-server.ts';
 import { words, XDisplay } from './x-display.ts';
 import { hideWindows } from './x-hide.ts';
 
-const hasServer = spawnSync('sh', ['-c', 'command -v Xvfb']).status === 0;
 const BROWSER = 4711;
 
-describe.skipIf(!hasServer)('a window on an X11 desktop', () => {
-  let server: ChildProcess;
+describe.skipIf(!hasXServer)('a window on an X11 desktop', () => {
+  let server: XServer;
   let ours: XDisplay;
   /** Plays the browser and the desktop. */
   let other: XDisplay;
 
   beforeAll(async () => {
-    server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const number = await new Promise<string>((resolve) => {
-      server.stdout!.once('data', (text: Buffer) => resolve(String(text).trim()));
-    });
-    process.env.DISPLAY = `:${number}`;
+    server = await startXServer();
+    process.env.DISPLAY = server.display;
     [ours, other] = [await XDisplay.connect(), await XDisplay.connect()];
   });
-  afterAll(() => server?.kill());
+  afterAll(() => server?.stop());
 
   test('leaves it, knows that nobody sees it, and comes back as it was', async () => {
     const { client, root } = other;

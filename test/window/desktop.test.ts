@@ -1,6 +1,7 @@
 import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startXServer, type XServer } from '../x-server.ts';
 import { WholeApp } from './whole-app.ts';
 
 // The window among others, on an X11 desktop that nobody sees: a headless browser knows no window manager. Runs where such a
@@ -9,10 +10,10 @@ import { WholeApp } from './whole-app.ts';
 const there = ['Xvfb', 'openbox', 'xdotool', 'xmessage'].every((tool) => spawnSync('which', [tool]).status === 0);
 
 const started: ChildProcess[] = [];
-let display: string;
+let server: XServer | undefined;
 let app: WholeApp;
 
-const onDesktop = () => ({ ...process.env, DISPLAY: display });
+const onDesktop = () => ({ ...process.env, DISPLAY: server?.display });
 const x = (...args: (string | number)[]) =>
   execFileSync('xdotool', args.map(String), { env: onDesktop(), encoding: 'utf8' }).trim();
 const run = (program: string, ...args: string[]) => {
@@ -23,20 +24,19 @@ const run = (program: string, ...args: string[]) => {
 
 beforeAll(async () => {
   if (!there) return;
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
-  started.push(server);
-  display = `:${await new Promise<string>((ready) => server.stdio[3]!.once('data', (text) => ready(String(text).trim())))}`;
+  server = await startXServer('-screen', '0', '1600x1000x24');
   run('openbox');
   const flags = '--remote-debugging-port=0';
-  app = await WholeApp.start({ env: { DISPLAY: display, KEST_CHROMIUM_FLAGS: flags, KEST_WINDOW_SIZE: '1200x800' } });
+  app = await WholeApp.start({
+    env: { DISPLAY: server.display, KEST_CHROMIUM_FLAGS: flags, KEST_WINDOW_SIZE: '1200x800' },
+  });
   await app.page.emulateMedia({ colorScheme: null }); // what the desktop says, and not the test's browser
   await app.firstWorkspace('Loja');
 });
 afterAll(async () => {
   await app?.stop();
   for (const child of started.toReversed()) child.kill();
+  server?.stop();
 });
 
 const window = (name = 'Kestrun') => x('search', '--onlyvisible', '--name', `^${name}$`).split('\n')[0]!;

@@ -1,8 +1,7 @@
 // A display in memory with its own mouse, whose pixels can be read: so a test sees what a person would.
-import { spawn } from 'node:child_process';
 import { closeSync, mkdtempSync, openSync, readSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Readable } from 'node:stream';
+import { startXServer } from '../x-server.ts';
 
 type Reply<T> = (error: unknown, value: T) => void;
 
@@ -31,12 +30,8 @@ export type Screen = Awaited<ReturnType<typeof openScreen>>;
 
 export async function openScreen() {
   const folder = mkdtempSync('/tmp/kest-screen-');
-  const options = ['-displayfd', '3', '-screen', '0', `${WIDTH}x${HEIGHT}x24`, '-fbdir', folder, '-nolisten', 'tcp'];
-  const server = spawn('Xvfb', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
-  const display = await new Promise<string>((resolve, reject) => {
-    server.once('error', reject);
-    (server.stdio[3] as Readable).once('data', (data: Buffer) => resolve(`:${data.toString().trim()}`));
-  });
+  const server = await startXServer('-screen', '0', `${WIDTH}x${HEIGHT}x24`, '-fbdir', folder);
+  const { display } = server;
   const file = openSync(join(folder, 'Xvfb_screen0'), 'r');
   const head = Buffer.alloc(100); // of an XWD file
   readSync(file, head, 0, head.length, 0);
@@ -70,7 +65,7 @@ export async function openScreen() {
     },
     stop(): void {
       client.terminate();
-      server.kill();
+      server.stop();
       closeSync(file);
       rmSync(folder, { recursive: true, force: true });
     },

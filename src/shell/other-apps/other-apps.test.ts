@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
-import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, test, vi } from 'vitest';
+import { hasXServer, startXServer, type XServer } from '../../../test/x-server.ts';
 import { XClipboard } from '../x-clipboard.ts';
 import { words, XDisplay, type XEvent } from '../x-display.ts';
 import { openExtensions, type XTestExtension } from './extensions.ts';
@@ -11,7 +11,6 @@ import { OtherApps } from './other-apps.ts';
 
 // Two connections to one desktop: this program's, and one that plays a person at the keyboard and the editor they write in.
 
-const hasServer = spawnSync('sh', ['-c', 'command -v Xvfb']).status === 0;
 /** Keys by their place on every keyboard. */
 const Key = { rightAlt: 108, control: 37, shift: 50, letter: 38, insert: 118, enter: 36 } as const;
 const [CONTROL, SHIFT] = [4, 1];
@@ -53,8 +52,8 @@ class Editor {
   }
 }
 
-describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
-  let server: ChildProcess;
+describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
+  let server: XServer;
   let ours: XDisplay;
   let theirs: XDisplay;
   let apps: OtherApps;
@@ -63,11 +62,8 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
   let root: number;
 
   beforeAll(async () => {
-    server = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const number = await new Promise<string>((resolve) => {
-      server.stdout!.once('data', (text: Buffer) => resolve(String(text).trim()));
-    });
-    process.env.DISPLAY = `:${number}`;
+    server = await startXServer();
+    process.env.DISPLAY = server.display;
     ours = await XDisplay.connect();
     apps = await OtherApps.open(ours, new XClipboard(ours));
     theirs = await XDisplay.connect();
@@ -78,7 +74,7 @@ describe.skipIf(!hasServer)('another program on an X11 desktop', () => {
     theirs.client.ChangeProperty(0, root, await theirs.atom('_NET_ACTIVE_WINDOW'), 33, 32, window);
     theirs.client.ChangeProperty(0, editor.window, await theirs.atom('_NET_WM_PID'), 6, 32, words([process.pid]));
   });
-  afterAll(() => server?.kill());
+  afterAll(() => server?.stop());
   beforeEach(() => void (editor.text = ''));
 
   const down = (key: number) => person.FakeInput(PRESS, key, 0, root, 0, 0);
