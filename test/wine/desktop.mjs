@@ -50,7 +50,10 @@ await underWine(async (wine) => {
   wine.picture('tray');
   x('key', 'Escape');
   await pause(500);
-  press('1');
-  await until('the window again', isShown);
+  await until('the window again', async () => {
+    press('1'); // the icon may still be busy with its menu
+    await pause(1000);
+    return isShown();
+  });
   console.log('A click on the icon in the tray brought the window back.');
 });
