@@ -188,7 +188,7 @@ test('whatever the service sends is text: it presses no key and deletes nothing'
     await mic(card).click();
     live.final('\x7f'.repeat(9));
     await app.until(`__kest.voice().phase === 'idle'`);
-    expect(await read()).toMatch(/voice e mais$/);
+    await soon(read).toMatch(/voice e mais$/);
     service.lives.length = 0;
   }
   expect(await screen()).not.toMatch(/^RUN/m);

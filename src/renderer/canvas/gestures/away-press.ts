@@ -28,7 +28,8 @@ export function awayPress(canvas: Canvas, board: Board, card: CardView, event: P
     return;
   }
   // Parts that take no keyboard, such as the bar under a terminal, leave it to the canvas: its keys would choose tools.
-  setTimeout(() => {
+  const later = setTimeout(() => {
     if (document.activeElement === canvas.viewport) card.focusContent();
   });
+  addEventListener('pointerdown', () => clearTimeout(later), { capture: true, once: true }); // already elsewhere
 }
