@@ -5,20 +5,13 @@ import assert from 'node:assert/strict';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { pictures, underWine, until } from './wine.mjs';
+import { engineOf, pictures, underWine, until } from './wine.mjs';
 
 await underWine(async (wine) => {
   wine.installAgent('claude');
-  const page = await wine.open();
+  const page = await wine.openFirst();
   const ask = (text) => page.evaluate(text);
-  const request = async (method, params) => {
-    const { ok, err } = await ask(`kestNative.request('${method}', ${JSON.stringify(params)})`);
-    if (err) throw new Error(`${method}: ${err.msg}`);
-    return ok;
-  };
-  await page.locator('.sheet input').first().fill('Windows');
-  await page.keyboard.press('Enter');
-  await until('a workspace', () => ask('__kest.current() !== null'));
+  const request = engineOf(page);
   const [card, note, shell] = await wine.make(page, [
     { kind: 'createTerminal', title: 'Deploy', agent: 'claude', frame: { x: 0, y: 0, w: 640, h: 420 } },
     { kind: 'createNote', text: 'Comprar pão', frame: { x: 680, y: 0, w: 240, h: 160 } },

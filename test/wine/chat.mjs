@@ -12,11 +12,8 @@ await underWine(async (wine) => {
   mkdirSync(join(project, 'telas'), { recursive: true });
   writeFileSync(join(project, 'telas/cardapio.txt'), 'pão');
 
-  let page = await wine.open();
+  let page = await wine.openFirst();
   const ask = (text) => page.evaluate(text);
-  await page.locator('.sheet input').first().fill('Windows');
-  await page.keyboard.press('Enter');
-  await until('a workspace', () => ask('__kest.current() !== null'));
   const frame = { x: 0, y: 0, w: 760, h: 600 };
   const directory = wine.path(project);
   const [card] = await wine.make(page, [

@@ -11,12 +11,9 @@ await underWine(async (wine) => {
   const project = join(wine.person, 'Área de trabalho');
   mkdirSync(project);
   for (const name of ['menu.txt', 'old.txt']) writeFileSync(join(project, name), name);
-  const page = await wine.open();
+  const page = await wine.openFirst();
   const ask = (text) => page.evaluate(text);
   const native = (name, ...args) => ask(`kestNative.${name}(${args.map((one) => JSON.stringify(one)).join()})`);
-  await page.locator('.sheet input').first().fill('Windows');
-  await page.keyboard.press('Enter');
-  await until('a workspace', () => ask('__kest.current() !== null'));
 
   wine.compile('clipboard');
   const menu = wine.path(join(project, 'menu.txt'));

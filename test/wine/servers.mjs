@@ -8,7 +8,7 @@ import { createServer } from 'node:http';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { pictures, underWine, until } from './wine.mjs';
+import { engineOf, pictures, underWine, until } from './wine.mjs';
 
 const PORT = 20_000 + (process.pid % 20_000);
 
@@ -39,16 +39,9 @@ await underWine(async (wine) => {
   const sshd = startServer(folder);
   try {
     copyFileSync(join(folder, 'client'), join(wine.person, 'client'));
-    const page = await wine.open();
+    const page = await wine.openFirst();
     const ask = (text) => page.evaluate(text);
-    const request = async (method, params) => {
-      const { ok, err } = await ask(`kestNative.request('${method}', ${JSON.stringify(params)})`);
-      if (err) throw new Error(`${method}: ${err.msg}`);
-      return ok;
-    };
-    await page.locator('.sheet input').first().fill('Windows');
-    await page.keyboard.press('Enter');
-    await until('a workspace', () => ask('__kest.current() !== null'));
+    const request = engineOf(page);
 
     const login = { user: userInfo().username, auth: 'key', keyPath: wine.path(join(wine.person, 'client')) };
     const server = { id: 'A', alias: '', name: 'Bakery', host: '127.0.0.1', port: PORT, ...login };

@@ -33,6 +33,13 @@ export async function until(what, look, seconds = 30) {
   throw new Error(`${what}: not within ${seconds} s`);
 }
 
+/** Asks the engine, as the window does. */
+export const engineOf = (page) => async (method, params) => {
+  const { ok, err } = await page.evaluate((asked) => globalThis.kestNative.request(...asked), [method, params]);
+  if (err) throw new Error(`${method}: ${err.msg}`);
+  return ok;
+};
+
 export class Wine {
   folder = mkdtempSync(join(tmpdir(), 'windows-'));
   drive = join(this.folder, 'prefix/drive_c');
@@ -125,24 +132,27 @@ export class Wine {
     return page;
   }
 
+  /** The window as `open` gives it on the first start, with a workspace. */
+  async openFirst() {
+    const page = await this.open();
+    await page.locator('.sheet input').first().fill('Windows');
+    await page.keyboard.press('Enter');
+    await until('a workspace', () => page.evaluate('__kest.current() !== null'));
+    return page;
+  }
+
   /** Has the engine carry out these intents, and answers the cards that they made. */
-  make(page, intents) {
-    return page.evaluate(async (wanted) => {
-      const ask = async (method, params) => {
-        const { ok, err } = await globalThis.kestNative.request(method, params);
-        if (err) throw new Error(`${method}: ${err.msg}`);
-        return ok;
-      };
-      const { id } = globalThis.__kest.current();
-      let { rev } = await ask('workspace.open', { id });
-      const made = [];
-      for (const intent of wanted) {
-        const done = await ask('workspace.intent', { id, rev, intent: { target: { kind: 'local' }, ...intent } });
-        rev = done.rev;
-        made.push(done.node);
-      }
-      return made;
-    }, intents);
+  async make(page, intents) {
+    const request = engineOf(page);
+    const id = await page.evaluate('__kest.current().id');
+    let { rev } = await request('workspace.open', { id });
+    const made = [];
+    for (const intent of intents) {
+      const done = await request('workspace.intent', { id, rev, intent: { target: { kind: 'local' }, ...intent } });
+      rev = done.rev;
+      made.push(done.node);
+    }
+    return made;
   }
 
   endEngine() {
