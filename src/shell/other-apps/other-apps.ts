@@ -14,8 +14,9 @@ const LOCKS = [0, 2, 16, 18];
 /** A busy program may take its time. Whoever gives up too early says that a text is not there which then comes. */
 const FETCH_PATIENCE = 4000;
 const COPY_PATIENCE = 250;
-/** Without another question about the clipboard. */
+/** Without another question about the clipboard. A program that never stops asking is not waited for. */
 const QUIET = 80;
+const MOST_QUESTIONS = 100;
 
 /** `unavailable`: nobody fetched the text; a menu may have the keyboard. In each case it stays copied. */
 export type PasteResult = 'pasted' | 'secureField' | 'notFrontmost' | 'notAllowed' | 'unavailable';
@@ -84,7 +85,7 @@ export class OtherApps {
     const asks = ({ name, requestor }: XEvent): boolean => {
       return name === 'SelectionRequest' && this.display.isSameProgram(requestor, window);
     };
-    while (await within(QUIET, events, asks));
+    for (let questions = 0; questions < MOST_QUESTIONS && (await within(QUIET, events, asks)); questions++);
   }
 
   /** Some desktops give every new window the keyboard, also the voice's own bar. */
