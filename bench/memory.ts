@@ -26,6 +26,19 @@ async function pageProcess(app: WholeApp): Promise<number> {
   return pages.toSorted((one, other) => other.cpuTime - one.cpuTime)[0]!.id;
 }
 
+/** Gives back what the page and the worker that carries its ports no longer use. */
+async function garbageCollector(app: WholeApp): Promise<() => Promise<void>> {
+  const session = await app.page.context().newCDPSession(app.page);
+  const workers: string[] = [];
+  session.on('Target.attachedToTarget', ({ sessionId }) => workers.push(sessionId));
+  await session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: false });
+  const message = JSON.stringify({ id: 1, method: 'HeapProfiler.collectGarbage' });
+  return async () => {
+    await session.send('HeapProfiler.collectGarbage');
+    for (const sessionId of workers) await session.send('Target.sendMessageToTarget', { sessionId, message });
+  };
+}
+
 async function filled(app: WholeApp, workspace: string, from: number, count: number): Promise<void> {
   const cards = Array.from({ length: count }, (_, index): Intent => {
     const frame = { x: ((from + index) % 6) * 640, y: Math.floor((from + index) / 6) * 440, w: 600, h: 400 };
@@ -48,10 +61,10 @@ async function measure(what: string, tmux: boolean): Promise<BenchRow> {
   try {
     const workspace = await app.firstWorkspace('Memória');
     const page = await pageProcess(app);
-    const collector = await app.page.context().newCDPSession(app.page);
+    const collectGarbage = await garbageCollector(app);
     const held = async (): Promise<number> => {
       await pause(2000);
-      for (let turn = 0; turn < 3; turn++) await collector.send('HeapProfiler.collectGarbage');
+      for (let turn = 0; turn < 3; turn++) await collectGarbage();
       await pause(500);
       const processes = [page, app.enginePid, ...(tmux ? [tmuxServer(app.folder)] : [])];
       return processes.reduce((sum, pid) => sum + ownMemory(pid), 0);

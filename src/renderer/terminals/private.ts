@@ -20,8 +20,24 @@ const STEPS = [
   ...(['cursorForwardTab', 'cursorBackwardTab', 'repeatPrecedingCharacter'] as const),
 ];
 
+/** Where output is written into the lines. */
+interface Input extends Record<(typeof STEPS)[number], (parameters: Parameters) => boolean> {
+  _parseBuffer: Uint32Array;
+  readonly _activeBuffer: {
+    x: number;
+    readonly y: number;
+    readonly ybase: number;
+    /** Three numbers for each cell: its sign with its width, and the look of text and ground. */
+    readonly lines: { get(line: number): { readonly _data: Uint32Array } };
+  };
+  readonly _curAttrData: { readonly fg: number; readonly bg: number };
+  readonly _charsetService: { readonly charset?: object };
+  readonly _coreService: { readonly modes: { readonly insertMode: boolean } };
+  print(signs: Uint32Array, start: number, end: number): void;
+}
+
 interface Core {
-  _inputHandler: Record<(typeof STEPS)[number], (parameters: Parameters) => boolean> & { _parseBuffer: Uint32Array };
+  _inputHandler: Input;
   unicodeService: { _activeProvider: WidthTable; activeVersion: string; register(table: WidthTable): void };
   _selectionService?: { shouldForceSelection(event: MouseEvent): boolean };
   _renderService?: {
@@ -67,6 +83,43 @@ export function limitSteps(terminal: Terminal): void {
       return run(parameters);
     };
   }
+}
+
+/** Shorter runs are not worth it. */
+const PLAIN_RUN = 8;
+const ONE_COLUMN = 1 << 22;
+/** Set in the look of the ground when there is more to a sign than colours: a link, a curly line. */
+const MORE = 1 << 28;
+
+const isPlain = (sign: number): boolean => sign >= 0x20 && sign <= 0x7e;
+
+/**
+ * The emulator asks of each sign how wide it is and whether it joins the one before. Most output is plain text: the first sign
+ * of a line goes the emulator's way, which knows what it meets there, and those behind it are written straight into the line.
+ */
+export function printPlainFast(terminal: Terminal): void {
+  const input = core(terminal)._inputHandler;
+  const print = input.print.bind(input);
+  input.print = (signs, start, end) => {
+    const { _activeBuffer: screen, _curAttrData: look } = input;
+    const { fg, bg } = look;
+    const plain = !(bg & MORE) && !input._charsetService.charset && !input._coreService.modes.insertMode;
+    let at = start;
+    while (plain && end - at > PLAIN_RUN) {
+      print(signs, at, ++at);
+      if (!isPlain(signs[at - 1]!)) continue; // what comes next may join it
+      const cells = screen.lines.get(screen.ybase + screen.y)._data;
+      const last = Math.min(end - 1, at + terminal.cols - screen.x);
+      const from = at;
+      for (let cell = 3 * screen.x; at < last && isPlain(signs[at]!); at++) {
+        cells[cell++] = signs[at]! | ONE_COLUMN;
+        cells[cell++] = fg;
+        cells[cell++] = bg;
+      }
+      screen.x += at - from;
+    }
+    print(signs, at, end);
+  };
 }
 
 /** The size of one cell in CSS pixels; none before the emulator has measured it. */

@@ -1,0 +1,48 @@
+import { Terminal, type IBufferCell } from '@xterm/xterm';
+import { expect, test } from 'vitest';
+import { printPlainFast } from './private.ts';
+
+/** Whatever a run of plain text can meet in a line, or change in how it is read. */
+const PIECES = [
+  ...['plain text that is longer than a line of the screen, ', 'a word of eleven ', 'short', '\r', '\r\n', '\t'],
+  ...[
+    '漢字',
+    'e\u0301',
+    '🚀',
+    '\x1b[5;1H',
+    '\x1b[7G',
+    '\x1b[3D',
+    '\x1b[K',
+    '\x1b[2P',
+    '\x1b[31;44m',
+    '\x1b[1;7m',
+    '\x1b[m',
+  ],
+  ...['\x1b[4:3m', '\x1b]8;;https://example.org\x07', '\x1b]8;;\x07', '\x1b(0', '\x1b(B', '\x1b[4h', '\x1b[4l'],
+  ...['\x1b[?7l', '\x1b[?7h', '\x1b[?1049h', '\x1b[?1049l'],
+];
+
+const look = (cell: IBufferCell) => [
+  ...[cell.getChars(), cell.getWidth(), cell.getFgColorMode(), cell.getFgColor(), cell.getBgColorMode()],
+  ...[cell.getBgColor(), cell.isBold(), cell.isInverse(), cell.isUnderline()],
+];
+
+async function screen(output: string, fast: boolean): Promise<unknown[]> {
+  const term = new Terminal({ cols: 30, rows: 8 });
+  if (fast) printPlainFast(term);
+  await new Promise<void>((done) => term.write(output, done));
+  const { active } = term.buffer;
+  const lines = Array.from({ length: active.length }, (_, index) => active.getLine(index)!);
+  const cells = lines.map((line) => [line.isWrapped, Array.from({ length: 30 }, (_, x) => look(line.getCell(x)!))]);
+  term.dispose();
+  return [active.cursorX, active.cursorY, cells];
+}
+
+test('plain text that is written fast stands as the emulator itself would write it', async () => {
+  let seed = 7;
+  const next = (): string => PIECES[(seed = (seed * 48_271) % 2_147_483_647) % PIECES.length]!;
+  for (let turn = 0; turn < 60; turn++) {
+    const output = Array.from({ length: 60 }, next).join('');
+    expect(await screen(output, true), JSON.stringify(output)).toEqual(await screen(output, false));
+  }
+});
