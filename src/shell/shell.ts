@@ -4,7 +4,7 @@ import type { Badge } from '../shared/bridge.ts';
 import { BRIDGED_SCRIPT, PORTS_SCRIPT } from '../shared/page-link.ts';
 import { report } from '../shared/report.ts';
 import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
-import { startBrowser, type Browser } from './browser.ts';
+import { endBrowser, startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
 import { answerRequests, type PageRequest, type PageResponse } from './page-requests.ts';
 import { ShellWindow, type WindowHost } from './window.ts';
@@ -44,14 +44,12 @@ const FIRST_PAINT = `new Promise((shown) => {
 
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
-/** How long the browser may take to end when it was asked to, and then when it was told to. */
-const PATIENCE = 2000;
-
 export class Shell {
   private readonly options: ShellOptions;
   private readonly windows = new Map<string, ShellWindow>();
   /** The pop-up that a window's page has just asked for. */
   private readonly asked = new Map<string, Protocol.Page.WindowOpenEvent>();
+  /** The last one, which may have ended. */
   private browser: Browser | null = null;
   private background = 0;
   /** The way back for hidden windows. */
@@ -63,6 +61,15 @@ export class Shell {
 
   /** Opens a window of its own, and the browser with it. Only one such window is open at a time. */
   open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
+    const last = this.browser;
+    if (!last) return this.start(options, host);
+    return endBrowser(last).then(() => {
+      this.ended(last);
+      return this.start(options, host);
+    });
+  }
+
+  private start(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     const { profile, switches, desktop, serve, mayFrame } = this.options;
     const { address, width, height, background, smallest, popups } = options;
     const own = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
@@ -156,14 +163,8 @@ export class Shell {
   async quit(): Promise<void> {
     const { browser } = this;
     if (!browser) return;
-    const ended = new Promise((resolve) => browser.process.once('exit', resolve));
     for (const window of this.windows.values()) window.destroy();
-    browser.pipe.browser.tell('Browser.close');
-    const signals = (['SIGTERM', 'SIGKILL'] as const).map((signal, step) =>
-      setTimeout(() => browser.process.kill(signal), (step + 1) * PATIENCE),
-    );
-    await ended;
-    signals.forEach(clearTimeout);
+    await endBrowser(browser);
   }
 
   /** The pages are isolated, and take a worker only if it is too. */
@@ -215,7 +216,8 @@ export class Shell {
   }
 
   private ended(browser: Browser): void {
-    if (this.browser === browser) this.browser = this.hidden = null;
+    if (this.browser !== browser) return;
+    this.hidden = null;
     const windows = [...this.windows.values()];
     this.windows.clear();
     for (const window of windows) window.gone(true);

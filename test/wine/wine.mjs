@@ -211,7 +211,8 @@ export class Wine {
       const own = ['--headless=new', '--remote-debugging-port=0', ...(process.getuid() === 0 ? ['--no-sandbox'] : [])];
       const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
       browser = spawn(browserPath(), [...given.map(here), ...own], { stdio });
-      browser.stdio[4].pipe(client);
+      browser.stdio[4].pipe(client, { end: false });
+      browser.on('exit', () => client.end()); // so that its stand-in does not end before it
       browser.stdio[3].on('error', () => {});
       client.on('close', () => browser.kill());
       if (head.length > end + 2) browser.stdio[3].write(head.subarray(end + 2));

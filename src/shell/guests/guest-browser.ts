@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
 import { report } from '../../shared/report.ts';
-import { launch, openWindowOf, type Browser } from '../browser.ts';
+import { endBrowser, launch, openWindowOf, type Browser } from '../browser.ts';
 import type { Session } from '../pipe.ts';
 import { type GuestDownload, GuestPage, type GuestPageHost } from './guest-page.ts';
 import { LaidWindows, type GuestScreen, type LaidWindow } from './laid-windows.ts';
@@ -163,13 +163,7 @@ export class GuestBrowser {
   async end(): Promise<void> {
     if (this.closing) return;
     this.closing = true;
-    const { process, pipe } = this.browser;
-    if (process.exitCode !== null || process.signalCode !== null) return;
-    const ended = new Promise((resolve) => process.once('exit', resolve));
-    pipe.browser.tell('Browser.close');
-    const patience = [setTimeout(() => process.kill(), 2000), setTimeout(() => process.kill('SIGKILL'), 5000)];
-    await ended;
-    patience.forEach(clearTimeout);
+    await endBrowser(this.browser);
   }
 
   private come(address: string, open: () => Promise<unknown>): Promise<Attached> {

@@ -1,4 +1,4 @@
-// A terminal's message port, from this process into a page and back.
+// A window of the shell without the app: the message ports into its page and back, and its way out and in again.
 import { build } from 'esbuild';
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
@@ -41,21 +41,27 @@ beforeAll(async () => {
     },
     mayFrame: (url) => url.startsWith(pageOrigin('chat')),
   });
-  const size = { width: 400, height: 300 };
-  const look = { ...size, smallest: size, popups: size, background: 0 };
-  const start = { address: pageAddress('app', '/index.html'), ...look };
-  window = await shell.open(start, {
-    ask: ({ place }) => ask(place.openPort('key', 7)),
-    tell: () => {},
-    key: () => {},
-    popup: () => null,
-    complained: (level, message) => assert.fail(`${level}: ${message}`),
-  });
+  window = await openWindow();
 });
 afterAll(async () => {
   await shell?.quit();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
+
+function openWindow(): Promise<ShellWindow> {
+  const size = { width: 400, height: 300 };
+  const look = { ...size, smallest: size, popups: size, background: 0 };
+  return shell.open(
+    { address: pageAddress('app', '/index.html'), ...look },
+    {
+      ask: ({ place }) => ask(place.openPort('key', 7)),
+      tell: () => {},
+      key: () => {},
+      popup: () => null,
+      complained: (level, message) => assert.fail(`${level}: ${message}`),
+    },
+  );
+}
 
 async function open(): Promise<PagePort> {
   const opened = new Promise<PagePort>((resolve) => (ask = resolve));
@@ -103,4 +109,11 @@ test('a port closes with its other end, and with its page', async () => {
   await one;
   await window.load(pageAddress('app', '/index.html'));
   await two;
+});
+
+test('a window that has just closed can be opened again at once', async () => {
+  for (let turn = 0; turn < 3; turn++) {
+    window.destroy();
+    window = await openWindow();
+  }
 });
