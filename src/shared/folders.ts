@@ -4,7 +4,7 @@
 // A folded card keeps its own frame: that is its place on the canvas as it was when it was folded. Spreading puts it
 // back there, moved by as much as the folder has moved since.
 
-import { changeNode, changeNodes, type Draft } from './draft.ts';
+import { changeNode, changeNodes, without, type Draft } from './draft.ts';
 import { inset, intersects, maxX, offset } from './rects.ts';
 import { stableSorted } from './stable-sorted.ts';
 import type { Folder, Frame, Node, Workspace } from './workspace.ts';
@@ -213,9 +213,15 @@ export function takeOutOfFolder(draft: Draft, id: string, frame: Frame): void {
   pruneFolders(draft);
 }
 
+/** A folder that is docked at the window's edge stays there: the card that opens takes that place over. */
 export function openTab(draft: Draft, id: string): void {
   const key = folderOf(draft, id);
-  if (key !== null) setFolder(draft, key, { ...folderAt(draft, key)!, active: id });
+  const folder = key === null ? undefined : folderAt(draft, key);
+  if (!folder || folder.active === id) return;
+  const dock = nodeOf(draft, folder.active)?.dock;
+  setFolder(draft, key!, { ...folder, active: id });
+  changeNode(draft, folder.active, (node) => without(node, 'dock'));
+  changeNode(draft, id, (node) => (dock ? { ...node, dock } : without(node, 'dock')));
 }
 
 /** Takes missing cards out of every folder; one that is left with a single card dissolves, the card in its frame. */

@@ -1,5 +1,5 @@
 import type { Frame, Size } from '../../shared/workspace.ts';
-import { TOP_BAND } from '../geometry/bars.ts';
+import { FOOT_BAND, TOP_BAND } from '../geometry/bars.ts';
 import type { ViewArea } from '../geometry/camera.ts';
 import { h } from '../ui/element.ts';
 import type { Canvas } from './canvas.ts';
@@ -11,6 +11,8 @@ const DOCK_GAP = 10;
 export class CanvasAreas {
   /** The sidebar floats over the canvas: the visible area starts here. */
   leftInset = 0;
+  /** Buttons stand in the lower left corner, as the zoom bar does in the right one. */
+  leftCornerTaken = false;
   private readonly canvas: Canvas;
   /** By how much the bars stand lower than they do in a wide window. */
   private barsLower = 0;
@@ -48,13 +50,23 @@ export class CanvasAreas {
   /** Also beside the docked columns: where cards are shown to be read. */
   get canvasArea(): Frame {
     const { x, y, w, h: height } = this.unobscured;
-    const { current, focus } = this.canvas;
-    const column = (side: DockSide) => (current?.away.docked.has(side) ? focus.dockFrame(side) : null);
-    const before = column('left');
-    const after = column('right');
+    const before = this.column('left');
+    const after = this.column('right');
     const left = Math.max(x, before ? before.x + before.w + DOCK_GAP : x);
     const right = Math.min(x + w, after ? after.x - DOCK_GAP : x + w);
     return { x: left, y, w: Math.max(1, right - left), h: height };
+  }
+
+  /** Where the bars at the foot begin: a left column may reach down beside them. */
+  get footLeft(): number {
+    const column = this.column('left');
+    const reachesDown = column && column.y + column.h > this.size.h - FOOT_BAND;
+    return reachesDown ? column.x + column.w + DOCK_GAP : this.leftInset;
+  }
+
+  private column(side: DockSide): Frame | null {
+    const { current, focus } = this.canvas;
+    return current?.away.docked.has(side) ? focus.dockFrame(side) : null;
   }
 
   /** The style sheet alone knows when the bars need more rows: this element is as high as they stand lower. */

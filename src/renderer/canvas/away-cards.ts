@@ -59,11 +59,16 @@ export class AwayCards {
     this.markDocks();
   }
 
-  /** The card is gone. */
-  forget(id: string): void {
-    if (this.liftedId === id) this.clearLift();
+  /** The card is gone. When another tab of its folder is open instead, that one stands where it stood. */
+  forget({ id, lift }: CardView, heir?: CardView): void {
     const side = this.dockSide(id);
+    const isLifted = this.liftedId === id;
+    const next = (side ? heir?.node.dock?.side === side : isLifted && !this.landing) ? heir : undefined;
+    next?.setLift(lift);
     if (side) this.clearDocked(side);
+    if (side && next) this.setDocked(side, next.id);
+    else if (next) this.setLifted(next.id);
+    else if (isLifted) this.clearLift();
   }
 
   isAway(id: string): boolean {

@@ -1,5 +1,5 @@
 import { groupMembers } from '../../shared/beside.ts';
-import { isFoldedAway } from '../../shared/folders.ts';
+import { isFoldedAway, shownCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { Camera, Node, Point } from '../../shared/workspace.ts';
@@ -163,11 +163,13 @@ export class Board {
   }
 
   private forget(id: string, card: CardView): void {
+    const { view } = this.store;
+    const heir = isFoldedAway(view, id) ? this.cards.get(shownCard(view, id)) : undefined;
     this.cards.delete(id);
+    this.away.forget(card, heir);
     if (this.staysOpen(card)) this.putBehind(card);
     else card.dispose();
     this.chosen.forget(id);
-    this.away.forget(id);
     this.held.delete(id);
     this.usedAt.delete(id);
   }

@@ -16,14 +16,12 @@ function clipboardIn({ focused, terminal }: Scene) {
   const el = document.body.lastElementChild as HTMLInputElement;
   el.focus();
   if (el.type === 'text' || el.type === 'password') el.setSelectionRange(1, 3);
-  const clipboard = { text: 'NOVO', copied: '' };
+  const clipboard = { text: 'NOVO', copied: '', takenBy: '' };
   const card = {
     id: 'one',
     showsChat: false,
     keyboardInside: terminal === 'keyboard',
-    pasted: '',
     copySelection: () => 'do terminal',
-    input: { paste: (text: string) => void (card.pasted = text) },
   };
   const chosen = { activeId: terminal ? 'one' : null, selection: new Set(['one', 'two']) };
   const board = { chosen, terminals: [card] };
@@ -37,11 +35,10 @@ function clipboardIn({ focused, terminal }: Scene) {
   };
   return {
     routes: new Clipboard(canvas, copies, {
-      intoTerminal: async (terminal) => terminal.input.paste(clipboard.text),
-      files: async () => false,
+      intoTerminal: async () => void (clipboard.takenBy = 'terminal'),
+      files: async () => void (clipboard.takenBy = 'canvas'),
     }),
     clipboard,
-    card,
     el,
   };
 }
@@ -66,24 +63,25 @@ for (const [what, scene, copied] of copies) {
   });
 }
 
-const pastes: [what: string, scene: Scene, value: string | undefined, terminal: string][] = [
+const pastes: [what: string, scene: Scene, value: string | undefined, takenBy: string][] = [
   ["replaces a field's selection", { focused: '<input type="text" value="abcd">' }, 'aNOVOd', ''],
   ['leaves a read-only field alone', { focused: '<input type="text" value="abcd" readonly>' }, 'abcd', ''],
   ['leaves a number alone', { focused: '<input type="number" value="7">' }, '7', ''],
-  ['reaches the terminal with the keyboard', { terminal: 'keyboard' }, undefined, 'NOVO'],
-  ['does not reach the active terminal from the canvas', { terminal: 'active' }, undefined, ''],
-  ['reaches the active terminal from a button', { focused: '<button>x</button>', terminal: 'active' }, '', 'NOVO'],
+  ['reaches the terminal with the keyboard', { terminal: 'keyboard' }, undefined, 'terminal'],
+  ['puts files on the canvas, whatever card is active there', { terminal: 'active' }, undefined, 'canvas'],
+  ['reaches the active terminal from a button', { focused: '<button>x</button>', terminal: 'active' }, '', 'terminal'],
+  ['puts files on the canvas from a button too', { focused: '<button>x</button>' }, '', 'canvas'],
 ];
 
-for (const [what, scene, value, terminal] of pastes) {
+for (const [what, scene, value, takenBy] of pastes) {
   test(`pasting ${what}`, async () => {
-    const { routes, card, el } = clipboardIn(scene);
+    const { routes, clipboard, el } = clipboardIn(scene);
     let heard = 0;
     el.addEventListener('input', () => heard++);
     const before = el.value;
     await routes.paste();
     expect(el.value).toBe(value);
     expect(heard).toBe(el.value === before ? 0 : 1);
-    expect(card.pasted).toBe(terminal);
+    expect(clipboard.takenBy).toBe(takenBy);
   });
 }

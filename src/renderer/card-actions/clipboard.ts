@@ -105,9 +105,10 @@ export class Clipboard {
     if (terminal) return this.paster.intoTerminal(terminal);
     if (document.activeElement instanceof HTMLIFrameElement) return native().editInPage('paste');
     const board = this.canvas.current;
-    if (board && this.canvasHasKeyboard) {
-      if (!(await this.copies.paste(board))) await this.paster.files();
-    } else if (this.terminal) await this.paster.intoTerminal(this.terminal);
+    const active = board?.terminals.find((card) => card.id === board.chosen.activeId);
+    if (active && !this.canvasHasKeyboard) return this.paster.intoTerminal(active);
+    const pasted = board && this.canvasHasKeyboard && (await this.copies.paste(board));
+    if (!pasted) await this.paster.files();
   }
 
   selectAll(): void {

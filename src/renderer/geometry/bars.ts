@@ -7,3 +7,5 @@ export const TOP_BAND = 62;
 export const ACTION_BAND = 36;
 /** From the foot: the group bar and the zoom bar. */
 export const FOOT_BAND = 52;
+/** The least that both take there, from the right edge. */
+export const FOOT_BARS = 460;

@@ -193,9 +193,8 @@ export class GroupControl {
 
   private space(): BarSpace {
     this.zoomRoom ||= measureZoomBar();
-    const { area, canvasArea } = this.canvas.areas;
-    const left = canvasArea.x; // a column docked on the left reaches down to the bar, one on the right does not
-    const width = area.left + area.w - left;
+    const { footLeft: left, size } = this.canvas.areas;
+    const width = size.w - left;
     return { left, width, leftCorner: this.leftCorner, right: ZOOM_BAR_EDGE + this.zoomRoom + CORNER_GAP };
   }
 }

@@ -49,8 +49,6 @@ function fixed(
       run: placed('fileTree'),
       feature: 'files',
     },
-    { id: 'newDraw', label: t('Novo Draw'), keys: 'X', run: placed('draw'), feature: 'draw' },
-    { id: 'newPortal', label: t('Novo portal'), keys: 'P', run: placed('portal'), feature: 'portals' },
     {
       id: 'treeForTerminal',
       label: t('Árvore de Arquivos da Pasta'),
@@ -98,6 +96,8 @@ function fixed(
     },
     { id: 'cardUp', label: toCard(t('Acima')), keys: 'leader ↑', run: { kind: 'goToCard', direction: 'up' } },
     { id: 'cardDown', label: toCard(t('Abaixo')), keys: 'leader ↓', run: { kind: 'goToCard', direction: 'down' } },
+    { id: 'newPortal', label: t('Novo portal'), keys: 'P', run: placed('portal'), feature: 'portals' },
+    { id: 'newDraw', label: t('Novo Draw'), keys: 'X', run: placed('draw'), feature: 'draw' },
     { id: 'newWorkspace', label: t('Novo workspace…'), keys: 'Ctrl⇧N', run: { kind: 'newWorkspace' } },
     { id: 'delete', label: t('Apagar o selecionado'), keys: 'Ctrl⇧W', run: { kind: 'deleteSelected' } },
     { id: 'duplicate', label: t('Duplicar Terminal'), keys: 'Ctrl⇧D', run: { kind: 'duplicate' } },
@@ -129,6 +129,12 @@ function fixed(
     },
     { id: 'connect', label: t('Iniciar conexão'), keys: 'Ctrl⇧L', run: { kind: 'connect' }, feature: 'cables' },
     { id: 'newServer', label: t('Novo servidor…'), run: () => app.sidebar.editServer(null), feature: 'servers' },
+    {
+      id: 'setup',
+      label: t('Configurar este computador…'),
+      run: () => app.extras.use(({ setup }) => setup.open()),
+      feature: 'setup',
+    },
     { id: 'attention', label: t('Agora'), keys: 'Ctrl⇧O', run: { kind: 'overview' }, feature: 'attention' },
     {
       id: 'nextAttention',
@@ -184,12 +190,6 @@ function fixed(
       label: t('Nova conta'),
       run: () => app.extras.use(({ cloud }) => cloud.edit(null)),
       feature: 'cloud',
-    },
-    {
-      id: 'setup',
-      label: t('Configurar este computador…'),
-      run: () => app.extras.use(({ setup }) => setup.open()),
-      feature: 'setup',
     },
     {
       id: 'theme',

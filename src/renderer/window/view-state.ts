@@ -31,10 +31,10 @@ export interface SeenCanvas {
   resting: Readonly<Record<string, Frame>>;
 }
 
-export function seenCanvas({ current: board, areas, standard }: Canvas): SeenCanvas {
+export function seenCanvas({ current: board, areas, focus, standard }: Canvas): SeenCanvas {
   return {
     workspace: board?.id ?? null,
-    lifted: board?.away.liftedId ?? null,
+    lifted: focus.liftedId,
     standard: board ? standard.ids() : [],
     selection: board?.chosen.selection ?? [],
     visible: board && visibleRect(board.cam, areas.area),

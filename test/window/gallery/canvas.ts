@@ -40,6 +40,23 @@ export const canvas: Screens = {
     await stage.app.run(`__kest.lift('${(await stage.app.card('Tests')).id}')`);
     await stage.still();
   },
+  docked: async (stage) => {
+    await stage.show('Shop');
+    const workspace = await stage.app.run<string>('__kest.current().id');
+    const cards = [await stage.app.card('Tests'), await stage.app.card('Menu')];
+    const dock = (sides: readonly ('left' | 'right' | null)[]) =>
+      stage.app.send(
+        workspace,
+        cards.map(({ id }, n) => ({
+          kind: 'setDock',
+          node: id,
+          dock: sides[n] ? { side: sides[n], width: 400 } : null,
+        })),
+      );
+    await dock(['left', 'right']);
+    stage.after = async () => void (await dock([null, null]));
+    await stage.still();
+  },
   standard: async (stage) => {
     await stage.show('Shop');
     await stage.select('Tests', 'Database', 'Cart');

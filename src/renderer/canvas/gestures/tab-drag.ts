@@ -9,11 +9,12 @@ const TAB_DRAG_PX = 4;
 /** A tab dropped this near to its card stays in the folder. */
 const STAY_PX = 16;
 
-/** Shows the card of a closed folder tab, and selects it. */
+/** Shows the card of a closed folder tab, and selects it. In a panel or a column the person goes on in it. */
 export function openTab(canvas: Canvas, board: Board, id: string): CardView | null {
   canvas.hooks.intent(board, { kind: 'openTab', node: id });
   const card = board.cards.get(id) ?? null;
-  if (card) canvas.select([id]);
+  if (card && board.away.isAway(id)) canvas.focusCard(card);
+  else if (card) canvas.select([id]);
   return card;
 }
 
@@ -31,7 +32,7 @@ export function dragTab(
   const follow = (moved: PointerEvent) => {
     if (!dragged && (board.away.liftedId === card.id || travelled(press, moved) < TAB_DRAG_PX)) return;
     dragged = true;
-    const { zoom } = board.cam;
+    const zoom = card.lift ? 1 : board.cam.zoom;
     tab.classList.add('dragging');
     tab.style.transform = `translate(${(moved.clientX - press.x) / zoom}px, ${(moved.clientY - press.y) / zoom}px)`;
   };

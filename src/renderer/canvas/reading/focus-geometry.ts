@@ -1,7 +1,7 @@
 // Where the panel of focus mode and the docked columns stand, in window pixels. Edges are rounded, not sizes: a panel
 // between two pixels blurs its text.
 import type { Frame, Point, Size } from '../../../shared/workspace.ts';
-import { ACTION_BAND, FOOT_BAND } from '../../geometry/bars.ts';
+import { ACTION_BAND, FOOT_BAND, FOOT_BARS } from '../../geometry/bars.ts';
 import { rounded, roundedToPoints } from '../../geometry/rects.ts';
 
 export type DockSide = 'left' | 'right';
@@ -36,12 +36,22 @@ export function panelRect(kind: string, free: Frame, view: Size): Frame {
 export const defaultDockWidth = (view: Size): number =>
   Math.min(640, Math.max(360, rounded((view.w * 0.32) / 20) * 20));
 
-/** `unobscured` is the view without the sidebar and the band of the top bars. */
-export function dockFrame(side: DockSide, width: number | undefined, unobscured: Frame, view: Size): Frame {
+/**
+ * `unobscured` is the view without the sidebar and the band of the top bars. A left column reaches down beside the bars
+ * at the foot when they have room there and no buttons stand in its corner; every other one ends above them.
+ */
+export function dockFrame(
+  side: DockSide,
+  width: number | undefined,
+  unobscured: Frame,
+  view: Size,
+  leftCornerTaken: boolean,
+): Frame {
   const w = Math.min(width ?? defaultDockWidth(view), Math.max(smallest.w, unobscured.w - 40));
   const y = unobscured.y + ACTION_BAR_ROOM;
-  const bottom = side === 'left' ? 12 : bottomMargin;
   const x = side === 'left' ? unobscured.x + columnInset : view.w - columnInset - w;
+  const reachesDown = side === 'left' && !leftCornerTaken && x + w <= view.w - FOOT_BARS;
+  const bottom = reachesDown ? 12 : bottomMargin;
   return roundedToPoints({ x, y, w, h: Math.max(smallest.h, view.h - bottom - y) });
 }
 

@@ -196,7 +196,8 @@ export class FocusMode implements PanelGestures {
   }
 
   dockFrame(side: DockSide): Frame {
-    return dockFrame(side, this.dockWidths.get(side), this.canvas.areas.unobscured, this.canvas.areas.size);
+    const { leftCornerTaken, size, unobscured } = this.canvas.areas;
+    return dockFrame(side, this.dockWidths.get(side), unobscured, size, leftCornerTaken);
   }
 
   setDockWidth(side: DockSide, width: number): void {

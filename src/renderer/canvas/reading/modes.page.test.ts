@@ -67,6 +67,23 @@ test('a panel dropped at an edge becomes its column, and a column dragged away t
   expect(stage.sent.at(-1)).toEqual({ kind: 'setDock', node: 'b', dock: null });
 });
 
+test('a left column reaches down beside the bars at the foot, or ends above them', () => {
+  open([note('a', 100, 100)]);
+  const { areas, focus } = stage.canvas;
+  const { h } = areas.size;
+  const column = () => {
+    focus.relayout(stage.board);
+    return card('a').el.getBoundingClientRect();
+  };
+  focus.dock(card('a'), 'left');
+  expect([column().bottom, areas.footLeft]).toEqual([h - 12, column().right + 10]);
+  areas.leftCornerTaken = true; // by buttons
+  expect([column().bottom, areas.footLeft]).toEqual([h - 64, 0]);
+  areas.leftCornerTaken = false;
+  focus.setDockWidth('left', 800); // the bars have no room beside it
+  expect([column().bottom, areas.footLeft]).toEqual([h - 64, 0]);
+});
+
 test('a docked column stays on whole pixels, however far the view goes from the place of its card', () => {
   open([note('a', 100, 100)]);
   const { focus, view } = stage.canvas;
@@ -209,6 +226,31 @@ test('going to a docked card gives it the keyboard where it is', () => {
   }
   canvas.moves.focusOn(card('a'));
   expect(board.chosen.activeId).toBe('a');
+});
+
+test('another tab of a folder opens in the panel or the column where the folder stands', () => {
+  const folders = { f: { active: 'a', order: ['a', 'b'], frame: { x: 100, y: 100, w: 300, h: 200 } } };
+  open([note('a', 100, 100), note('b', 500, 100)], { folders });
+  const { focus, view } = stage.canvas;
+  const tab = () => stage.board.el.querySelector('.ftab')!.getBoundingClientRect();
+  const clickTab = () => press(tab().x + 8, tab().y + 8).release();
+  view.set({ x: 0, y: 0, zoom: 0.5 }, true);
+
+  focus.lift(card('a'));
+  const panel = onScreen('a');
+  clickTab();
+  expect([focus.liftedId, onScreen('b')]).toEqual(['b', panel]);
+
+  focus.dock(card('b'), 'left');
+  const column = onScreen('b');
+  clickTab();
+  expect([focus.dockSide('a'), onScreen('a')]).toEqual(['left', column]);
+  expect(stage.board.store.view.nodes.map(({ dock }) => dock?.side)).toEqual(['left', undefined]);
+
+  const { x, y } = tab(); // in a column a tab can be dragged too
+  const hand = press(x + 8, y + 8).to(x + 58, y + 28);
+  expect(tab()).toMatchObject({ x: x + 50, y: y + 20 });
+  hand.release();
 });
 
 test('the way back leads home for as long as the cards stand, wherever the view is', () => {

@@ -102,6 +102,7 @@ export class SidebarHost {
   private layout(): void {
     const { canvas, groups } = this.app;
     canvas.areas.leftInset = this.sidebar.width;
+    canvas.areas.leftCornerTaken = this.sidebar.hidden;
     byId('app').style.setProperty('--canvas-left', `${canvas.areas.leftInset}px`);
     groups.leftCorner = Math.max(BAR_MARGIN, this.sidebar.cornerWidth);
     groups.update();
