@@ -123,3 +123,10 @@ test('input larger than a frame arrives whole', async () => {
   expect(pieces.map((piece) => piece.length)).toEqual([16777211, input.length - 16777211]);
   expect(pieces[1]!.at(-1)).toBe(9);
 });
+
+test('a request that no frame can carry is answered in words for the person, and the connection goes on', async () => {
+  const client = await connect();
+  const answer = await client.result('ping', { text: 'x'.repeat(17 * 1024 * 1024) });
+  expect(answer).toMatchObject({ err: { code: 'failed', said: { text: 'Isto é grande demais: passa de 16 MB.' } } });
+  await client.request('ping');
+});

@@ -1,12 +1,14 @@
 // What a tool that is attached to this process can read and do, as `kestMain`. No window, page or channel reaches it.
 import type { UpdateState } from '../shared/updates.ts';
-import type { SystemClipboard } from '../shell/index.ts';
+import type { SystemClipboard, TrayEntry } from '../shell/index.ts';
+import type { Anywhere } from './anywhere/anywhere.ts';
 import type { EngineHandover } from './engine-bundle.ts';
 import type { EngineLink } from './engine-link.ts';
 import type { WindowDialogs } from './file-dialogs.ts';
 import type { IpcGuard } from './ipc-guard.ts';
 import type { Notifier } from './notifier.ts';
 import { isExternalURL } from './open-guard.ts';
+import type { Portals } from './portals/portals.ts';
 import type { KeepAwakeMain } from './power/keep-awake.ts';
 import type { Quit } from './quit.ts';
 import type { Recent } from './recent.ts';
@@ -33,12 +35,16 @@ export interface Inspected {
   quit: Quit;
   updates: UpdateService;
   voice: VoiceMain;
+  anywhere: Anywhere;
+  portals: Portals;
+  trayEntries(): readonly TrayEntry[];
   /** Which copy this is: its variant, product, version and folders. */
   copy: Readonly<Record<string, unknown>>;
 }
 
 export function inspection(app: Inspected) {
   const {
+    anywhere,
     badges,
     clipboard,
     copy,
@@ -48,6 +54,7 @@ export function inspection(app: Inspected) {
     keepAwake,
     link,
     notifier,
+    portals,
     quit,
     services,
     settings,
@@ -94,6 +101,9 @@ export function inspection(app: Inspected) {
     /** Null brings the updater's own state back. */
     setUpdateState: (state: UpdateState | null) => updates.pretend(state),
 
+    portalStats: () => portals.stats,
+    /** As when the program is started once more for the dictation. */
+    anywhereShortcut: () => anywhere.shortcut(),
     voiceStats: () => voice.stats(),
     /** Null brings the system's own answer back. */
     setMicrophone: (access: MicrophoneAccess | null) => {
@@ -106,6 +116,15 @@ export function inspection(app: Inspected) {
     setFrontmost: (frontmost: boolean | null) => {
       windows.pretend(frontmost);
       return windows.state.frontmost;
+    },
+    trayMenu: () => (windows.trayHost ? app.trayEntries() : null),
+    trayClick: (label: string) => {
+      const entry = app
+        .trayEntries()
+        .flatMap((one) => [one, ...(one.entries ?? [])])
+        .find((one) => one.label === label);
+      entry?.click?.();
+      return entry?.click !== undefined;
     },
     setTrayHost: (there: boolean) => {
       windows.trayHost = there;

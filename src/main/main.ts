@@ -79,6 +79,7 @@ const inForce = (): SettingsChange => ({ settings: settings.value, appearance: a
 function setSettings(patch: unknown): Settings {
   const changed = settings.update(patch);
   windows.send('settings:changed', inForce());
+  windows.recolour().catch(report);
   keepAwake.update();
   refreshTray(); // also in another language
   anywhere.update();
@@ -227,6 +228,7 @@ const windows = new Windows({
     anywhere.close();
   },
   barOpened: () => anywhere.barOpened(),
+  wantsLight: () => desktop.wantsLight(),
   t,
   log,
 });
@@ -393,7 +395,8 @@ async function start(): Promise<void> {
   await joinDesktop();
   const copy = { variant, product, version, packaged, userData, socket: socketPath };
   const { clipboard } = desktop;
-  const outward = { notifier, keepAwake, badges, dialogs, clipboard, voice };
+  const trayEntries = () => trayLook(trayHost).entries;
+  const outward = { notifier, keepAwake, badges, dialogs, clipboard, voice, anywhere, portals, trayEntries };
   const parts = { link, handover, windows, guard, services, settings, setSettings, quit, updates, copy };
   Object.assign(globalThis, { kestMain: inspection({ ...parts, ...outward }) });
 }

@@ -68,6 +68,8 @@ export interface WindowServices {
   /** The page goes, and another one may come in its place. */
   reloading(): void;
   barOpened(): void;
+  /** Whether the desktop asks for light windows. */
+  wantsLight(): Promise<boolean>;
   t: Translate;
   log: Log;
 }
@@ -121,6 +123,14 @@ export class Windows {
     await this.app?.load(pageURL(this.services.start()));
   }
 
+  /** Another appearance may be in force. */
+  async recolour(): Promise<void> {
+    const { shell, start, wantsLight } = this.services;
+    const { appearance } = start();
+    const isLight = appearance === 'system' ? await wantsLight() : appearance === 'light';
+    shell.recolour(isLight ? LIGHT : DARK);
+  }
+
   async focusSettings(): Promise<boolean> {
     if (!this.settings) return false;
     await this.settings.show();
@@ -147,10 +157,10 @@ export class Windows {
   private async openApp(): Promise<void> {
     const { shell, start } = this.services;
     const page = start();
-    const { appearance, env } = page;
-    const background = appearance === 'light' ? LIGHT : DARK;
-    const sizes = { ...windowSize(env.KEST_WINDOW_SIZE), smallest: SMALLEST_WINDOW, popups: SETTINGS_SIZE };
-    await shell.open({ address: pageURL(page), background, ...sizes }, this.appHost());
+    const sizes = { ...windowSize(page.env.KEST_WINDOW_SIZE), smallest: SMALLEST_WINDOW, popups: SETTINGS_SIZE };
+    const opened = shell.open({ address: pageURL(page), background: DARK, ...sizes }, this.appHost());
+    this.recolour().catch(report); // the desktop answers before the browser shows anything
+    await opened;
   }
 
   private appHost(): WindowHost {

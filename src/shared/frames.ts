@@ -26,8 +26,12 @@ export type WireFrame =
 const encoder = new TextEncoder();
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
-const tooLong = (length: number): ProtocolError =>
-  new ProtocolError(`quadro de ${length} bytes passa do limite de ${MAX_FRAME}`);
+/** No frame can carry it. */
+export class TooLong extends ProtocolError {
+  constructor(length: number) {
+    super(`quadro de ${length} bytes passa do limite de ${MAX_FRAME}`);
+  }
+}
 
 function readU32(bytes: Uint8Array, at: number): number {
   return ((bytes[at]! << 24) | (bytes[at + 1]! << 16) | (bytes[at + 2]! << 8) | bytes[at + 3]!) >>> 0;
@@ -42,7 +46,7 @@ function writeU32(bytes: Uint8Array, at: number, value: number): void {
 
 /** An empty frame with its head written. The payload's free part starts behind `extra` bytes of fixed fields. */
 export function header(length: number, type: number, extra: number): { frame: Uint8Array<ArrayBuffer>; start: number } {
-  if (length > MAX_FRAME) throw tooLong(length);
+  if (length > MAX_FRAME) throw new TooLong(length);
   const frame = new Uint8Array(4 + length);
   writeU32(frame, 0, length);
   frame[4] = type;
@@ -139,7 +143,7 @@ export class FrameDecoder {
     if (this.held < 4) return false;
     const length = readU32(this.take(4), 0);
     if (length === 0) throw new ProtocolError('quadro vazio (sem o byte de tipo)');
-    if (length > MAX_FRAME) throw tooLong(length);
+    if (length > MAX_FRAME) throw new TooLong(length);
     this.length = length;
     return true;
   }

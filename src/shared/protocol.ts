@@ -1,5 +1,6 @@
 // The messages inside JSON frames, and the answers and events that the link between the main process and the engine
 // itself depends on. The records of workspaces and other subjects stand in files of their own.
+import { TooLong } from './frames.ts';
 import { asPrinted, inPortuguese, parseSaid, say, type Said } from './said.ts';
 import { ProtocolError, num, obj, optStr, str, strings } from './validate.ts';
 
@@ -98,7 +99,12 @@ const EXIT_REASONS: readonly string[] = ['ended', 'detached', 'lost', 'closed'] 
 /** The error with the code `failed` that stands for a fault of any other kind. */
 export function failure(error: unknown): ErrorRecord {
   if (error instanceof EngineError) return error.dto;
-  return { code: 'failed', msg: error instanceof Error ? `${error.name}: ${error.message}` : String(error) };
+  const msg = error instanceof Error ? `${error.name}: ${error.message}` : String(error);
+  return {
+    code: 'failed',
+    msg,
+    ...(error instanceof TooLong && { said: say('Isto é grande demais: passa de 16 MB.') }),
+  };
 }
 
 function parseResponse(fields: Readonly<Record<string, unknown>>): ResponseMessage {

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict';
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { afterAll, beforeAll, describe, test } from 'vitest';
 import { Bus, type Served } from './bus.ts';
+import { wantsLight } from './color-scheme.ts';
 import { chooseFiles } from './file-chooser.ts';
 import { KeysRefused, PortalKeyboard } from './portal-keyboard.ts';
 import { Notifications } from './notifications.ts';
@@ -145,6 +146,19 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     const wish = { title: 'Chave', button: 'Usar chave', several: false, folder: '/home/ana/.ssh' };
     assert.deepEqual(await chooseFiles(bus, wish), ['/home/ana/.ssh/minha chave']);
     assert.deepEqual(asked, ['Chave', 'Usar chave', '/home/ana/.ssh\0']);
+  });
+
+  test('the desktop says whether it wants light windows', async () => {
+    const { Variant } = desktop.library;
+    let scheme = 1;
+    await offer('org.freedesktop.portal.Desktop', '/', {});
+    desktop.serve('/org/freedesktop/portal/desktop', 'org.freedesktop.portal.Settings', {
+      properties: {},
+      methods: { Read: () => ['v', new Variant('v', new Variant('u', scheme))] },
+    });
+    assert.equal(await wantsLight(bus), false);
+    scheme = 0;
+    assert.equal(await wantsLight(bus), true);
   });
 
   test('locking the screen is heard', async () => {

@@ -4,6 +4,7 @@ import type { Badge } from '../shared/bridge.ts';
 import { Bus } from './bus.ts';
 import { Clipboard, PageClipboard } from './clipboard.ts';
 import type { SystemClipboard } from './clipboard-formats.ts';
+import { wantsLight } from './color-scheme.ts';
 import { chooseFiles, type FileWish } from './file-chooser.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
@@ -48,6 +49,12 @@ export class Desktop {
   /** Whether pages draw their own title bar. On a desktop without X11 the system's bar cannot be taken away. */
   get frameless(): boolean {
     return this.headless || Boolean(process.env.DISPLAY);
+  }
+
+  /** Whether it asks for light windows; false where it does not say. */
+  async wantsLight(): Promise<boolean> {
+    const bus = await this.session();
+    return bus !== null && wantsLight(bus).catch(() => false);
   }
 
   /** `browser`: the process whose windows get no title bar, these sizes, and this colour until their page has painted. */

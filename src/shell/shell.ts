@@ -112,7 +112,8 @@ export class Shell {
       const window = await opened;
       return window.run(FIRST_PAINT).catch(() => window.run(FIRST_PAINT)); // the first document may have been on its way out
     };
-    const dress = { host: new URL(address).hostname, background, smallest, popups, scale, painted };
+    const colour = () => this.background;
+    const dress = { host: new URL(address).hostname, background: colour, smallest, popups, scale, painted };
     if (browser.process.pid) void desktop.dress(browser.process.pid, dress);
     return opened;
   }
@@ -129,6 +130,12 @@ export class Shell {
     const back = this.hidden;
     this.hidden = null;
     (await back)?.();
+  }
+
+  /** Pages have other colours now. */
+  recolour(background: number): void {
+    this.background = background;
+    for (const window of this.windows.values()) window.recolour(background);
   }
 
   async setBadge(badge: Badge): Promise<void> {

@@ -99,11 +99,16 @@ export class ShellWindow {
       if (level === 'error' || level === 'warning') host.complained(level, `${text} ${url}`);
     });
     session.on('Inspector.targetCrashed', () => host.crashed?.());
-    const [r, g, b] = [background >> 16, (background >> 8) & 255, background & 255] as const;
-    session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
+    this.recolour(background);
     session.tell('Page.enable');
     session.tell('Inspector.enable');
     session.tell('Log.enable');
+  }
+
+  /** What shows where the page has not drawn itself yet, as 0xRRGGBB. */
+  recolour(background: number): void {
+    const [r, g, b] = [background >> 16, (background >> 8) & 255, background & 255] as const;
+    this.session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b, a: 1 } });
   }
 
   // ---- the page

@@ -49,7 +49,7 @@ describe.skipIf(!hasXServer)('windows on an X11 desktop', () => {
     const painted = () => Promise.resolve();
     await dressWindows(ours, BROWSER, {
       host: 'app.test',
-      background: 0,
+      background: () => 0,
       smallest,
       popups,
       scale: async () => 1,

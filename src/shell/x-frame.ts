@@ -25,7 +25,7 @@ interface Size {
 export interface Dress {
   /** Of the pages: the browser names their windows after it, and no others. */
   readonly host: string;
-  readonly background: number;
+  background(): number;
   readonly smallest: Size;
   readonly popups: Size;
   /** Pixels of the screen for each of these sizes. */
@@ -70,7 +70,7 @@ export async function dressWindows(display: XDisplay, browser: number, dress: Dr
   /** Before the page the browser shows a blank one in the desktop's colours, often white: it stays behind this. */
   const cover = async (window: number): Promise<void> => {
     const id = client.AllocID();
-    client.CreateWindow(id, window, 0, 0, LARGER, LARGER, 0, 0, 0, 0, { backgroundPixel: OPAQUE + dress.background });
+    client.CreateWindow(id, window, 0, 0, LARGER, LARGER, 0, 0, 0, 0, { backgroundPixel: OPAQUE + dress.background() });
     client.MapWindow(id);
     await dress.painted().catch(() => {});
     client.DestroyWindow(id);
@@ -83,7 +83,7 @@ export async function dressWindows(display: XDisplay, browser: number, dress: Dr
     const { data } = await display.property(window, process);
     if (ours.has(window) || data.length !== 4 || data.readUInt32LE() !== browser) return;
     ours.add(window);
-    client.ChangeWindowAttributes(window, { eventMask: PROPERTY_CHANGE, backgroundPixel: dress.background });
+    client.ChangeWindowAttributes(window, { eventMask: PROPERTY_CHANGE, backgroundPixel: dress.background() });
     await strip(window);
     await limit(window);
   };

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Node } from '../../src/shared/workspace.ts';
 import { WholeApp } from './whole-app.ts';
 
@@ -99,6 +99,30 @@ test('a shape takes a text and a colour; a written text keeps its size, an empty
   await app.page.locator('#viewport').focus();
   await keyboard.press('Delete');
   await app.until(`__kest.view().nodes.every(({ text, drawing }) => !text && !drawing)`);
+});
+
+test('a text that is being written outlives the end of the window, and of the engine', async () => {
+  const { keyboard, mouse } = app.page;
+  const write = async (text: string, y: number) => {
+    await app.page.locator('#tool-text').click();
+    await mouse.click(900, y);
+    await app.page.locator('.board-editor').waitFor();
+    await keyboard.type(text);
+  };
+  const kept = async () => {
+    const { workspace: now } = await app.ask<{ workspace: { nodes: Node[] } }>('workspace.open', { id: workspace });
+    return now.nodes.flatMap(({ text }) => text?.text ?? []);
+  };
+  await write('antes de sair', 620);
+  await app.run('__kestFlushDraws()'); // as the main process does when it quits
+  assert.deepEqual(await kept(), ['antes de sair']);
+
+  await write('sem motor', 720);
+  process.kill(app.enginePid, 'SIGKILL');
+  await app.until(`__kest.status !== 'ready'`);
+  await keyboard.press('Escape');
+  await app.until(`__kest.status === 'ready'`);
+  await expect.poll(kept).toEqual(['antes de sair', 'sem motor']);
 });
 
 test('undo takes back what was just drawn, and none of the words written before', async () => {

@@ -61,6 +61,9 @@ export interface OpenWish {
 /** What a person changes in a card; the rest changes by itself while a card settles. */
 const BY_HAND = ['frame', 'group', 'note', 'text', 'drawing'] as const satisfies (keyof Node)[];
 
+/** The list tells of all groups in one message, so long texts stay behind. */
+const inList = (node: Node): Node => (node.note ? { ...node, note: { ...node.note, text: '' } } : node);
+
 /** Nobody waits for the copy of a very large file. The group then knows only where the original lies. */
 const FILES_MS = 5000;
 
@@ -98,7 +101,7 @@ export class SavedGroups {
         ...group,
         workspace: all.has(workspace) ? workspace : (listed[0] ?? workspace), // nobody else could list it
         savedAt: new Date(savedAt).toISOString(),
-        nodes: cards.nodes,
+        nodes: cards.nodes.map(inList),
         connections: cards.connections,
         conversations: conversationsOf(cards).length,
       })),

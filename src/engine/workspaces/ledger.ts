@@ -8,6 +8,7 @@ import { Signal } from '../../shared/signal.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { told, type Events } from '../method.ts';
 import { Announcements } from './announcements.ts';
+import { growsTooLarge } from './largest.ts';
 import { patchBetween } from './patch-between.ts';
 import { Steps, type StepName } from './steps.ts';
 import { Storage, type Launch, type Stored } from './storage.ts';
@@ -97,6 +98,9 @@ export class Ledger {
   commit(edits: readonly Edit[], { intent = null, name = null, moving, launches }: Reason = {}): number[] {
     const changes = edits.map(({ id, after, step }) => {
       const { workspace: before, rev, steps } = this.get(id);
+      if (growsTooLarge(before, after)) {
+        throw told('refused', 'Não cabe mais texto neste workspace. Guarde os mais longos em arquivos.');
+      }
       const patch = patchBetween(before, after, rev + 1);
       const gone = moving ? [] : removedBy(patch, before);
       const change = { id, before, after, intent, step: name, gone, come: addedBy(patch, before, after) };

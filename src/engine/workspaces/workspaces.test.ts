@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test } from 'vitest';
+import { encodeJSON, MAX_FRAME } from '../../shared/frames.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { setFolder } from '../sessions/terminal-cards.ts';
 import { Workspaces, type WorkspaceChange } from './index.ts';
@@ -58,6 +59,19 @@ test('a card that undo brings back leaves its edge to the one that has taken it'
     [b, dock],
     [a, undefined],
   ]);
+});
+
+test('a workspace never grows too large for the one message that opens it', () => {
+  const [a, b] = [note('a'), note('b')];
+  const long = 'ção\n'.repeat(1_400_000);
+  send({ kind: 'setNoteText', node: a, text: long });
+  const full = workspaces.find(id)!;
+  expect(() => send({ kind: 'setNoteText', node: b, text: long })).toThrow('Não cabe mais texto');
+  expect(workspaces.find(id)).toBe(full);
+  send({ kind: 'setNoteText', node: b, text: 'curta' });
+  send({ kind: 'setNoteText', node: a, text: '' });
+  send({ kind: 'setNoteText', node: b, text: long });
+  expect(encodeJSON(workspaces.open(id)).length).toBeLessThan(MAX_FRAME);
 });
 
 test('undo takes back where a card stood, not how large it has become since', () => {

@@ -13,7 +13,7 @@ import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { h } from '../ui/element.ts';
-import type { WorkspaceStore } from '../workspaces/store.ts';
+import type { TextIntent, WorkspaceStore } from '../workspaces/store.ts';
 import { AwayCards, Z_LIFTED } from './away-cards.ts';
 import { followArrows } from './board-arrows.ts';
 import { cableSpecs, previewCable } from './board-cables.ts';
@@ -242,9 +242,9 @@ export class Board {
    * Typed text does not wait for the engine to be there: the store holds it until it is. Answers false when the engine has
    * refused it.
    */
-  async keepNoteText(node: string, text: string): Promise<boolean> {
+  async keepText(node: string, intent: TextIntent): Promise<boolean> {
     if (!this.store.view.nodes.some(({ id }) => id === node)) return true;
-    return (await this.store.intent({ kind: 'setNoteText', node, text })).status !== 'failed';
+    return (await this.store.intent(intent)).status !== 'failed';
   }
 
   /** Terminals made later learn it when they are made. */

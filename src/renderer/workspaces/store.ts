@@ -4,7 +4,7 @@
 //   ok: it stays | stale: checked against the engine's state, sent again | any other error: taken back
 //
 // Answers and patches carry revisions and may come in either order. A gap means that one was missed, so the whole
-// workspace is read again. Note text is not taken back when the link is lost: it waits for the reload that follows.
+// workspace is read again. Typed text is not taken back when the link is lost: it waits for the reload that follows.
 
 import {
   parseIntentResult,
@@ -16,7 +16,7 @@ import {
   type UndoState,
 } from '../../shared/answers.ts';
 import { applyIntent } from '../../shared/apply-intent.ts';
-import type { Intent } from '../../shared/intents.ts';
+import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { patchWorkspace } from '../../shared/patch-workspace.ts';
 import { EngineError, type ErrorRecord } from '../../shared/protocol.ts';
 import { provisionalIds, withEngineIds } from '../../shared/provisional.ts';
@@ -43,6 +43,12 @@ export type Outcome =
   /** It no longer made sense when the engine had moved on. */
   | { readonly status: 'dropped' }
   | { readonly status: 'failed'; readonly error: ErrorRecord };
+
+/** What keeps a text that a person has typed. */
+export type TextIntent = IntentOf<'setNoteText' | 'setText' | 'setDrawing'>;
+
+const TYPED: ReadonlySet<string> = new Set(['setNoteText', 'setText', 'setDrawing'] satisfies TextIntent['kind'][]);
+const isTyped = (intent: Intent): boolean => TYPED.has(intent.kind) && 'text' in intent;
 
 interface PendingIntent {
   intent: Intent;
@@ -274,7 +280,7 @@ export class WorkspaceStore {
       else this.remove(head);
       this.recompute('stale');
       if (!intent) finish(head, { status: 'dropped' });
-    } else if (err.code === 'lost' && head.intent.kind === 'setNoteText') {
+    } else if (err.code === 'lost' && isTyped(head.intent)) {
       head.state = 'held';
     } else {
       this.remove(head);

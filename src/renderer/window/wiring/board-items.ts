@@ -22,9 +22,9 @@ export class BoardItems {
   };
   readonly bar: BoardBar;
   readonly tools: BoardTools;
-  private readonly app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts'>;
+  private readonly app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts' | 'unsaved'>;
 
-  constructor(app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts'>) {
+  constructor(app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts' | 'unsaved'>) {
     this.app = app;
     this.tools = new BoardTools(app.canvas, {
       defaults: this.defaults,
@@ -38,11 +38,20 @@ export class BoardItems {
       remove: () => app.deleteSelection(),
     });
     followBarWidths(this.bar.el.id);
+    app.unsaved.add({ flush: () => this.keepWritten() });
     this.update();
   }
 
   update(): void {
     this.bar.update(this.state());
+  }
+
+  /** Whoever leaves the window while they write in an item ends the writing so. */
+  private async keepWritten(): Promise<void> {
+    const editor = document.activeElement?.closest<HTMLElement>('.board-editor');
+    if (!editor) return;
+    editor.blur();
+    await this.app.canvas.current?.store.answered();
   }
 
   private get chosen(): readonly Node[] {
