@@ -61,6 +61,7 @@ export class Shell {
 
   /** Opens a window of its own, and the browser with it. Only one such window is open at a time. */
   open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
+    this.background = options.background;
     const last = this.browser;
     if (!last) return this.start(options, host);
     return endBrowser(last).then(() => {
@@ -71,13 +72,12 @@ export class Shell {
 
   private start(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     const { profile, switches, desktop, serve, mayFrame } = this.options;
-    const { address, width, height, background, smallest, popups } = options;
+    const { address, width, height, smallest, popups } = options;
     const own = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
     // The browser begins to load the address before this process can answer. The window loads it again at once, which
     // is quicker than to begin with an empty page: that would need a process of its own.
     const browser = startBrowser({ profile, width, height, address, switches: [...own, ...switches] });
     this.browser = browser;
-    this.background = background;
     const main = browser.pipe.browser;
     answerRequests(main, {
       serve: (request, frame) => {
