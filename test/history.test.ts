@@ -195,9 +195,12 @@ test.each(MACHINES)(
       const { workspace, nodes } = await client.ask<Reopened>('history.resume', wish);
       const resumed = { workspace, node: nodes[0]! };
       expect(await opened(await client.attach(resumed))).toMatchObject({ how: 'resumed', id, folder });
+      await client.change(workspace, { kind: 'tabsMakeGroup', cards: nodes, name: 'Cardápio' });
+      await client.change(workspace, { kind: 'tabsSetView', view: 'tabs', selected: nodes[0]! });
       const chat = await client.ask<Reopened>('history.resume', { ...wish, chat: true });
       const { workspace: shown } = parseOpened(await client.ask('workspace.open', { id: workspace }));
-      expect(shown.nodes.find((node) => node.id === chat.nodes[0])!.terminal!.chat).toBe(true);
+      const made = shown.nodes.find((node) => node.id === chat.nodes[0])!;
+      expect([made.terminal!.chat, shown.groups[made.group!]]).toEqual([true, 'Cardápio']);
     } finally {
       await engine.dispose();
       await home.dispose();

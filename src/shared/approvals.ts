@@ -87,7 +87,7 @@ export function answersTo(request: ApprovalRequest): readonly string[] {
       if (request.how === 'whatsappControl') return ['session', 'refuse'];
       return ['once', 'session', 'refuse', ...(request.fromAlias ? ['trust'] : [])];
     case 'cloudCommand':
-      return ['once', 'free15', 'refuse'];
+      return ['once', 'refuse', ...(request.cloud.offersFree ? ['free15'] : [])];
     case 'maestroClose':
       return ['close', 'keep'];
   }

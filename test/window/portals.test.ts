@@ -222,3 +222,17 @@ test('an agent uses the page that a cable joins to its terminal', async () => {
   await app.until(printed('resposta: true'));
   expect(await app.run(`__kest.portal('${id}').notice`)).toBe('');
 });
+
+test('the header of its pane loads the page anew and shows it as on a phone', async () => {
+  const id = await portal(address, 0);
+  const pane = app.page.locator(`[data-test="pane-head:${id}"]`);
+  await app.run(`__kest.select(['${id}'])`);
+  await app.run(`__kest.setView('tabs')`);
+  await pane.locator('[data-test=pane-device]').click();
+  await app.until(`__kest.portal('${id}').device === 'mobile'`);
+  await pane.getByLabel('Ver como desktop').click();
+  await app.until(`__kest.portal('${id}').device === null`);
+  const loads = await app.run<number>(`__kest.portal('${id}').stats.loads`);
+  await pane.locator('[data-test=pane-reload]').click();
+  await app.until(`__kest.portal('${id}').stats.loads > ${loads}`);
+});

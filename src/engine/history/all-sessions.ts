@@ -6,7 +6,8 @@ import type { Reopened, TailMessage } from '../../shared/history.ts';
 import type { IntentOf } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL, machineKey, type Target } from '../../shared/target.ts';
-import type { Node, TerminalSpec } from '../../shared/workspace.ts';
+import { newTabPlacement, showsTabs } from '../../shared/tabs.ts';
+import type { Frame, Node, TerminalSpec, Workspace } from '../../shared/workspace.ts';
 import type { CardConversations } from '../agents/card-conversations.ts';
 import type { ConversationSearch, LocatedConversation } from '../agents/conversation-search.ts';
 import { fullPath } from '../full-path.ts';
@@ -75,8 +76,9 @@ export class AllSessions {
   /** Goes on with a conversation in a new card, and answers where that is. */
   resume({ workspace, chat, ...card }: Resuming): Reopened {
     const { workspaces } = this.options;
-    const intent = { kind: 'createTerminal', ...card, ...(chat && { chat }) } as const;
-    const { node } = workspaces.intent(workspace, workspaces.open(workspace).rev, intent);
+    const { rev, workspace: now } = workspaces.open(workspace);
+    const intent = { kind: 'createTerminal', ...card, ...(chat && { chat }), ...tabFor(now, card.frame) } as const;
+    const { node } = workspaces.intent(workspace, rev, intent);
     return { workspace, nodes: [node!] };
   }
 
@@ -152,6 +154,13 @@ export class AllSessions {
       ];
     });
   }
+}
+
+/** In the tabs view a new card opens beside the tab that the person is in. */
+function tabFor(workspace: Workspace, frame: Frame): Partial<IntentOf<'createTerminal'>> {
+  if (!showsTabs(workspace)) return {};
+  const { origin, ...place } = newTabPlacement(workspace, frame);
+  return { ...place, frame: { ...frame, ...origin } };
 }
 
 /** The person knows it by the name of its card, once that has one of its own. Both can be searched for. */

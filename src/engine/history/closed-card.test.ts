@@ -15,7 +15,10 @@ const before = workspaceOf(
     card('c', { at: [400, 0], group: 'g' }),
     card('d', { at: [0, 300] }),
   ],
-  { groups: { g: 'Loja' }, folders: { f: folder }, connections: [cable] },
+  {
+    ...{ groups: { g: 'Loja' }, folders: { f: folder }, connections: [cable] },
+    tabs: { groups: { g: { tabs: [{ card: 'c' }, { axis: 'column', children: [{ card: 'b' }, { card: 'a' }] }] } } },
+  },
 );
 
 /** Closes the cards one after the other, and answers them with what is left. */
@@ -32,10 +35,12 @@ function closed(...ids: string[]) {
   return { draft, cards };
 }
 
-const leaning = ({ folders, groups, connections }: Workspace) => ({ folders, groups, connections });
+const leaning = ({ folders, groups, connections, tabs }: Workspace) => {
+  return { folders, groups, connections, tabs: tabs!.groups.g!.tabs };
+};
 
 test.each([['a'], ['b'], ['a', 'b'], ['c', 'b', 'a']])(
-  '%s: back in the folder and group, with the cable and the edge of the window',
+  '%s: back in the folder, group and tab, with the cable and the edge of the window',
   (...ids) => {
     const { draft, cards } = closed(...ids);
     putBack(draft, cards.toReversed());

@@ -7,6 +7,7 @@ import { keepSinglePlaces, withoutPlaces } from '../../shared/single-places.ts';
 import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { topmost } from '../workspaces/new-nodes.ts';
 import { roomFor } from '../workspaces/room.ts';
+import { putTabsBack, tabPlaceOf, type TabPlace } from './tab-places.ts';
 
 export interface ClosedCard {
   readonly node: Node;
@@ -14,6 +15,7 @@ export interface ClosedCard {
   /** Its cables; each comes back when both its cards are there. */
   readonly connections: readonly Connection[];
   readonly folder: { readonly key: string; readonly folder: Folder } | null;
+  readonly tab: TabPlace | null;
 }
 
 export function closedCard(workspace: Workspace, node: Node): ClosedCard {
@@ -23,6 +25,7 @@ export function closedCard(workspace: Workspace, node: Node): ClosedCard {
     groupName: (node.group !== null && workspace.groups[node.group]) || null,
     connections: workspace.connections.filter(({ from, to }) => from === node.id || to === node.id),
     folder: key === null ? null : { key, folder: workspace.folders![key]! },
+    tab: tabPlaceOf(workspace, node),
   };
 }
 
@@ -38,6 +41,7 @@ export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
   keepSinglePlaces(draft, before);
   const back = new Set(cards.map(({ node }) => node.id));
   for (const card of cards) joinFolder(draft, card, back);
+  putTabsBack(draft, cards);
   connect(draft, cards);
 }
 

@@ -4,25 +4,44 @@ import { randomUUID } from 'node:crypto';
 import { changeNode, type Draft } from '../../shared/draft.ts';
 import { setFolders } from '../../shared/folders.ts';
 import { offset, unionAll } from '../../shared/rects.ts';
+import { bringTabs, resolvedTabs, savedEntry, single } from '../../shared/tabs.ts';
 import { outlineOf } from '../../shared/tabs-placement.ts';
 import { obj } from '../../shared/validate.ts';
-import { parseFolders, type Folder, type Frame, type Node, type Workspace } from '../../shared/workspace.ts';
+import {
+  parseFolders,
+  type Folder,
+  type Frame,
+  type Node,
+  type TabPane,
+  type Workspace,
+} from '../../shared/workspace.ts';
 import { addCopies, clipOf, parseClip, type Clip } from '../workspaces/copies.ts';
 import { roomFor } from '../workspaces/room.ts';
 import type { Launch } from '../workspaces/storage.ts';
 
 export interface SavedCards extends Clip {
   readonly folders: Readonly<Record<string, Folder>>;
+  /** As they stood in the tabs view, if it had shown them. */
+  readonly tabs?: readonly TabPane[];
 }
 
 export function parseSavedCards(value: unknown): SavedCards {
-  return { ...parseClip(obj(value, 'cards'))!, folders: parseFolders(obj(value, 'cards').folders, 'cards.folders') };
+  const { folders, tabs } = obj(value, 'cards');
+  return {
+    ...parseClip(value)!,
+    folders: parseFolders(folders, 'cards.folders'),
+    ...(tabs !== undefined && { tabs: tabs as readonly TabPane[] }),
+  };
 }
 
 export function cardsOf(workspace: Workspace, group: string, launchOf: (node: string) => Launch): SavedCards {
   const members = workspace.nodes.filter((node) => node.group === group).map((node) => node.id);
   const own = Object.entries(workspace.folders ?? {}).filter(([, { active }]) => members.includes(active));
-  return { ...clipOf(workspace, members, launchOf), folders: Object.fromEntries(own) };
+  return {
+    ...clipOf(workspace, members, launchOf),
+    folders: Object.fromEntries(own),
+    ...(savedEntry(workspace, group) && { tabs: resolvedTabs(workspace, group).tabs }),
+  };
 }
 
 export interface OpenedCards {
@@ -51,8 +70,14 @@ export function openCards(draft: Draft, saved: SavedCards, name: string, visible
   );
   if (folders.length > 0) setFolders(draft, { ...draft.folders, ...Object.fromEntries(folders) });
   draft.groups = { ...draft.groups, [group]: name };
+  if (saved.tabs) bringTabs(draft, group, { tabs: saved.tabs.map((pane) => paneOf(pane, idOf)) });
   return { group, ids, launches };
 }
+
+const paneOf = (pane: TabPane, idOf: ReadonlyMap<string, string>): TabPane =>
+  pane.card === undefined
+    ? { ...pane, children: (pane.children ?? []).map((child) => paneOf(child, idOf)) }
+    : single(idOf.get(pane.card)!);
 
 /** Copies of single cards lose their part in a group; here the whole group is there again. */
 function keepPlaceInTeam(draft: Draft, { id, pinned, terminal }: Node, idOf: ReadonlyMap<string, string>): void {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Intent } from '../../shared/intents.ts';
+import { paneCards } from '../../shared/panes.ts';
 import { intersects } from '../../shared/rects.ts';
 import { parseSavedGroupsList } from '../../shared/saved-groups.ts';
 import { LOCAL } from '../../shared/target.ts';
@@ -59,14 +60,16 @@ const terminal = (x: number, agent: string, more = {}) =>
 
 const note = () => send({ kind: 'createNote', frame: at(0), text: 'nota' }, away).node!;
 
-/** A Maestro with a shell beside it, joined by a cable, and two notes in a folder. */
+/** A Maestro with a shell beside it, joined by a cable and in one tab, and two notes in a folder. */
 function team(): string {
   const maestro = terminal(0, 'claude', { maestro: true });
   const shell = terminal(200, 'shell');
   const notes = [400, 600].map((x) => send({ kind: 'createNote', frame: at(x), text: `nota ${x}` }).node!);
   send({ kind: 'connectNodes', from: maestro, to: shell, connectionKind: 'agentLink' });
   send({ kind: 'fold', nodes: notes, active: notes[1] });
-  return send({ kind: 'groupNodes', nodes: [maestro, shell, ...notes], name: 'Equipe' }).group!;
+  const { group } = send({ kind: 'groupNodes', nodes: [maestro, shell, ...notes], name: 'Equipe' });
+  send({ kind: 'tabsSplit', card: shell, beside: maestro, side: 'right' });
+  return group!;
 }
 
 const save = (group: string, close = false, more = {}) =>
@@ -80,7 +83,7 @@ test('a group that was saved and closed comes back whole, clear of what stands t
 
   const visible = { x: -400, y: -300, w: 1200, h: 800 };
   const opened = await saved.open({ id, workspace: away, visible });
-  const { groups, connections, folders, nodes: all } = workspaces.find(away)!;
+  const { groups, connections, folders, nodes: all, tabs } = workspaces.find(away)!;
   const back = all.filter((node) => node.group === opened.group);
   const [maestro, shell, closed, open] = back as [Node, Node, Node, Node];
   expect(back.map((node) => node.id)).toEqual(opened.nodes);
@@ -90,6 +93,7 @@ test('a group that was saved and closed comes back whole, clear of what stands t
   expect(shell.terminal!.directory).toBe('/srv/loja');
   expect(open.note!.text).toBe('nota 600');
   expect(connections).toMatchObject([{ from: maestro.id, to: shell.id }]);
+  expect(paneCards(tabs!.groups[opened.group]!.tabs[0]!)).toEqual([maestro.id, shell.id]);
   expect(Object.values(folders!)).toMatchObject([{ active: open.id, order: [closed.id, open.id] }]);
   expect(known.get(maestro.id)!.conversation).toBe('talk');
   const stays = all.find((node) => node.note?.text === 'fica')!.frame;

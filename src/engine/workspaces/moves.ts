@@ -10,6 +10,7 @@ import { nodeOf, setFolders, shownFrame, withFolderMates } from '../../shared/fo
 import { unionAll } from '../../shared/rects.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
 import { withoutPlaces } from '../../shared/single-places.ts';
+import { bringTabs, resolvedTabs, savedEntry } from '../../shared/tabs.ts';
 import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { told } from '../method.ts';
@@ -129,6 +130,10 @@ function withNodesOf(source: Workspace, goal: Workspace, moving: ReadonlySet<str
     const frame = shifted(node.frame);
     joined.nodes.push({ ...withoutPlaces(node), ...pinned, group, frame, z: base + node.z - lowest });
     if (group !== null && source.groups[group]) joined.groups = { ...joined.groups, [group]: source.groups[group] };
+  }
+  for (const group of new Set(nodes.map((node) => node.group))) {
+    if (group === null || split.has(group) || !savedEntry(source, group)) continue;
+    bringTabs(joined, group, resolvedTabs(source, group));
   }
   const cables = source.connections.filter((cable) => moving.has(cable.from) && moving.has(cable.to));
   if (cables.length > 0) joined.connections = [...joined.connections, ...cables];

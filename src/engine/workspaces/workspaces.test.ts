@@ -211,6 +211,17 @@ test('cards move to another workspace and back, until they have changed there', 
   expect(() => workspaces.moves.undo(again.move)).toThrow('mudaram');
 });
 
+test('a group moves with its name and its split tabs', () => {
+  const other = workspaces.create('B', '', null);
+  const [a, b] = [note('a'), note('b', 200)];
+  const group = send({ kind: 'groupNodes', nodes: [a, b], name: 'G' }).group!;
+  send({ kind: 'tabsSplit', card: a, beside: b, side: 'top' });
+  workspaces.moves.move(id, other, [a, b]);
+  const { groups, tabs } = workspaces.find(other)!;
+  expect(groups).toEqual({ [group]: 'G' });
+  expect(tabs!.groups[group]!.tabs).toMatchObject([{ axis: 'column', children: [{ card: a }, { card: b }] }]);
+});
+
 test('what the engine notes of a moved card does not end the way back, and comes along', () => {
   const other = workspaces.create('B', '', null);
   const terminal = { kind: 'createTerminal', frame, target, title: 'T', agent: null } as const;

@@ -197,7 +197,7 @@ function noteRow(workspace: string, { id, title, note }: Node): HTMLElement {
   row.append(
     drawn('archived-mark', icon('scroll', 15, { stroke: 1.6 })),
     titled(title || t('Nota'), text.slice(0, 200)),
-    button(t('Abrir'), 'secondary small', () => void openAttachment(workspace, id).catch(report)),
+    button(t('Abrir'), 'secondary small', () => void openAttachment(workspace, id).catch(report), 'open-note'),
   );
   return row;
 }

@@ -18,7 +18,14 @@ test.each([
   ],
   [
     'not the field of an agent, nor its model',
-    ['• Everything works again.', rule, '› Ask the agent to do anything', rule, '  Model default · ~/work'],
+    [
+      '• Everything works again.',
+      '  Worked for <1s • 01:32',
+      rule,
+      '› Ask the agent to do anything',
+      rule,
+      '  Model default · ~/work',
+    ],
     '• Everything works again.',
   ],
   ['no lines of the engine', ['Deploy feito', '[Kestrun] A sessão anterior terminou'], 'Deploy feito'],

@@ -11,7 +11,7 @@ const HINTS = /shift\+tab|esc to interrupt|\? for shortcuts/;
 const OURS = '[Kestrun]';
 
 /** How long an agent worked stands below its answer. */
-const WORKED = /^[✢✳✶✻✽]/;
+const WORKED = /^([✢✳✶✻✽]|Worked for <?\d)/;
 /** Between two of them stands what the person writes to an agent. */
 const RULE = /^[─━]{20,}$/;
 const INPUT = /^[❯›>]/;

@@ -1,7 +1,6 @@
 // The window's one service for web pages in cards: it makes them, tells them what is seen of them, and takes the requests
 // of agents to them.
 import { parseSendingJob, parseSendingJobs, type SendingJob } from '../../shared/messenger.ts';
-import { savedDevice } from '../../shared/portal-device.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import { fieldsOf, obj, str } from '../../shared/validate.ts';
@@ -21,6 +20,7 @@ import { runForAgent } from './agent-calls.ts';
 import { PortalCard } from './card.ts';
 import { isMessenger, learnTestHost } from './messenger.ts';
 import { messengerEntries } from './messenger-menu.ts';
+import { pageActions } from './page-actions.ts';
 import { manageProfiles, PortalProfiles } from './profiles.ts';
 import { addShortcut } from './shortcuts.ts';
 
@@ -117,20 +117,13 @@ export class PortalHub {
 
   menuItems(card: CardView): MenuEntry[] {
     if (!(card instanceof PortalCard)) return [];
-    const isPhone = savedDevice(card.spec.device).kind === 'phone';
     const { address } = card;
+    const { reload, device } = pageActions(card);
     const shortcut = () => addShortcut({ title: card.node.title, url: address });
     return [
-      {
-        label: t('Recarregar'),
-        icon: cardIcon(CardIcon.reload),
-        disabled: !address,
-        run: () => void card.go('reload').catch(report),
-      },
+      { ...reload, disabled: !address },
       ...(has('whatsapp') && isMessenger(address) ? messengerEntries(card.node, (fields) => card.set(fields)) : []),
-      isPhone
-        ? { label: t('Ver como desktop'), icon: cardIcon(CardIcon.desktop), run: () => card.setDevice(null) }
-        : { label: t('Ver como celular'), icon: cardIcon(CardIcon.mobile), run: () => card.setDevice('mobile') },
+      device,
       ...(address ? [{ label: t('Adicionar aos atalhos'), icon: cardIcon(CardIcon.shortcut), run: shortcut }] : []),
     ];
   }

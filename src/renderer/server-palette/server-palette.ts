@@ -26,7 +26,6 @@ export interface ServerPaletteHost {
   goTo(workspace: string, card: string): void;
   /** Every other panel of the window. */
   closeOthers(): void;
-  /** Gives the keyboard to what the person works in. */
 }
 
 const REFRESH_MS = 1000;

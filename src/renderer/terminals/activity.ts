@@ -44,12 +44,17 @@ export class TerminalActivity {
     const print = [`${active.type} ${active.baseY}`, ...lines].join('\n');
     if (print === this.print) return;
     this.print = print;
-    if (this.bytesAt > this.redrawnUntil) this.lastOutputAt = this.bytesAt;
+    if (this.isNews) this.lastOutputAt = this.bytesAt;
+  }
+
+  /** The last bytes were not asked for by us. */
+  private get isNews(): boolean {
+    return this.bytesAt > this.redrawnUntil;
   }
 
   /** `inflight` bytes have arrived and are not on the screen yet. */
   quietMs(inflight: number): number {
-    if (inflight > 0) return performance.now() - this.bytesAt;
+    if (inflight > 0 && this.isNews) return performance.now() - this.bytesAt;
     if (this.pending !== undefined) this.check();
     return performance.now() - this.lastOutputAt;
   }

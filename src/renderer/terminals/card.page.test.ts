@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
+import { TerminalActivity } from './activity.ts';
 import { terminalsServerChanged } from './all-terminals.ts';
 import type { TerminalCard } from './card.ts';
 import { terminalHooks } from './channel.ts';
@@ -228,6 +229,11 @@ test('only a changed screen ends the quiet, and not what a program draws anew fo
   expect(card.quietMs()).toBeGreaterThan(first + 1200);
   await show(card, ' goes on');
   expect(card.quietMs()).toBeLessThan(100);
+
+  const activity = new TerminalActivity(card.term);
+  activity.redraws();
+  activity.received();
+  expect(activity.quietMs(20)).toBe(Infinity); // nor while it is on its way to the screen
 });
 
 test('an emoji takes two columns, as programs count it', async () => {

@@ -16,7 +16,9 @@ export interface PictureSize {
   readonly width: number;
   readonly height: number;
   /** Room around the cards, in the picture's pixels. */
-  readonly margin: number;
+  readonly margin?: number;
+  /** The same in units of the canvas. */
+  readonly around?: number;
 }
 
 function shape(name: string, attributes: Readonly<Record<string, string | number>>): SVGElement {
@@ -26,10 +28,14 @@ function shape(name: string, attributes: Readonly<Record<string, string | number
 }
 
 /** Cards as they stand to each other: small rectangles in the middle of the picture. null: there are none. */
-export function framesPicture(nodes: readonly Node[], { width, height, margin }: PictureSize): FramesPicture | null {
+export function framesPicture(
+  nodes: readonly Node[],
+  { width, height, margin = 0, around = 0 }: PictureSize,
+): FramesPicture | null {
   const all = unionAll(nodes.map((node) => node.frame));
   if (!all) return null;
-  const scale = Math.min((width - 2 * margin) / Math.max(1, all.w), (height - 2 * margin) / Math.max(1, all.h));
+  const fit = (room: number, length: number): number => (room - 2 * margin) / Math.max(1, length + 2 * around);
+  const scale = Math.min(fit(width, all.w), fit(height, all.h));
   const inPicture = ({ x, y, w, h }: Frame): Frame => ({
     x: (width - all.w * scale) / 2 + (x - all.x) * scale,
     y: (height - all.h * scale) / 2 + (y - all.y) * scale,

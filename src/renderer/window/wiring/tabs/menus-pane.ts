@@ -12,10 +12,12 @@ import { cardLinks } from '../../../card-actions/link-menu.ts';
 import { toggleMaestro, wandOf } from '../../../card-actions/maestro.ts';
 import type { CardView } from '../../../cards/card.ts';
 import { NoteCard } from '../../../notes/card.ts';
+import { PortalCard } from '../../../portals/card.ts';
+import { pageActions } from '../../../portals/page-actions.ts';
 import type { PaneItem } from '../../../tabs/pane-button.ts';
 import { TerminalCard } from '../../../terminals/card.ts';
 import { CardIcon, cardIcon } from '../../../ui/icons/card-icons.ts';
-import { showMenu, type MenuEntry } from '../../../ui/menu.ts';
+import { showMenu, type MenuEntry, type MenuItem } from '../../../ui/menu.ts';
 import type { Parts } from '../../parts.ts';
 import type { Notes } from '../notes.ts';
 import { fileItems } from './menus-file.ts';
@@ -28,7 +30,19 @@ export function paneItems(
 ): readonly PaneItem[] {
   if (card instanceof TerminalCard) return terminalItems(app, board, card);
   if (card instanceof NoteCard) return [{ key: 'noteBar', icon: '', title: '', element: notes.paneBar(card) }];
-  return [...fileItems(app, board, card), ...linkItem(app, board, card.node), renameItem(app, card)];
+  const own = card instanceof PortalCard ? pageItems(card) : fileItems(app, board, card);
+  return [...own, ...linkItem(app, board, card.node), renameItem(app, card)];
+}
+
+function pageItems(card: PortalCard): PaneItem[] {
+  const { reload, device } = pageActions(card);
+  const item = (key: PaneItem['key'], { icon = '', label, run }: MenuItem): PaneItem => ({
+    key,
+    icon,
+    title: label,
+    run,
+  });
+  return [...(card.address ? [item('reload', reload)] : []), item('device', device)];
 }
 
 const renameItem = ({ canvas }: Parts<'canvas'>, card: CardView): PaneItem => ({
@@ -75,7 +89,7 @@ function terminalItems(
   const { editors, keys, terminalCommands } = app;
   const agent = card.node.terminal?.agent;
   const items = [...faceItem(app, board, card), ...linkItem(app, board, card.node)];
-  if (agent !== 'shell') {
+  if (agent && agent !== 'shell') {
     items.push({
       key: 'shell',
       icon: cardIcon(CardIcon.shellBeside),
