@@ -31,7 +31,8 @@ const key = join(home, 'key.pem');
 const { privateKey } = generateKeyPairSync('ed25519', { privateKeyEncoding: { type: 'pkcs8', format: 'pem' } });
 writeFileSync(key, privateKey, { mode: 0o600 });
 process.env.KEST_SIGNING_KEY = key;
-const { channel, out } = await import('./package.mjs');
+const { out } = await import('./package.mjs');
+const { channel } = await import('./feed.mjs');
 
 const name = readdirSync(out).find((file) => file.endsWith('.AppImage'));
 cpSync(join(out, name), join(apps, name));

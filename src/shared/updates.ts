@@ -1,5 +1,6 @@
 // What the updater of the main process tells the window, and what the window may ask of it.
 import type { Unsubscribe } from './bridge.ts';
+import type { Said } from './said.ts';
 
 /** Why the last installation did not happen. `deb`: the command installs it by hand. */
 export type UpdateFailure =
@@ -15,7 +16,7 @@ export type UpdateState =
   | { state: 'ready'; version: string; notes?: string; onQuit: boolean; failed?: UpdateFailure }
   | { state: 'installing'; version: string; notes?: string }
   /** `refused`: a signature or a digest did not match. */
-  | { state: 'error'; message: string; refused: boolean };
+  | { state: 'error'; message: Said; refused: boolean };
 
 export interface KestUpdate {
   state(): Promise<UpdateState>;

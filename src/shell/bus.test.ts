@@ -1,7 +1,7 @@
 import type { Variant } from '@jellybrick/dbus-next';
 import assert from 'node:assert/strict';
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
-import { afterAll, beforeAll, describe, test } from 'vitest';
+import { afterAll, beforeAll, describe, test, vi } from 'vitest';
 import { Bus, type Served } from './bus.ts';
 import { wantsLight } from './color-scheme.ts';
 import { chooseFiles } from './file-chooser.ts';
@@ -40,9 +40,10 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     daemon?.kill();
   });
 
+  const server = { name: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
+
   async function offer(name: string, path: string, methods: Served['methods']): Promise<void> {
     desktop.serve(path, name, { properties: {}, methods });
-    const server = { name: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' };
     await desktop.call(server, 'RequestName', 'su', name, 0);
   }
 
@@ -124,6 +125,12 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     assert.deepEqual(await read(), [2, ['Sair']]);
     const [tip] = (await desktop.call(properties, 'Get', 'ss', item.interface, 'ToolTip')) as [Variant];
     assert.equal((tip.value as unknown[])[2], 'dois');
+
+    const watcher = 'org.kde.StatusNotifierWatcher';
+    await desktop.call(server, 'ReleaseName', 's', watcher);
+    assert.equal(items.length, 1);
+    await desktop.call(server, 'RequestName', 'su', watcher, 0); // the desktop's bar has started again
+    await vi.waitFor(() => assert.deepEqual(items, [items[0], items[0]]));
   });
 
   test('the dialog for files starts where it should, and answers with paths', async () => {

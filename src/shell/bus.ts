@@ -61,21 +61,30 @@ export class Bus {
     return (await this.bus.call(message))?.body ?? [];
   }
 
+  /** `about`: only those that begin with this text. */
   async onSignal(
-    match: { interface: string; member: string },
+    match: { interface: string; member: string; about?: string },
     listener: (body: unknown[], path: string) => void,
   ): Promise<Disposer> {
     const hear = (message: Message): void => {
       if (message.interface !== match.interface || message.member !== match.member) return;
+      if (match.about !== undefined && message.body[0] !== match.about) return;
       attempt(() => listener(message.body, message.path));
     };
     this.bus.on('message', hear);
-    const rule = `type='signal',interface='${match.interface}',member='${match.member}'`;
+    const about = match.about === undefined ? '' : `,arg0='${match.about}'`;
+    const rule = `type='signal',interface='${match.interface}',member='${match.member}'${about}`;
     await this.call(SERVER, 'AddMatch', 's', rule);
     return () => {
       this.bus.off('message', hear);
       this.call(SERVER, 'RemoveMatch', 's', rule).catch(() => {});
     };
+  }
+
+  /** A program of that name has begun, perhaps once more. */
+  onStart(name: string, listener: () => void): Promise<Disposer> {
+    const match = { interface: SERVER.interface, member: 'NameOwnerChanged', about: name };
+    return this.onSignal(match, ([, , owner]) => owner && listener());
   }
 
   serve(path: string, name: string, { properties, methods }: Served): void {

@@ -1,5 +1,6 @@
 // An icon in the Linux desktop's tray, with a menu. The desktop asks this process for both: icon and menu are objects on
 // the bus, described as its tray expects them.
+import { report } from '../shared/report.ts';
 import type { Bus, Remote } from './bus.ts';
 import { type TrayEntry, TrayMenu } from './tray-menu.ts';
 
@@ -50,7 +51,9 @@ export async function showTray(bus: Bus, content: TrayContent): Promise<Tray> {
     methods: { Activate: () => click(), SecondaryActivate: () => click() },
   });
   const menu = new TrayMenu(bus, MENU_PATH, content.entries);
-  await bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name);
+  const register = () => bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name);
+  await register();
+  await bus.onStart(WATCHER.name, () => void register().catch(report)); // a tray that starts again knows no icons
   let shown = content.tip;
   return {
     show({ tip, entries }) {

@@ -118,13 +118,22 @@ export class Wine {
     this.env.KEST_WINE_BROWSER = String(this.server.address().port);
   }
 
+  /** The program's entry in the start menu. */
+  get menu() {
+    return join(this.person, 'AppData/Roaming/Microsoft/Windows/Start Menu/Programs/Kestrun.lnk');
+  }
+
   /** As a click in the start menu does. Answers the window's page. */
   async open() {
+    this.run('start', '/unix', this.menu);
+    return this.window();
+  }
+
+  /** The page of the window that opens now. */
+  async window() {
     const marks = join(this.person, 'AppData/Roaming/Kestrun/browser/DevToolsActivePort');
-    rmSync(marks, { force: true });
-    const menu = join(this.person, 'AppData/Roaming/Microsoft/Windows/Start Menu/Programs/Kestrun.lnk');
-    this.run('start', '/unix', menu);
     const [port] = (await until('the window', () => existsSync(marks) && readFileSync(marks, 'utf8'))).split('\n');
+    rmSync(marks); // the next window writes it again
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     const [context] = browser.contexts();
     const page = await until('the page', () => context.pages().find((one) => one.url().includes('/index.html')));

@@ -30,7 +30,7 @@ export interface AttentionOptions {
   readonly reach: Pick<Reach, 'keep'>;
   readonly cards: Pick<TerminalCards, 'get'>;
   readonly events: Events;
-  readonly kept: Pick<KeptAlerts, 'read' | 'write'>;
+  readonly kept: Pick<KeptAlerts, 'read' | 'write' | 'settings'>;
   readonly judge: Judge;
   node(workspace: string, card: string): Node | undefined;
   screen(): ViewState | null;
@@ -64,7 +64,7 @@ const LEFT_MS = 5000;
 export class Attention {
   /** Whether somebody else than the person goes on with what the card's agent has finished. */
   goesOn: (card: string) => Promise<boolean> = () => Promise.resolve(false);
-  settings: AlertSettings = { enabled: true, asking: true, done: true, background: true, judge: 'agent' };
+  settings: AlertSettings;
   private readonly options: AttentionOptions;
   private readonly followed = new Map<string, Followed>();
   private readonly alerts = new Map<string, Alert>();
@@ -80,14 +80,15 @@ export class Attention {
   private readonly told: Record<'alerts' | 'work' | 'badge', StateEvent>;
 
   constructor(options: AttentionOptions) {
-    const { events } = options;
+    const { events, kept } = options;
     this.options = options;
+    this.settings = kept.settings ?? { enabled: true, asking: true, done: true, background: true, judge: 'agent' };
     this.told = {
       alerts: new StateEvent(events, 'attention.changed'),
       work: new StateEvent(events, 'work.changed'),
       badge: new StateEvent(events, 'effect'),
     };
-    for (const { card, alert, sign } of options.kept.read()) {
+    for (const { card, alert, sign } of kept.read()) {
       if (alert) this.alerts.set(card, alert);
       if (sign) this.before.set(card, sign);
     }
@@ -168,7 +169,7 @@ export class Attention {
   }
 
   set(settings: AlertSettings): void {
-    this.settings = settings;
+    this.settings = this.options.kept.settings = settings;
     for (const [card, { kind }] of this.alerts) if (!this.allows(kind)) this.alerts.delete(card);
     this.tell();
   }

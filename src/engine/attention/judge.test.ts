@@ -25,7 +25,7 @@ test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
     reach: { keep: () => {} },
     cards: { get: () => CARD },
     events: { send: () => {} },
-    kept: { read: () => [], write: () => {} },
+    kept: { read: () => [], write: () => {}, settings: null },
     judge: async (message) => (message === 'Posso publicar?' ? answer : null),
     node: () => undefined,
     screen: () => null,

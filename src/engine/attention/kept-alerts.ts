@@ -1,6 +1,8 @@
-// What must outlive the end of this program: who had finished, and who was at work. Agents in terminals go on meanwhile.
+// What must outlive the end of this program: who had finished, and who was at work. Agents in terminals go on meanwhile. And
+// what the person has switched off, since a window tells it only some time after the start.
 import type { Database } from 'better-sqlite3';
 import type { AttentionItem } from '../../shared/attention.ts';
+import type { AlertSettings } from './attention.ts';
 import type { Sign } from './signs.ts';
 
 const SCHEMA = `
@@ -11,6 +13,7 @@ const SCHEMA = `
     -- null: it rests
     sign text
   ) without rowid;
+  create table if not exists alert_settings (settings text);
 `;
 
 export type Alert = Pick<AttentionItem, 'kind' | 'reason' | 'text' | 'since'>;
@@ -28,6 +31,19 @@ export class KeptAlerts {
   constructor(db: Database) {
     this.db = db;
     db.exec(SCHEMA);
+  }
+
+  /** Null: no window has told any yet. */
+  get settings(): AlertSettings | null {
+    const text = this.db.prepare('select settings from alert_settings').pluck().get() as string | undefined;
+    return text === undefined ? null : (JSON.parse(text) as AlertSettings);
+  }
+
+  set settings(settings: AlertSettings | null) {
+    this.db.transaction(() => {
+      this.db.exec('delete from alert_settings');
+      if (settings) this.db.prepare('insert into alert_settings values (?)').run(JSON.stringify(settings));
+    })();
   }
 
   read(): KeptCard[] {

@@ -12,11 +12,13 @@ const put = (files: Record<string, string>) => {
   for (const [name, text] of Object.entries(files)) writeFileSync(join(resources, name), text);
 };
 const DEB = { 'package-type': 'deb\n', 'app-update.yml': "url: 'https://a.example/feed'\n" };
+const NSIS = { ...DEB, 'package-type': 'nsis\n' };
 const NO_FEED = 'sem o endereço das atualizações (app-update.yml)';
 
 const cases: [what: string, files: Record<string, string>, needs: Partial<UpdateNeeds>, answer: unknown][] = [
   ['a .deb', DEB, {}, ['deb', 'https://a.example/feed', undefined]],
   ['an AppImage', DEB, { env: { APPIMAGE: '/a' } }, ['appimage', 'https://a.example/feed', '/a']],
+  ['the copy for Windows', NSIS, { platform: 'win32' }, ['nsis', 'https://a.example/feed', undefined]],
   ['a feed of the environment', DEB, { env: { KEST_UPDATE_URL: 'http://b/' } }, ['deb', 'http://b/', undefined]],
   ['a feed by another road', DEB, { env: { KEST_UPDATE_URL: 'ftp://b/' } }, NO_FEED],
   ['no feed', { 'package-type': 'deb' }, {}, NO_FEED],

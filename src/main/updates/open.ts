@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { UpdateState } from '../../shared/updates.ts';
 import type { IpcGuard } from '../ipc-guard.ts';
 import { feedURL } from './feed.ts';
+import { dropOlderVersions } from './install-windows.ts';
 import { dropOldVersions } from './install.ts';
 import { Updates, type UpdatesOptions } from './updates.ts';
 
@@ -29,16 +30,18 @@ export function updatesOf(needs: UpdateNeeds): UpdatesOptions | string {
   if (disabled) return disabled;
   if (!packaged) return 'app de desenvolvimento';
   if (env.KEST_NO_UPDATES === '1') return 'KEST_NO_UPDATES=1';
-  if (platform !== 'linux') return platform === 'win32' ? 'sem atualização em win32' : 'sem atualização em darwin';
+  if (platform !== 'linux' && platform !== 'win32') return 'sem atualização em darwin';
+  if (env.PORTABLE_EXECUTABLE_FILE) return 'versão portátil';
   const feed = feedURL(env, read('app-update.yml'));
   if (!feed) return 'sem o endereço das atualizações (app-update.yml)';
   if (keys.length === 0) return 'sem a chave das atualizações';
   const kind = env.APPIMAGE ? 'appimage' : read('package-type');
-  if (kind !== 'appimage' && kind !== 'deb') return 'instalação sem pacote (nem .deb nem AppImage)';
+  if (kind !== 'appimage' && kind !== 'deb' && kind !== 'nsis') return 'instalação sem pacote (nem .deb nem AppImage)';
   const first = Number(env.KEST_UPDATE_FIRST_MS || NaN);
   return {
     ...{ version, kind, feed, keys, quit, log },
     appImage: env.APPIMAGE,
+    program: resources,
     folder: join(userData, 'updates'),
     ...(Number.isFinite(first) && { firstCheck: first }),
   };
@@ -83,8 +86,9 @@ export function openUpdates(ipc: Pick<IpcGuard, 'handle'>, needs: UpdateNeeds): 
     check,
     install,
     start: () => {
-      const { APPDIR } = needs.env;
-      if (needs.packaged && APPDIR) dropOldVersions(APPDIR);
+      const { env, packaged, platform, resources } = needs;
+      if (packaged && platform === 'win32') dropOlderVersions(resources);
+      else if (packaged && env.APPDIR) dropOldVersions(env.APPDIR);
       updates?.start();
     },
     nudge: () => updates?.nudge(),

@@ -1,8 +1,11 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { connect, type AddressInfo, type Socket } from 'node:net';
 import { join } from 'node:path';
-import { afterEach, beforeEach, test } from 'vitest';
+import { afterEach, beforeEach, test, vi } from 'vitest';
 import type { UpdateState } from '../../shared/updates.ts';
 import { TestFeed } from './test-feed.ts';
 import { Updates, type UpdatesOptions } from './updates.ts';
@@ -38,6 +41,7 @@ function updater(options: Partial<UpdatesOptions> = {}): Updates {
   return new Updates({
     ...{ version: '1.0.0', kind: 'appimage', feed: address, keys: feed.keys, appImage, log: () => {} },
     folder: join(feed.root, 'updates'),
+    program: join(feed.root, 'apps'),
     quit: { mayQuit: async () => mayQuit, now: async () => void quits++ },
     ...options,
   });
@@ -101,6 +105,34 @@ test('a server without ranges sends all of it', async () => {
   feed.withoutRanges = true;
   await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
   assert.equal((await updater().check()).state, 'ready');
+});
+
+test('a feed that only a proxy can reach brings the new version, also from where it has moved', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const moved = createServer(({ url }, response) => {
+    response.writeHead(302, { location: `http://new.test${url}` }).end();
+  });
+  const far: Record<string, string> = { 'new.test:80': address };
+  const proxy = createServer().on('connect', ({ url }, client: Socket) => {
+    const way = connect(Number(new URL(far[url!]!).port), '127.0.0.1');
+    client.write('HTTP/1.1 200 OK\r\n\r\n');
+    client.pipe(way).pipe(client);
+    for (const end of [client, way]) end.on('error', () => {});
+  });
+  const ports = [moved, proxy].map(async (server) => {
+    await once(server.listen(0, '127.0.0.1'), 'listening');
+    return (server.address() as AddressInfo).port;
+  });
+  far['old.test:80'] = `http://127.0.0.1:${await ports[0]}`;
+  vi.stubEnv('http_proxy', `127.0.0.1:${await ports[1]}`);
+  vi.stubEnv('no_proxy', '');
+  try {
+    assert.equal((await updater({ feed: 'http://old.test' }).check()).state, 'ready');
+  } finally {
+    vi.unstubAllEnvs();
+    moved.close();
+    proxy.close();
+  }
 });
 
 const refused: [what: string, change: () => void][] = [

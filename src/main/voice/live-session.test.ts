@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { GOOD_KEY, VoiceService } from '../../../test/voice-service.ts';
+import { say } from '../../shared/said.ts';
 import type { CloseReason, LiveEvent } from '../../shared/voice/live.ts';
 import { geminiEndpoints } from './endpoints.ts';
 import { GeminiLiveSession } from './live-session.ts';
@@ -63,7 +64,11 @@ test('a finish waits for nothing when nothing was said', async () => {
 
 test.each<[what: string, end: (session: GeminiLiveSession) => Promise<unknown> | void, reason: object]>([
   ['the service closes', async () => (await service.liveCall()).close(1008, 'policy'), { kind: 'rejected' }],
-  ['the network goes', async () => (await service.liveCall()).drop(), { kind: 'network' }],
+  [
+    'the network goes',
+    async () => (await service.liveCall()).drop(),
+    { kind: 'network', message: say('a conexão caiu (%@)', '1006') },
+  ],
   [
     'the page closes, twice',
     (session) => {
@@ -104,7 +109,7 @@ test('a service that never answers ends the session, and only half a minute of a
     const never = { ...OPTIONS, apiKey: 'k', endpoint: 'ws://x', socket: () => socket };
     follow(new GeminiLiveSession(never));
     vi.advanceTimersByTime(15_000);
-    expect(reasons).toEqual([{ kind: 'network', message: 'A solicitação expirou.' }]);
+    expect(reasons).toEqual([{ kind: 'network', message: say('A solicitação expirou.') }]);
 
     const session = follow(new GeminiLiveSession(never));
     for (let tenth = 0; tenth < 310; tenth++) session.sendAudio(new Uint8Array(3200));

@@ -1,6 +1,7 @@
 // One live transcription with the speech service. It never connects again by itself: whoever wants to go on after a close
 // opens another.
 import { setTimeout as pause } from 'node:timers/promises';
+import { reasonOf } from '../../shared/protocol.ts';
 import type { CloseReason, LiveEvent, LiveOptions, LiveSession } from '../../shared/voice/live.ts';
 import { keyHeader } from './endpoints.ts';
 import type { LiveSocket, OpenSocket } from './live-socket.ts';
@@ -102,7 +103,7 @@ export class GeminiLiveSession implements LiveSession {
     try {
       this.socket?.send(text);
     } catch (error) {
-      const reason: CloseReason = { kind: 'network', message: (error as Error).message };
+      const reason: CloseReason = { kind: 'network', message: reasonOf(error) };
       setTimeout(() => this.end(reason), AFTER_FAILED_SEND);
     }
   }

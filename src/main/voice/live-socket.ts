@@ -3,6 +3,8 @@ import { createHash, randomBytes } from 'node:crypto';
 import { request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import type { Duplex } from 'node:stream';
+import { reasonOf, told } from '../../shared/protocol.ts';
+import { asPrinted, say, type Said } from '../../shared/said.ts';
 import { FrameReader, Opcode, writeFrame, type Frame } from './frames.ts';
 import { wayTo } from './way.ts';
 
@@ -10,7 +12,7 @@ export interface LiveSocket {
   onopen: (() => void) | null;
   onmessage: ((text: string) => void) | null;
   /** Called once. `failure` is null when both sides closed in order. */
-  onclose: ((code: number, reason: string, failure: string | null) => void) | null;
+  onclose: ((code: number, reason: string, failure: Said | null) => void) | null;
   /** Throws when nothing can be sent any more. */
   send(text: string): void;
   close(): void;
@@ -38,7 +40,7 @@ class Client implements LiveSocket {
   private parts: Buffer[] = [];
   private closing = false;
   private closed = false;
-  private failure: string | null = null;
+  private failure: Said | null = null;
 
   constructor(address: string, headers: Readonly<Record<string, string>>) {
     const key = randomBytes(16).toString('base64');
@@ -57,16 +59,16 @@ class Client implements LiveSocket {
         'sec-websocket-key': key,
       },
     });
-    this.request.on('error', (error) => this.broke(error.message));
+    this.request.on('error', (error) => this.broke(reasonOf(error)));
     this.request.on('response', ({ statusCode }) => {
-      this.broke(`HTTP ${statusCode}`);
+      this.broke(asPrinted(`HTTP ${statusCode}`));
       this.request.destroy();
     });
     this.request.on('upgrade', (answer, stream, head) => {
       this.stream = stream;
-      stream.on('error', (error: Error) => (this.failure ??= error.message));
+      stream.on('error', (error: Error) => (this.failure ??= reasonOf(error)));
       stream.on('close', () => this.broke(this.failure));
-      if (answer.headers['sec-websocket-accept'] !== accept) return this.fail('resposta inválida');
+      if (answer.headers['sec-websocket-accept'] !== accept) return this.fail();
       stream.on('data', (chunk: Buffer) => this.read(chunk));
       this.onopen?.();
       if (head.length) this.read(head);
@@ -75,7 +77,7 @@ class Client implements LiveSocket {
   }
 
   send(text: string): void {
-    if (!this.stream?.writable || this.closing) throw new Error('a conexão caiu');
+    if (!this.stream?.writable || this.closing) throw told('failed', 'a conexão caiu');
     this.stream.write(writeFrame(Opcode.text, Buffer.from(text)));
   }
 
@@ -87,8 +89,8 @@ class Client implements LiveSocket {
   private read(chunk: Buffer): void {
     try {
       for (const frame of this.reader.read(chunk)) if (!this.closed) this.take(frame);
-    } catch (error) {
-      this.fail((error as Error).message);
+    } catch {
+      this.fail();
     }
   }
 
@@ -118,16 +120,17 @@ class Client implements LiveSocket {
     setTimeout(() => stream.destroy(), CLOSE_PATIENCE).unref();
   }
 
-  private fail(why: string): void {
-    this.failure = why;
+  /** The other side does not keep to the protocol. */
+  private fail(): void {
+    this.failure = say('resposta inválida');
     this.stream?.destroy();
   }
 
-  private broke(failure: string | null): void {
-    this.report(BROKEN, '', failure ?? `a conexão caiu (${BROKEN})`);
+  private broke(failure: Said | null): void {
+    this.report(BROKEN, '', failure ?? say('a conexão caiu (%@)', String(BROKEN)));
   }
 
-  private report(code: number, reason: string, failure: string | null): void {
+  private report(code: number, reason: string, failure: Said | null): void {
     if (this.closed) return;
     this.closed = true;
     this.onclose?.(code, reason, failure);

@@ -63,7 +63,7 @@ test('a call ends at its limit', async () => {
   service.polish = () => new Promise(() => {});
   const request = { method: 'POST' as const, headers: keyHeader(GOOD_KEY), body: polishBody(REQUEST, 'low') };
   await expect(call(`${base()}a:generateContent`, request, 100)).rejects.toMatchObject({
-    failure: { kind: 'network', message: 'A solicitação expirou.' },
+    failure: { kind: 'network', message: { text: 'A solicitação expirou.' } },
   });
 });
 

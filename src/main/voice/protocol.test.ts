@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asPrinted } from '../../shared/said.ts';
 import { geminiEndpoints } from './endpoints.ts';
 import { audioMessage, closeReason, parseLive, setupMessage } from './protocol.ts';
 
@@ -46,11 +47,11 @@ test.each([
   [1011, 'Quota exceeded', null, 'quota'],
   [1000, 'bye', null, 'normal'],
   [0, '', null, 'normal'],
-  [1006, '', 'reset', 'network'],
+  [1006, '', asPrinted('reset'), 'network'],
   [1005, '', null, 'network'],
-])('a close with %i, "%s" and the failure %s counts as %s', (code, message, failure, kind) => {
+])('a close with %i, "%s" and the failure %o counts as %s', (code, message, failure, kind) => {
   const reason = closeReason(code, message, failure);
-  expect(reason).toEqual(kind === 'normal' ? { kind } : { kind, message: message || (failure ?? '') });
+  expect(reason).toEqual(kind === 'normal' ? { kind } : { kind, message: failure ?? (message || asPrinted('')) });
 });
 
 test('only a copy under test talks to a stand-in', () => {

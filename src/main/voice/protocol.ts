@@ -1,4 +1,5 @@
 // What is said on the WebSocket of a live transcription.
+import { asPrinted, type Said } from '../../shared/said.ts';
 import { fieldsOf, isRecord } from '../../shared/validate.ts';
 import type { CloseReason, LiveEvent, LiveOptions } from '../../shared/voice/live.ts';
 import { plainText } from '../../shared/voice/phrase.ts';
@@ -57,7 +58,7 @@ export function parseLive(text: string): LiveEvent[] {
 }
 
 /** `failure` is null when both sides closed in order. The service tells only in words why it closed. */
-export function closeReason(code: number, message: string, failure: string | null): CloseReason {
+export function closeReason(code: number, message: string, failure: Said | null): CloseReason {
   const words = message.toLowerCase();
   const says = (...parts: string[]): boolean => parts.some((part) => words.includes(part));
   const denied = says('permission') && says('denied');
@@ -65,5 +66,5 @@ export function closeReason(code: number, message: string, failure: string | nul
   if (says('quota', 'resource_exhausted', 'rate limit')) return { kind: 'quota', message };
   if (message && code !== NORMAL_CLOSE) return { kind: 'rejected', message };
   if (code === NORMAL_CLOSE || (code === 0 && failure === null)) return { kind: 'normal' };
-  return { kind: 'network', message: failure ?? message };
+  return { kind: 'network', message: failure ?? asPrinted(message) };
 }

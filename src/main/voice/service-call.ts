@@ -2,12 +2,14 @@
 import { request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import { buffer } from 'node:stream/consumers';
+import { reasonOf } from '../../shared/protocol.ts';
+import { say } from '../../shared/said.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import type { ServiceFailure } from '../../shared/voice/live.ts';
 import type { GeminiError } from '../../shared/voice/polish.ts';
 import { wayTo } from './way.ts';
 
-export const TIMED_OUT = 'A solicitação expirou.';
+export const TIMED_OUT = say('A solicitação expirou.');
 
 /** Of an answer that is not in the service's own form. */
 const SHOWN_BYTES = 300;
@@ -17,14 +19,14 @@ export class CallFailed extends Error {
   readonly failure: GeminiError;
 
   constructor(failure: GeminiError) {
-    super('message' in failure ? failure.message : failure.kind);
+    super(failure.kind);
     this.failure = failure;
   }
 }
 
 export function failureOf(error: unknown): GeminiError {
   if (error instanceof CallFailed) return error.failure;
-  return { kind: 'network', message: error instanceof Error ? error.message : String(error) };
+  return { kind: 'network', message: reasonOf(error) };
 }
 
 export function jsonOf(text: string): unknown {
@@ -55,7 +57,7 @@ export interface Question {
 export async function call(address: string, question: Question, limit: number): Promise<string> {
   const signal = AbortSignal.timeout(limit);
   const { status, body } = await exchange(address, question, signal).catch((error: Error) => {
-    throw new CallFailed({ kind: 'network', message: signal.aborted ? TIMED_OUT : error.message });
+    throw new CallFailed({ kind: 'network', message: signal.aborted ? TIMED_OUT : reasonOf(error) });
   });
   if (status < 200 || status > 299) throw new CallFailed(apiError(status, body));
   return body.toString();

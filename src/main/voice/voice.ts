@@ -3,6 +3,7 @@
 import type { KeyCheck, PolishAnswer, VoiceOpened } from '../../shared/bridge.ts';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
+import { inPortuguese } from '../../shared/said.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import type { TextModel } from '../../shared/voice/polish.ts';
 import type { Log } from '../desktop.ts';
@@ -114,7 +115,8 @@ export class VoiceMain {
       this.sessions.delete(id);
       if (!this.sessions.size) this.microphone.release();
       this.closes.add(reason.kind);
-      const why = 'message' in reason ? [reason.message] : [];
+      const why =
+        reason.kind === 'normal' ? [] : [reason.kind === 'network' ? inPortuguese(reason.message) : reason.message];
       if (this.host.env.KEST_VOICE_LOG) this.host.log(`[voz] sessão ${id} fechou: ${reason.kind}`, ...why);
       page.push('voice:closed', { id, reason });
     };

@@ -56,7 +56,7 @@ test('a proxy that does not let the voice through is named', async () => {
   login = 'another';
   expect(await checkKey(GOOD_KEY, models)).toMatchObject({
     kind: 'network',
-    message: expect.stringMatching(/recusou a conexão \(407\)/) as string,
+    message: { text: 'o proxy %@ recusou a conexão (%@)', values: [expect.any(String), '407'] },
   });
   vi.stubEnv('http_proxy', 'socks5://127.0.0.1:1');
   const reasons: CloseReason[] = [];
@@ -66,9 +66,7 @@ test('a proxy that does not let the voice through is named', async () => {
   });
   session.onClose = (reason) => reasons.push(reason);
   session.start();
-  await vi.waitFor(() =>
-    expect(reasons).toMatchObject([{ kind: 'network', message: expect.stringMatching(/socks5: não serve/) as string }]),
-  );
+  await vi.waitFor(() => expect(reasons).toMatchObject([{ kind: 'network', message: { values: ['socks5:'] } }]));
 });
 
 test.each<[address: string, without: string, through: boolean]>([

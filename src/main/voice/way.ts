@@ -1,9 +1,10 @@
-// The way to the speech service: straight, or through the proxy that the environment names, as for any other program.
+// The way out of this computer: straight, or through the proxy that the environment names, as for any other program.
 import { request as plainRequest, type RequestOptions } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { connect as secure } from 'node:tls';
 import type { Environment } from '../../shared/engine-place.ts';
+import { reasonOf, told } from '../../shared/protocol.ts';
 
 const PATIENCE = 15_000;
 /** This computer is never reached through a proxy. */
@@ -46,7 +47,7 @@ function tunnel(name: string, target: URL, connected: Connected): void {
   const address = /^\w+:\/\//.test(name) ? name : `http://${name}`;
   const proxy = URL.canParse(address) ? new URL(address) : null;
   if (!proxy || !/^https?:$/.test(proxy.protocol)) {
-    return connected(new Error(`o proxy ${proxy?.protocol ?? ''} não serve para a voz, só um proxy HTTP`));
+    return connected(told('refused', 'o proxy %@ não serve, só um proxy HTTP', proxy?.protocol ?? ''));
   }
   const { hostname, username, password } = proxy;
   const login = Buffer.from(`${decodeURIComponent(username)}:${decodeURIComponent(password)}`).toString('base64');
@@ -55,8 +56,8 @@ function tunnel(name: string, target: URL, connected: Connected): void {
     ...{ hostname, port: portOf(proxy), method: 'CONNECT', path, agent: false, timeout: PATIENCE },
     headers: { host: path, ...(username && { 'proxy-authorization': `Basic ${login}` }) },
   });
-  asked.on('timeout', () => asked.destroy(new Error('sem resposta')));
-  asked.on('error', ({ message }) => connected(new Error(`o proxy ${proxy.host} falhou: ${message}`)));
+  asked.on('timeout', () => asked.destroy(told('failed', 'sem resposta')));
+  asked.on('error', (error) => connected(told('failed', 'o proxy %@ falhou: %@', proxy.host, reasonOf(error))));
   asked.on('connect', ({ statusCode }, connection) => {
     if (statusCode === 200) {
       return connected(
@@ -65,7 +66,7 @@ function tunnel(name: string, target: URL, connected: Connected): void {
       );
     }
     connection.destroy();
-    connected(new Error(`o proxy ${proxy.host} recusou a conexão (${statusCode})`));
+    connected(told('refused', 'o proxy %@ recusou a conexão (%@)', proxy.host, String(statusCode)));
   });
   asked.end();
 }

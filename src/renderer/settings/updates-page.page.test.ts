@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { asPrinted } from '../../shared/said.ts';
 import type { KestUpdate, UpdateState } from '../../shared/updates.ts';
 import { UpdateWatch } from '../updates/watch.ts';
 import { settingsParts } from './parts.ts';
@@ -11,8 +12,12 @@ const states: [UpdateState, status: string | null, canLook: boolean | null][] = 
   [{ state: 'checking' }, 'Procurando atualizações…', false],
   [{ state: 'downloading', version: '2.0.0', percent: 41 }, 'Baixando o Kestrun 2.0.0… 41%', false],
   [{ state: 'ready', version: '2.0.0', onQuit: false }, null, false],
-  [{ state: 'error', message: 'x', refused: true }, 'Atualização recusada: a assinatura não confere.', true],
-  [{ state: 'error', message: 'sem rede', refused: false }, 'Não deu para procurar atualizações: sem rede', true],
+  [{ state: 'error', message: asPrinted('x'), refused: true }, 'Atualização recusada: a assinatura não confere.', true],
+  [
+    { state: 'error', message: asPrinted('sem rede'), refused: false },
+    'Não deu para procurar atualizações: sem rede',
+    true,
+  ],
 ];
 
 for (const [state, status, canLook] of states) {

@@ -1,4 +1,5 @@
 import type { UpdateState } from '../../shared/updates.ts';
+import { saidText } from '../base/engine-text.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
@@ -92,7 +93,7 @@ export function updateStatus(state: UpdateState, watch: UpdateWatch, row: Settin
         'error',
         state.refused
           ? t('Atualização recusada: a assinatura não confere.')
-          : t('Não deu para procurar atualizações: %@', state.message),
+          : t('Não deu para procurar atualizações: %@', saidText(state.message)),
       );
     case 'idle':
       return state.checkedAt === undefined ? [] : line('on', t('Você está na versão mais nova.'));

@@ -107,7 +107,7 @@ export class SetupController implements ScreenHost {
       case 'appimage':
         return t('Roda deste arquivo (AppImage) e se atualiza.');
       case 'nsis':
-        return t('Abre pelo menu Iniciar.');
+        return t('Abre pelo menu Iniciar e se atualiza.');
       case 'portable':
         return t('Versão portátil: roda desta pasta.');
       default:

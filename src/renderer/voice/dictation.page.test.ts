@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { say } from '../../shared/said.ts';
 import type { CloseReason, LiveEvent, LiveSession } from '../../shared/voice/live.ts';
 import type { PolishRequest } from '../../shared/voice/polish.ts';
 import { VOICE_DEFAULTS } from '../../shared/voice/settings.ts';
@@ -181,7 +182,7 @@ test('a session that the service closes is opened again, three times', async () 
 });
 
 test.each<[CloseReason, RegExp]>([
-  [{ kind: 'network', message: 'sem rede' }, /caiu: sem rede/],
+  [{ kind: 'network', message: say('sem rede há %@', '5 s') }, /caiu: sem rede há 5 s/],
   [{ kind: 'invalidKey', message: '' }, /recusou a API key/],
   [{ kind: 'quota', message: '' }, /cota/],
 ])('what was heard stays when the service fails: %o', async (reason, notice) => {

@@ -1,6 +1,7 @@
 // What the person is told when the voice fails.
 import type { ServiceFailure } from '../../shared/voice/live.ts';
 import type { GeminiError } from '../../shared/voice/polish.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 
 const refusedKey = (): string => t('O Gemini recusou a API key. Confira a chave em Ajustes › Voz.');
@@ -14,7 +15,7 @@ export function dictationProblem({ kind, message }: ServiceFailure): string {
     case 'rejected':
       return t('O Gemini recusou a transcrição: %@', message);
     case 'network':
-      return t('A conexão com o Gemini caiu: %@', t(message));
+      return t('A conexão com o Gemini caiu: %@', saidText(message));
   }
 }
 

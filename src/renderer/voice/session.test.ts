@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { KestNative, VoiceOpened } from '../../shared/bridge.ts';
+import { asPrinted, inPortuguese } from '../../shared/said.ts';
 import type { CloseReason, LiveEvent } from '../../shared/voice/live.ts';
 
 const OPTIONS = { model: 'm', languages: [], vocabulary: [], smart: false };
@@ -17,7 +18,10 @@ async function open() {
   const session = new RemoteLiveSession(OPTIONS);
   const told: string[] = [];
   session.onEvent = ({ kind }) => told.push(kind);
-  session.onClose = (reason) => told.push(`closed: ${Object.values(reason).join(', ')}`);
+  session.onClose = (reason) => {
+    const why = reason.kind === 'network' ? `, ${inPortuguese(reason.message)}` : '';
+    told.push(`closed: ${reason.kind}${why}`);
+  };
   session.onNoKey = () => told.push('no key');
   session.start();
   return { session, told };
@@ -68,12 +72,12 @@ test('a session that is closed before it is open closes in the main process too,
   opened({ id: 3 });
   await settled();
   say({ id: 3, event: { kind: 'goAway' } });
-  end({ id: 3, reason: { kind: 'network', message: 'late' } });
+  end({ id: 3, reason: { kind: 'network', message: asPrinted('late') } });
   expect([asked, told]).toEqual([['close 3'], ['closed: normal']]);
 });
 
 test.each<[what: string, fail: () => void, told: string[]]>([
-  ['there is no key', () => opened({ error: 'nokey' }), ['no key', 'closed: invalidKey, sem chave']],
+  ['there is no key', () => opened({ error: 'nokey' }), ['no key', 'closed: invalidKey']],
   ['the call fails', () => refuse(new Error('gone')), ['closed: network, gone']],
 ])('when %s, the session ends', async (_what, fail, expected) => {
   const { session, told } = await open();

@@ -1,4 +1,5 @@
 // The page's end of a live transcription. The session itself runs in the main process, which alone has the person's key.
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import type { CloseReason, LiveEvent, LiveOptions, LiveSession } from '../../shared/voice/live.ts';
 import { native } from '../base/native.ts';
@@ -13,8 +14,6 @@ function listen(): void {
   native().onVoiceEvent(({ id, event }) => sessions.get(id)?.heard(event));
   native().onVoiceClosed(({ id, reason }) => sessions.get(id)?.ended(reason));
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 export class RemoteLiveSession implements LiveSession {
   onEvent: LiveSession['onEvent'] = null;
@@ -35,7 +34,7 @@ export class RemoteLiveSession implements LiveSession {
 
   start(): void {
     listen();
-    this.open().catch((error: unknown) => this.ended({ kind: 'network', message: messageOf(error) }));
+    this.open().catch((error: unknown) => this.ended({ kind: 'network', message: reasonOf(error) }));
   }
 
   sendAudio(pcm: Uint8Array): void {

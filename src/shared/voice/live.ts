@@ -1,7 +1,9 @@
 // A live transcription as the pages see it: what they ask for, what comes back, and why it ends.
+import type { Said } from '../said.ts';
 
-/** The service's refusals, and the way to it failing. They mean the same in every call to it. */
-export type ServiceFailure = { kind: 'invalidKey' | 'quota' | 'rejected' | 'network'; message: string };
+/** The service's refusals in its own words, and the way to it failing. They mean the same in every call to it. */
+export type ServiceFailure =
+  { kind: 'invalidKey' | 'quota' | 'rejected'; message: string } | { kind: 'network'; message: Said };
 
 export type LiveEvent =
   /** The service takes audio from now on. */

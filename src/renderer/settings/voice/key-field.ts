@@ -2,6 +2,7 @@
 import type { KeyCheck } from '../../../shared/bridge.ts';
 import { report } from '../../../shared/report.ts';
 import { KEY_PAGE } from '../../../shared/voice/settings.ts';
+import { saidText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import { drawn, h, listen } from '../../ui/element.ts';
 import { button, onClick, textInput } from '../../ui/forms.ts';
@@ -19,9 +20,8 @@ const HIDDEN_KEY = '•'.repeat(16);
 function stateOf(answer: KeyCheck): KeyState {
   if ('ok' in answer) return { kind: 'works' };
   const { error } = answer;
-  const message = 'message' in error ? error.message : '';
-  const refused = error.kind === 'invalidKey' || error.kind === 'rejected' || error.kind === 'quota';
-  return { kind: refused ? 'refused' : 'offline', message };
+  if (error.kind === 'network') return { kind: 'offline', message: saidText(error.message) };
+  return 'message' in error ? { kind: 'refused', message: error.message } : { kind: 'offline', message: '' };
 }
 
 /** What it knows outlives its elements, which are made anew for every drawing. */

@@ -1,9 +1,11 @@
 // A sentence as a person would say it, polished with the choices of the page.
 import type { PolishAnswer } from '../../../shared/bridge.ts';
+import { reasonOf } from '../../../shared/protocol.ts';
 import { report } from '../../../shared/report.ts';
 import type { GeminiError, PolishResult } from '../../../shared/voice/polish.ts';
 import { polishModels } from '../../../shared/voice/settings.ts';
 import { customVocabulary } from '../../../shared/voice/vocabulary.ts';
+import { saidText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import { h, listen } from '../../ui/element.ts';
 import { button, textInput } from '../../ui/forms.ts';
@@ -13,7 +15,7 @@ function failureText(error: GeminiError): string {
   if (error.kind === 'invalidKey') return t('O Gemini recusou a API key.');
   if (error.kind === 'quota') return t('A cota da sua API key do Gemini acabou por agora.');
   if (error.kind === 'empty') return t('O modelo não devolveu texto.');
-  return error.message;
+  return error.kind === 'network' ? saidText(error.message) : error.message;
 }
 
 export class PolishTest {
@@ -65,7 +67,7 @@ export class PolishTest {
     };
     const answer = await host
       .polish(request, polishModels(settings), thinking)
-      .catch((error: Error): PolishAnswer => ({ error: { kind: 'network', message: error.message } }));
+      .catch((error: unknown): PolishAnswer => ({ error: { kind: 'network', message: reasonOf(error) } }));
     this.running = false;
     this.result = 'ok' in answer ? answer.ok : null;
     this.failure = 'ok' in answer ? '' : failureText(answer.error);
