@@ -35,7 +35,10 @@ const permits = ({ key, repeat }: KeyboardEvent): boolean =>
 function sendsNumber(): boolean {
   const number = input.value.trim();
   if (!/^[1-9]$/.test(number) || !pendingPermission()) return false;
-  if (showPermission()) return true;
+  if (showPermission()) {
+    input.select(); // whoever types the number again means the same one
+    return true;
+  }
   if (!answerPermission(number)) return false;
   emptyBox();
   return true;

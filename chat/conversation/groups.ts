@@ -48,9 +48,12 @@ function drawLine(id: string): void {
   const view = views.get(id);
   if (!view) return;
   const group: Partial<ChatGroup> = state.groups.get(id) ?? { live: { kind: 'think' } };
-  const { did = [], failed, added, removed, title = '' } = group;
+  const { did = [], failed, denied, added, removed, title = '' } = group;
   const parts: Piece[] = [did.length > 0 && el('span', 'group-label', doneWords(did)), ...progress(group)];
-  if (failed) parts.push(el('span', 'fault', `· ${failed === 1 ? t('1 falhou') : t('{0} falharam', failed)}`));
+  const tell = (className: string, text: string) =>
+    parts.push(el('span', className, parts.some(Boolean) ? `· ${text}` : text));
+  if (failed) tell('fault', failed === 1 ? t('1 falhou') : t('{0} falharam', failed));
+  if (denied) tell('denied', denied === 1 ? t('1 negado') : t('{0} negados', denied));
   if (added || removed) parts.push(lineCounts({ added: added ?? 0, removed: removed ?? 0 }));
   view.line.replaceChildren(...present(parts), icon('chev'));
   view.line.title = title;

@@ -134,6 +134,8 @@ export interface ChatGroup {
   readonly live?: ChatActivity;
   readonly waiting?: boolean;
   readonly failed?: number;
+  /** Steps that the person did not allow. */
+  readonly denied?: number;
   readonly added?: number;
   readonly removed?: number;
   readonly title?: string;

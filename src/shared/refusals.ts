@@ -4,3 +4,7 @@ export const REFUSALS = {
   plan: 'A pessoa quer continuar planejando.',
   question: 'A pessoa preferiu não responder.',
 } as const;
+
+const KNOWN: ReadonlySet<unknown> = new Set(Object.values(REFUSALS));
+
+export const isKnownRefusal = (words: unknown): boolean => KNOWN.has(words);

@@ -11,7 +11,7 @@ import type { Target } from '../../src/shared/target.ts';
 import { HERE, MACHINES, THERE } from '../agent-home.ts';
 import { ChatPage } from '../chat-page.ts';
 import { TestEngine, until, type TestClient } from '../engine.ts';
-import { settingsOf, SSHServer, trustServer } from '../ssh-server.ts';
+import { Network, settingsOf, SSHServer, trustServer } from '../ssh-server.ts';
 import { allowing, COLS, RealAgents, ROWS, shows, write } from './real-agents.ts';
 
 const server = new SSHServer();
@@ -205,6 +205,23 @@ test('a chat whose server was lost comes back by itself, with its conversation',
   await say(page, 'after');
   assert.deepEqual(page.texts, ['You said: before', 'You said: after']);
 });
+
+test.each(['claude', 'codex'])(
+  '%s makes way for the next one when it did not hear that its server was lost',
+  async (agent) => {
+    const network = await new Network(server.port).start();
+    const alias = await trustServer(client, { ...settingsOf(server), id: agent, name: agent, port: network.port });
+    const page = await chat(agent, { kind: 'host', alias });
+    await page.send('slow');
+    await until('its first words', () => page.texts.length > 0);
+    network.cut();
+    await until('the loss', () => (page.last.connection as ChatConnection).state === 'connecting');
+    network.heal();
+    await page.live();
+    await say(page, 'after');
+    network.dispose();
+  },
+);
 
 test('a command of the person, files, a side question and other conversations', async () => {
   const page = await chat();

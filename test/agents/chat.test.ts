@@ -44,9 +44,16 @@ test.concurrent.each(BOTH)('%s asks before it runs a command, and hears a refusa
   const { id } = await page.request();
   await page.post('deny', { id, message: 'Keep it.' });
   await until('the end', () => !page.status.busy);
-  expect(page.tools[1]?.status).toBe('denied');
   expect(agents.read(`${agent}.txt`)).toBe(`${agent}\n`);
   expect(page.requests).toEqual([]);
+
+  // what the person wrote stays in sight, and so it does when the conversation is read again
+  const shown = () => [page.tools.map(({ status }) => status), page.written.at(-1)];
+  expect(shown()).toEqual([['done', 'denied'], 'Keep it.: received']);
+  await page.face(false);
+  page.last = {};
+  await page.open();
+  expect(shown()).toEqual([['done', 'denied'], 'Keep it.: received']);
 });
 
 test.concurrent.each(BOTH)('%s: subagents ask after the main turn, and report in their own rows', async (agent) => {
@@ -74,6 +81,18 @@ test.concurrent.each(BOTH)('%s: subagents ask after the main turn, and report in
   expect(page.sorted.filter(isRow).map(({ tool }) => tool.status)).toEqual(['done', 'done', 'done']);
   expect(rows.map(({ id }) => steps(id))).toEqual(before);
 });
+
+test.concurrent(
+  'Codex hears what the person wants instead of what a subagent asks for, though its turn is over',
+  async () => {
+    const page = await chat('codex');
+    await page.send('agents');
+    await page.hears('They work.');
+    await until('the end', () => !page.status.busy && page.requests.length > 0);
+    await page.post('deny', { id: page.requests[0]!.id, message: 'leave it' });
+    await page.hears('You said: leave it');
+  },
+);
 
 test.concurrent.each(BOTH)('%s: a subagent can be stopped', async (agent) => {
   const page = await chat(agent);
@@ -173,6 +192,18 @@ test.concurrent.each(BOTH)('%s stops, and its answer is not being written any mo
   await until('the end', () => !page.status.busy);
   expect(page.sorted.filter((item) => 'streaming' in item && item.streaming)).toEqual([]);
   expect(page.sorted.at(-1)).toMatchObject({ kind: 'result', stats: { subtype: 'error_during_execution' } });
+});
+
+test.concurrent.each(BOTH)('%s says that its context is full, or that the person wanted the summary', async (agent) => {
+  const page = await chat(agent);
+  const isAutomatic = () => page.status.compacting?.automatic;
+  await page.send('full');
+  await until('the end', () => page.texts.length > 0 && !page.status.busy);
+  await page.send('more');
+  await until('its summary', () => isAutomatic() === true);
+  await page.hears('You said: more');
+  await page.post('compact');
+  await until('the summary', () => isAutomatic() === false);
 });
 
 test.concurrent('Claude Code forgets a conversation that is cleared, and tells what each turn costs', async () => {

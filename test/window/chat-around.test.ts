@@ -176,7 +176,7 @@ test('of several permissions keys allow the one that can be read', async () => {
   await type('1\n');
   expect(await posted()).toEqual([]);
   expect(await stage.read('document.querySelector(".request").getBoundingClientRect().top >= 0')).toBe(true);
-  await press('Enter');
+  await type('1\n');
   expect(await posted()).toEqual([{ type: 'allow', id: 'a' }]);
 });
 

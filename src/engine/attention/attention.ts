@@ -45,6 +45,8 @@ interface Watched {
   readonly card: Pick<TerminalCard, 'id' | 'terminal'>;
   /** It tells by itself what it does; the others are looked at. */
   readonly tells: boolean;
+  /** Of one that is looked at. */
+  readonly pid?: number | undefined;
   ending(): Promise<Ending | null>;
   /** What it does now, as far as it tells. */
   readonly work?: WorkStatus;
@@ -125,7 +127,8 @@ export class Attention {
     for (const [card, agent] of running) {
       if (this.followed.get(card)?.agent.tells) continue; // it is about to leave the terminal
       const ending = (): Promise<Ending | null> => this.options.signs.ending(agent);
-      this.see({ card: agent.card, tells: false, ending }, signs.get(card)!);
+      const [pid] = agent.running.pids;
+      this.see({ card: agent.card, tells: false, pid, ending }, signs.get(card)!);
     }
     this.tell();
   }
@@ -201,6 +204,8 @@ export class Attention {
 
   private see(agent: Watched, sign: Sign): void {
     const card = agent.card.id;
+    const last = this.followed.get(card);
+    if (last && last.agent.pid !== agent.pid) this.left(card); // another one has begun in its place
     const before = this.followed.get(card);
     const step = stepBetween(before?.sign ?? this.before.get(card), sign);
     this.before.delete(card);

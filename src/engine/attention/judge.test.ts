@@ -1,4 +1,5 @@
 import { afterEach, assert, beforeEach, test, vi } from 'vitest';
+import type { AgentInCard } from '../agents/running-agents.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import { Attention, type AlertSettings } from './attention.ts';
 import type { Sign } from './signs.ts';
@@ -19,9 +20,12 @@ const CASES: [what: string, answer: boolean | null, judge: AlertSettings['judge'
   ['nobody is asked when the rules decide', true, 'rules', SERVES_MS],
 ];
 
-test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
+const ending = () => ({ reason: 'Terminou', text: 'Pronto…', message: 'Posso publicar?' });
+
+/** `looks`: what the agents in terminals are found to do. */
+const attentionOf = (judge: AlertSettings['judge'], answer: boolean | null, looks: Sign[] = []): Attention => {
   const attention = new Attention({
-    signs: { read: async () => new Map(), ending: async () => null, forget: () => {} },
+    signs: { read: async () => new Map([[CARD.id, looks.shift()!]]), ending: async () => ending(), forget: () => {} },
     reach: { keep: () => {} },
     cards: { get: () => CARD },
     events: { send: () => {} },
@@ -33,7 +37,11 @@ test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
     isConnected: () => true,
   });
   attention.set({ enabled: true, asking: true, done: true, background: true, judge });
-  const ending = () => ({ reason: 'Terminou', text: 'Pronto…', message: 'Posso publicar?' });
+  return attention;
+};
+
+test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
+  const attention = attentionOf(judge, answer);
   attention.followChat(CARD, sign('working', '1'), ending, { kind: 'work' });
   attention.followChat(CARD, sign('behind', '2'), ending, { kind: 'work' });
   if (alertsAfter) {
@@ -46,4 +54,19 @@ test.each(CASES)('%s', async (_, answer, judge, alertsAfter) => {
   attention.followChat(CARD, sign('still', '3'), ending, { kind: 'work' }); // its command has ended, and it does not go on
   await vi.advanceTimersByTimeAsync(WAKES_MS);
   assert.lengthOf(attention.items, 1);
+});
+
+test('an agent that takes the place of another one has not finished anything', async () => {
+  const attention = attentionOf('rules', null, [sign('still', '10'), sign('still', '20'), sign('still', '30')]);
+  const look = (pid: number) =>
+    attention.follow(CARD.terminal.target, [{ card: CARD, running: { pids: [pid] } } as unknown as AgentInCard]);
+  await look(1);
+  await look(2);
+  attention.followChat(CARD, sign('still', '0'), ending, { kind: 'work' });
+  await vi.advanceTimersByTimeAsync(WAKES_MS);
+  assert.isEmpty(attention.items);
+  attention.followChat(CARD, null, ending, { kind: 'work' });
+  await look(3);
+  await vi.advanceTimersByTimeAsync(WAKES_MS);
+  assert.isEmpty(attention.items);
 });

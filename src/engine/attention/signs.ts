@@ -49,6 +49,7 @@ const CLAUDE: Readonly<Record<string, Sign['doing']>> = {
 
 /** An agent at the last look. */
 interface Seen extends Sign {
+  readonly pid: number | undefined;
   readonly printed: number;
   /** How many looks in a row found that it had printed more. */
   readonly spinning: number;
@@ -101,7 +102,9 @@ export class AgentSigns {
   private async byScreen(agent: AgentInCard): Promise<Sign> {
     const { card, running } = agent;
     const { printed, title } = running;
-    const before = this.seen.get(card.id);
+    const [pid] = running.pids;
+    const last = this.seen.get(card.id);
+    const before = last?.pid === pid ? last : undefined;
     const hasPrinted = before !== undefined && printed !== before.printed;
     const spinning = hasPrinted && !this.sources.typedIn(card.id, ECHO_MS) ? before.spinning + 1 : 0;
     const { canRead } = this.sources.conversations;
@@ -114,7 +117,7 @@ export class AgentSigns {
       turn = last?.id ?? turn;
     }
     const sign = { doing, turn, reason: 'Pediu permissão' };
-    this.seen.set(card.id, { ...sign, printed, spinning });
+    this.seen.set(card.id, { ...sign, pid, printed, spinning });
     return sign;
   }
 

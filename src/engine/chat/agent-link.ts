@@ -29,8 +29,8 @@ export interface LinkHost {
   live(): void;
   turnBegan(): void;
   turnEnded: DriverEvents['turnEnded'];
-  /** By itself. */
-  exited(code: number): void;
+  /** By itself, or lost with its server. */
+  exited(code: number, isLost: boolean): void;
 }
 
 /** The code of an ssh whose connection has broken. */
@@ -144,11 +144,11 @@ export class AgentLink {
     this.tell({ state: 'offline', message: reasonOf(error) });
   }
 
-  private ended(code: number, broken: boolean): void {
+  private ended(code: number, isLost: boolean): void {
     this.driver = null;
     this.attempt++;
-    this.host.exited(code);
-    if (broken) this.again();
+    this.host.exited(code, isLost);
+    if (isLost) this.again();
   }
 
   /** Its server was lost, not the agent. */

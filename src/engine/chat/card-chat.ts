@@ -53,7 +53,7 @@ export class CardChat {
   constructor(id: string, markup: Markup, options: CardChatOptions) {
     this.id = id;
     this.options = options;
-    const { surroundings, kept, left } = options;
+    const { surroundings, kept } = options;
     const page = new PageState(markup, () => this.signed());
     this.page = page;
     this.turns = new AgentTurns(page);
@@ -69,7 +69,7 @@ export class CardChat {
       place: (retry) => surroundings.place(this.card, retry),
       prepare: async (held, isCurrent) => {
         if (!(await surroundings.leaveTerminal(this.card, isCurrent, held))) return false;
-        const isCutOff = await left.end(id);
+        const isCutOff = await surroundings.endLeft(this.card);
         if (!this.isRead) {
           page.cutOff = isCutOff;
           await this.followMode().catch(report); // it starts with what was chosen here
@@ -85,7 +85,7 @@ export class CardChat {
       },
       turnBegan: () => this.began(),
       turnEnded: (how) => this.ended(how),
-      exited: (code) => this.exited(code),
+      exited: (code, isLost) => this.exited(code, isLost),
     });
     this.outbox = new Outbox(page, {
       agent: () => (!this.link.isLive ? 'away' : this.turns.isWorking ? 'working' : 'resting'),
@@ -283,8 +283,10 @@ export class CardChat {
     if (last.mode !== mode && last.at > modeAt) kept.choose(this.id, { mode: last.mode });
   }
 
-  private exited(exitCode: number): void {
-    this.options.left.works(this.id, false);
+  /** `isLost`: with its server. It may go on there, unheard. */
+  private exited(exitCode: number, isLost: boolean): void {
+    if (isLost) this.isRead = false;
+    else this.options.left.works(this.id, false);
     this.outbox.fail();
     this.turns.gone('failed');
     this.page.report({ exitCode });

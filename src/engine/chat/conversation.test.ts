@@ -38,6 +38,17 @@ test('looking for a tool is no step of its own', () => {
   expect(conversation.groupOf('a', nobody)).toMatchObject({ members: ['a', 'b', 'c'], did, title: 'menu.ts\nmenu.ts' });
 });
 
+test('a refused step was not done, and neither it nor a failed one changed any line', () => {
+  const conversation = new Conversation();
+  const result = { type: 'create', structuredPatch: [] };
+  for (const status of ['done', 'denied', 'error'] as const) {
+    const input = { file_path: `/x/${status}.ts`, content: 'one\ntwo\n' };
+    conversation.put({ kind: 'tool', id: status, tool: { name: 'Write', input, status, result } });
+  }
+  const did = [{ kind: 'write', count: 2 }];
+  expect(conversation.groupOf('done', nobody)).toMatchObject({ did, failed: 1, denied: 1, added: 2, removed: 0 });
+});
+
 test('a long conversation goes out in parts that meet, each with the cards that its steps need', () => {
   const conversation = new Conversation();
   conversation.put(tool('agente', 'Task', { description: 'x' }));

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import type { ChatFn, ChatTaskOutput } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
 import { reasonOf } from '../../shared/protocol.ts';
+import { isKnownRefusal } from '../../shared/refusals.ts';
 import { report } from '../../shared/report.ts';
 import { say } from '../../shared/said.ts';
 import type { Choices } from '../agents/choices.ts';
@@ -154,6 +155,8 @@ export class PageOrders {
     const fits = answer.kind === 'deny' || (answer.kind === 'answer') === (request.kind === 'question');
     must(fits, 'Isso não responde ao que o agente pediu.');
     this.driver.answer(request, answer);
+    const text = answer.kind === 'deny' && answer.message;
+    if (text && !isKnownRefusal(text)) this.host.page.put({ kind: 'user', id: randomUUID(), text, received: true });
   }
 
   private run(command: string): void {

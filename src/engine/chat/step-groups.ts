@@ -71,16 +71,18 @@ export class StepGroups {
     const tools = steps.map(({ tool }) => tool);
     const running = tools.findLast(({ status }) => status === 'running');
     const thinks = items.at(-1)?.kind === 'thinking' && (items.at(-1) as { streaming?: boolean }).streaming;
+    const count = (ending: ChatTool['status']): number => tools.filter(({ status }) => status === ending).length;
     const parent = items[0]?.parent;
     const { added, removed } = changedLines(tools);
     return {
       id: group,
       ...(parent !== undefined && { parent }),
       members: run.members,
-      did: stepsDone(tools.filter((tool) => tool !== running)),
+      did: stepsDone(tools.filter((tool) => tool !== running && tool.status !== 'denied')),
       ...(running ? { live: activityOf(running) } : thinks && { live: { kind: 'think' } }),
       waiting: steps.some(({ id }) => waiting.has(id)),
-      failed: tools.filter(({ status }) => status === 'error').length,
+      failed: count('error'),
+      denied: count('denied'),
       ...{ added, removed },
       title: titleOf(tools),
     };
@@ -94,7 +96,8 @@ function titleOf(tools: readonly ChatTool[]): string {
 }
 
 function changedLines(tools: readonly ChatTool[]): { added: number; removed: number } {
-  const hunks = tools.flatMap(({ input, result }): readonly ChatHunk[] => [
+  const made = tools.filter(({ status }) => status !== 'error' && status !== 'denied');
+  const hunks = made.flatMap(({ input, result }): readonly ChatHunk[] => [
     ...(result?.structuredPatch ?? []),
     ...(Array.isArray(input.changes)
       ? (input.changes as { patch?: ChatHunk[] }[]).flatMap(({ patch }) => patch ?? [])
@@ -102,7 +105,7 @@ function changedLines(tools: readonly ChatTool[]): { added: number; removed: num
   ]);
   const lines = hunks.flatMap(({ lines: own }) => own);
   const count = (sign: string): number => lines.filter((line) => line.startsWith(sign)).length;
-  const created = tools.flatMap(({ input, result }) =>
+  const created = made.flatMap(({ input, result }) =>
     result?.type === 'create' && typeof input.content === 'string' ? input.content.replace(/\n$/, '').split('\n') : [],
   );
   return { added: count('+') + created.length, removed: count('-') };

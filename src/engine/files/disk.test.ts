@@ -242,6 +242,19 @@ test('what can only be deleted for ever stays, and is told by the paths that wer
   assert.equal(text('a'), 'a');
 });
 
+test('an item that may not go to the trash does not keep the others from it', async () => {
+  put('a');
+  put('b');
+  const move = async (item: string): Promise<boolean> => {
+    if (item === path('a')) throw Object.assign(new Error(), { code: 'EACCES', syscall: 'rename' });
+    rmSync(item);
+    return true;
+  };
+  const { message } = await refusal(trashItems(localDisk(folder), [path('a'), path('b')], move));
+  assert.equal(message, `Sem permissão para mexer em ${path('a')}.`);
+  assert.deepEqual(readdirSync(folder), ['a']);
+});
+
 test('versions are those of cksum', () => {
   for (const content of ['', 'abc', 'x'.repeat(70_000)]) {
     put('a', content);

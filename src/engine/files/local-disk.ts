@@ -14,15 +14,8 @@ import { copyLocal, weighLocal } from './local-copy.ts';
 import { localFolder } from './local-entries.ts';
 import { hiddenName, itemAt, placeCopy, removeCopy, renameNew } from './local-moves.ts';
 import { localVersion, writeLocal } from './local-write.ts';
-import { about, codeOf, folderProblem, isMissing, localProblem, refused } from './problems.ts';
+import { about, aboutEach, codeOf, folderProblem, isMissing, localProblem, refused } from './problems.ts';
 import { mostBytes, viewerContent } from './viewer-content.ts';
-
-/** One item that fails does not hold up the others. */
-async function forEach(paths: readonly string[], run: (path: string) => Promise<void>): Promise<void> {
-  const failures: unknown[] = [];
-  for (const path of paths) await about(path, () => run(path)).catch((error: unknown) => failures.push(error));
-  if (failures.length > 0) throw failures[0];
-}
 
 export class LocalDisk implements Disk {
   readonly home: string;
@@ -105,11 +98,11 @@ export class LocalDisk implements Disk {
   }
 
   delete(paths: readonly string[]): Promise<void> {
-    return forEach(paths, (path) => rm(onDisk(path), { recursive: true, force: true }));
+    return aboutEach(paths, (path) => rm(onDisk(path), { recursive: true, force: true }));
   }
 
   deleteFiles(paths: readonly string[]): Promise<void> {
-    return forEach(paths, (path) => rm(onDisk(path), { force: true }));
+    return aboutEach(paths, (path) => rm(onDisk(path), { force: true }));
   }
 
   async exists(path: string): Promise<boolean> {

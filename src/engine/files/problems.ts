@@ -54,6 +54,13 @@ export async function about<T>(path: string, run: () => Promise<T>): Promise<T> 
   }
 }
 
+/** One item that fails does not hold up the others. */
+export async function aboutEach(paths: readonly string[], run: (path: string) => Promise<void>): Promise<void> {
+  const failures: unknown[] = [];
+  for (const path of paths) await about(path, () => run(path)).catch((error: unknown) => failures.push(error));
+  if (failures.length > 0) throw failures[0];
+}
+
 /** Why a folder could not be made in another: the folder browser knows these sentences. */
 export function folderProblem(code: string, folder: string, errno = 0): EngineError {
   const known: Readonly<Record<string, string>> = {

@@ -11,6 +11,7 @@ export interface ToTerminalHost extends CopyHost {
   quoteStyle(terminal: TerminalCard): QuoteStyle;
   /** Types the paths at the terminal's prompt, and gives it the keyboard. */
   type(terminal: TerminalCard, paths: readonly string[]): void;
+  focus(terminal: TerminalCard): void;
 }
 
 export async function toTerminal(
@@ -31,7 +32,7 @@ export async function toTerminal(
   const named = refs.filter((_, index) => !pictures[index]);
   const paths = await soundPaths(host, terminal, named, 'posix');
   if (paths.length > 0) chat.call('insert', chatPaths(paths, 'posix'));
-  if (images.length > 0 || paths.length > 0) chat.focus();
+  if (images.length > 0 || paths.length > 0) host.focus(terminal);
 }
 
 /** Their paths on the terminal's machine, without those that must not be typed, of which the person reads. */

@@ -1,7 +1,7 @@
 // Claude Code's messages as items of a conversation. Its stream and the file in which it keeps a conversation hold the same
 // messages, so both are read here, and an item has the same id in both.
 import type { ChatHunk, ChatItem, ChatTool, ShownImage, ToolResult } from '../../../shared/chat.ts';
-import { REFUSALS } from '../../../shared/refusals.ts';
+import { isKnownRefusal } from '../../../shared/refusals.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import type { Items } from '../conversation.ts';
 import { clipped, clippedInput, fittingPictures } from '../clipped.ts';
@@ -16,6 +16,8 @@ export interface Spoken {
   readonly speaker: Speaker;
   /** What a tool answered, in its own form. */
   readonly result?: unknown;
+  /** The person did not allow the tool, and wrote this instead, if anything. */
+  readonly refusal?: string | undefined;
   /** What the person writes now stands in the conversation already. */
   readonly live?: boolean;
 }
@@ -24,8 +26,6 @@ export interface Spoken {
 const SYNTHETIC = '<synthetic>';
 /** Its answer to a turn that was cut off. */
 const NOTHING_ASKED = 'No response requested.';
-
-const KNOWN_REFUSALS: ReadonlySet<unknown> = new Set(Object.values(REFUSALS));
 
 /** What the page shows in its own way: the line below a summary, the chip of the model. */
 const KNOWN_OUTPUT = /^(Compacted|Set model to)\b/;
@@ -70,10 +70,10 @@ export class ClaudeItems {
   }
 
   user(spoken: Spoken): void {
-    const { message, speaker, result, live = false, uuid } = spoken;
+    const { message, speaker, refusal = '', live = false, uuid } = spoken;
     const content = typeof message.content === 'string' ? [{ type: 'text', text: message.content }] : message.content;
     const blocks = records(content);
-    for (const block of blocks) if (block.type === 'tool_result') this.answered(block, result, speaker);
+    for (const block of blocks) if (block.type === 'tool_result') this.answered(block, spoken);
     if (speaker !== AGENT) return;
     const texts = blocks.filter(({ type }) => type === 'text').map((block) => text(block.text));
     const marked = new Map(
@@ -85,7 +85,7 @@ export class ClaudeItems {
     if (live) return;
     this.ended(marked.get('tool-use-id') ?? '', marked.get('status'), marked.get('result'));
     this.ran(marked, uuid);
-    const item = said(blocks, texts, marked, uuid);
+    const item = said(blocks, refusal && !isKnownRefusal(refusal) ? [...texts, refusal] : texts, marked, uuid);
     if (item) this.items.put(item);
   }
 
@@ -101,7 +101,7 @@ export class ClaudeItems {
     this.items.edit(this.shell, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, result } } : item));
   }
 
-  private answered(block: Fields, result: unknown, speaker: Speaker): void {
+  private answered(block: Fields, { refusal, result, speaker }: Spoken): void {
     const list = this.tasks.answered(text(block.tool_use_id), result, speaker);
     if (list) this.items.put(list);
     if (fieldsOf(result).isAsync === true) return; // a note to the agent: the subagent works on, and reports later
@@ -109,7 +109,7 @@ export class ClaudeItems {
       if (item.kind !== 'tool') return item;
       const answer = answerOf(item.tool, block, result);
       if (block.is_error !== true) return { ...item, tool: { ...item.tool, ...answer, status: 'done' } };
-      const isDenied = item.tool.status === 'denied' || KNOWN_REFUSALS.has(answer.output);
+      const isDenied = item.tool.status === 'denied' || refusal !== undefined || isKnownRefusal(answer.output);
       return {
         ...item,
         tool: isDenied ? { ...item.tool, status: 'denied' } : { ...item.tool, ...answer, status: 'error' },

@@ -99,11 +99,18 @@ async function eachLine(pieces: AsyncIterable<Buffer>, take: (record: Fields) =>
 
 function take(record: Fields, reader: ClaudeItems, items: Items, speaker: Speaker): void {
   const uuid = text(record.uuid);
-  const spoken = { message: fieldsOf(record.message), uuid, result: record.toolUseResult, speaker };
+  const own = { result: record.toolUseResult, refusal: refusalIn(record) };
+  const spoken = { message: fieldsOf(record.message), uuid, speaker, ...own };
   if (record.type === 'assistant') reader.assistant(spoken);
   else if (record.type === 'user' && record.isMeta !== true && record.isCompactSummary !== true) reader.user(spoken);
   else if (record.type === 'system' && record.subtype === 'compact_boundary') items.put(summarized(uuid));
   else if (record.type === 'system' && record.subtype === 'local_command') printed(text(record.content), uuid, items);
+}
+
+/** Also one that was given in the agent's own screen, which keeps the person's words apart. */
+function refusalIn({ permissionDecision, toolDenialKind, toolUseResult, userFeedback }: Fields): string | undefined {
+  if (fieldsOf(permissionDecision).source !== 'user_reject') return undefined;
+  return toolDenialKind === 'user-rejected' ? text(userFeedback) : text(toolUseResult).replace(/^Error: /, '');
 }
 
 /** The answer to an order such as "/context". */

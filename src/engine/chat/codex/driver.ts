@@ -49,6 +49,8 @@ export class CodexDriver implements ChatDriver {
   /** The turn that runs; empty while its name is not known. */
   private turn: string | null = null;
   private began = 0;
+  /** The person asked for the summary that is being made. */
+  private isOrdered = false;
   /** How often it has tried to reach its service in this turn. */
   private tries = 0;
   private stopping: NodeJS.Timeout | undefined;
@@ -105,7 +107,7 @@ export class CodexDriver implements ChatDriver {
     } else if (asked) {
       this.rpc.answer(asked.id, answerFor(asked, answer));
       // a refusal itself carries no words
-      if (answer.kind === 'deny' && answer.message && this.turn !== null) this.steer(answer.message, this.turn);
+      if (answer.kind === 'deny' && answer.message) this.add(answer.message);
     }
   }
 
@@ -135,6 +137,7 @@ export class CodexDriver implements ChatDriver {
 
   compact(): void {
     this.turn = '';
+    this.isOrdered = true;
     this.rpc.ask('thread/compact/start', { threadId: this.thread }).catch((error: Error) => {
       this.complain(error.message);
       this.finish('failed');
@@ -159,14 +162,14 @@ export class CodexDriver implements ChatDriver {
 
   private reply(row: string, output: string): void {
     this.page.edit(row, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, output } } : item));
-    if (this.turn === null) this.send([{ id: randomUUID(), text: output, images: [] }]);
-    else this.steer(output, this.turn);
+    this.add(output);
   }
 
-  /** More words for the turn that runs. */
-  private steer(words: string, expectedTurnId: string): void {
+  /** More words from the person. Nothing may run that hears them: a subagent asks after the turn too. */
+  private add(words: string): void {
+    if (this.turn === null) return this.send([{ id: randomUUID(), text: words, images: [] }]);
     const input = [{ type: 'text', text: words }];
-    const steered = this.rpc.ask('turn/steer', { threadId: this.thread, expectedTurnId, input });
+    const steered = this.rpc.ask('turn/steer', { threadId: this.thread, expectedTurnId: this.turn, input });
     steered.catch((error: Error) => this.complain(error.message));
   }
 
@@ -252,7 +255,7 @@ export class CodexDriver implements ChatDriver {
       return this.page.report(this.subagents.status);
     }
     if (given.type === 'contextCompaction' && isRunning && speaker === AGENT) {
-      return this.page.report({ compacting: { since: Date.now(), beats: 0, automatic: false } });
+      return this.page.report({ compacting: { since: Date.now(), beats: 0, automatic: !this.isOrdered } });
     }
     const item = codexItem(given);
     if (!item) return;
@@ -319,6 +322,7 @@ export class CodexDriver implements ChatDriver {
     this.stopping = undefined;
     if (this.turn === null) return;
     this.turn = null;
+    this.isOrdered = false;
     const subtype = { done: 'success', interrupted: 'error_during_execution', failed: 'error' }[how];
     const durationMs = this.began > 0 ? Date.now() - this.began : undefined;
     this.began = 0;

@@ -30,6 +30,7 @@ export function fileServices(
     copy,
     quoteStyle: (terminal: TerminalCard) => uploads.quoteStyle(terminal),
     type: (terminal: TerminalCard, paths: readonly string[]) => uploads.type(terminal, paths),
+    focus: (terminal: TerminalCard) => uploads.focus(terminal),
   };
   const tasksAgent = {
     using: () => engineSettings.tasks?.using ?? null,

@@ -1,0 +1,25 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, assert, beforeEach, expect, test } from 'vitest';
+import { LocalMachine } from '../terminals/machine.ts';
+import { endLeftThere, notedThere } from './left-there.ts';
+
+let home: string;
+beforeEach(() => void (home = mkdtempSync('/tmp/kl-')));
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+test.each([
+  ['one that is asked to', 'exec sleep 60', 'SIGTERM'],
+  ['one that does not listen', 'trap "" TERM; while :; do sleep 1; done', 'SIGKILL'],
+])('the agent that was left on a server ends before the next one starts: %s', async (_, script, signal) => {
+  const there = new LocalMachine({ PATH: process.env.PATH!, HOME: home });
+  await endLeftThere('cartão', there); // there was none
+  const child = there.pipe(notedThere('cartão', ['sh', '-c', `echo on; ${script}`]));
+  const ended = new Promise((resolve) => child.once('exit', (_code, by) => resolve(by)));
+  await new Promise((resolve) => child.stdout.once('data', resolve));
+  await endLeftThere('outro', there);
+  assert.isNull(child.exitCode ?? child.signalCode);
+  await endLeftThere('cartão', there);
+  await expect(ended).resolves.toBe(signal);
+  assert.isFalse(existsSync(join(home, '.cache/kestrun/chats/cartão')));
+});
