@@ -3,7 +3,7 @@
 import { request as plainRequest, type IncomingMessage, type RequestOptions } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import { told } from '../../shared/protocol.ts';
-import { wayTo } from '../voice/way.ts';
+import { wayTo } from '../way.ts';
 
 /** Without a byte. A slow line may take longer for the whole. */
 const SILENCE = 5 * 60_000;

@@ -6,7 +6,7 @@ import type { Duplex } from 'node:stream';
 import { reasonOf, told } from '../../shared/protocol.ts';
 import { asPrinted, say, type Said } from '../../shared/said.ts';
 import { FrameReader, Opcode, writeFrame, type Frame } from './frames.ts';
-import { wayTo } from './way.ts';
+import { wayTo } from '../way.ts';
 
 export interface LiveSocket {
   onopen: (() => void) | null;

@@ -7,7 +7,7 @@ import { say } from '../../shared/said.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import type { ServiceFailure } from '../../shared/voice/live.ts';
 import type { GeminiError } from '../../shared/voice/polish.ts';
-import { wayTo } from './way.ts';
+import { wayTo } from '../way.ts';
 
 export const TIMED_OUT = say('A solicitação expirou.');
 

@@ -7,7 +7,7 @@ import { geminiEndpoints } from './endpoints.ts';
 import { GeminiLiveSession } from './live-session.ts';
 import { openLiveSocket } from './live-socket.ts';
 import { checkKey } from './models.ts';
-import { proxyFor } from './way.ts';
+import { proxyFor } from '../way.ts';
 
 // The service has a name that only the proxy can find.
 const SERVICE = 'http://speech.test:8080';

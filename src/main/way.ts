@@ -3,8 +3,8 @@ import { request as plainRequest, type RequestOptions } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { connect as secure } from 'node:tls';
-import type { Environment } from '../../shared/engine-place.ts';
-import { reasonOf, told } from '../../shared/protocol.ts';
+import type { Environment } from '../shared/engine-place.ts';
+import { reasonOf, told } from '../shared/protocol.ts';
 
 const PATIENCE = 15_000;
 /** This computer is never reached through a proxy. */
