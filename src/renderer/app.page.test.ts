@@ -44,6 +44,8 @@ test('a ready engine brings the first workspace with its cards', async () => {
     'two',
   ]);
   expect(document.documentElement.dataset.theme).toBe('light'); // forced from outside, whatever the settings say
+  const opened = () => engine.asked.filter(({ method }) => method === 'workspace.open').map(({ params }) => params.id);
+  await vi.waitFor(() => expect(opened()).toEqual(['a', 'b'])); // the person waits for the first one only
 });
 
 test('a still click with the middle button pastes what the system has selected into the terminal under it', async () => {

@@ -49,7 +49,7 @@ import { installTips } from './ui/tip.ts';
 import { Toasts } from './ui/toasts.ts';
 import { SystemDrops } from './uploads/system-drops.ts';
 import { Uploads } from './uploads/uploads.ts';
-import { boot } from './window/boot.ts';
+import { askStanding, boot } from './window/boot.ts';
 import { Chrome } from './window/chrome.ts';
 import { showCloseNotice } from './window/close-notice.ts';
 import { connected } from './window/connected.ts';
@@ -290,8 +290,8 @@ export class App {
     this.canvas.themeChanged();
   }
 
-  boot(): Promise<void> {
-    return boot({
+  boot(standing = askStanding()): Promise<void> {
+    return boot(standing, {
       status: (status) => this.engine.set(status),
       event: ({ name, payload }) => this.events.receive(name, payload),
       action: this.keys.run,
@@ -362,6 +362,7 @@ export class App {
   /** Workspaces that are gone leave the canvas; when it was the shown one, the first of the list takes its place. */
   private listChanged(): void {
     const { canvas, lastView, switching, workspaces } = this;
+    const isStart = switching.currentId === null;
     for (const id of [...canvas.boards.keys()].filter((open) => !workspaces.has(open))) {
       canvas.removeBoard(id);
       lastView.forget(id);
@@ -370,7 +371,7 @@ export class App {
       const [first] = workspaces.items;
       if (first) void switching.open(first.id).catch(report);
     }
-    this.attention.listed();
+    if (!isStart) this.attention.listed(); // the first workspace comes before the names of the others
     this.sidebar.render();
   }
 

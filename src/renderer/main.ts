@@ -5,12 +5,17 @@ import { setLanguage } from './base/i18n.ts';
 import { installInspection, watchPolicy } from './inspect/index.ts';
 import { resolveTheme } from './settings/theme.ts';
 import { terminalTheme, termSettings } from './terminals/look.ts';
+import { byId } from './ui/element.ts';
 import { installFieldMenu, installFrameMenus } from './ui/field-menu.ts';
 import { dropStrayCarets } from './ui/stray-caret.ts';
 import { windowChrome } from './ui/window-chrome.ts';
+import { askStanding } from './window/boot.ts';
+import { askFirst } from './window/connected.ts';
 import { readParameters } from './window/parameters.ts';
 
 setReporter((error) => console.error(error));
+const standing = askStanding();
+askFirst();
 const start = readParameters(location.search);
 const portuguese = start.language === 'pt-BR'; // the texts' own language needs no table
 setLanguage(start.language, portuguese ? undefined : await import('../../gen/strings.json'));
@@ -29,7 +34,8 @@ installFrameMenus();
 dropStrayCarets();
 
 if (start.frameless) windowChrome();
+byId('app').hidden = false; // laid out once, with everything in it
 const app = new App();
-void app.boot();
+void app.boot(standing);
 app.unsaved.publish();
 installInspection(app);

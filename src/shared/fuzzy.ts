@@ -1,5 +1,6 @@
 // Fuzzy search without regard to case or accents. Everything counts in graphemes, what a person takes for one letter: a
 // match tells which of them to light, and one of them may fold into several letters to compare ("ß" into "ss").
+import { graphemes } from './graphemes.ts';
 
 export interface FuzzyResult {
   /** The higher the better; it may be negative. */
@@ -14,9 +15,6 @@ interface Letter {
   readonly origin: number;
 }
 
-const segmenter = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-/** Latin letters and punctuation, each a grapheme of its own: most texts need no segmenter, which is slow. */
-const SINGLE = /^[ -~\u00A0-\u02FF\u2010-\u2027\u2030-\u205E]*$/;
 const ASCII = /^[ -~]$/;
 
 /** Below this code point stand the Latin, Greek and Cyrillic letters, which lose their marks. */
@@ -27,10 +25,6 @@ const MARK = /[\p{Grapheme_Extend}\p{Emoji_Modifier}]/gu;
 const LOOSE_MARK = /[\u0300-\u036F\u0483-\u0489]/g;
 const WORD = /^[\p{Alphabetic}\p{N}]/u;
 const BLANK = /^\p{White_Space}/u;
-
-export function graphemes(text: string): string[] {
-  return SINGLE.test(text) ? [...text] : Array.from(segmenter.segment(text), ({ segment }) => segment);
-}
 
 /** One code point without its case. */
 export function foldCase(character: string): string {

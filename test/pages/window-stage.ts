@@ -101,6 +101,7 @@ export async function openWindow(engine: PageEngine): Promise<App> {
   const url = new URL('../../src/renderer/index.html?raw', import.meta.url).href;
   const page = (await import(/* @vite-ignore */ url)) as { default: string };
   const body = new DOMParser().parseFromString(page.default, 'text/html').getElementById('app')!;
+  body.hidden = false;
   document.body.append(document.adoptNode(body));
   const off = async () => ({ state: 'off', reason: 'app de desenvolvimento' });
   Object.assign(window, { kestNative: engine.bridge, kestUpdate: { state: off, onState: () => () => {} } });

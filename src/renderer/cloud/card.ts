@@ -9,7 +9,7 @@ import {
   urgency,
   usesAccessKey,
 } from '../../shared/cloud-rules.ts';
-import { graphemes } from '../../shared/fuzzy.ts';
+import { graphemes } from '../../shared/graphemes.ts';
 import { report } from '../../shared/report.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';

@@ -1,4 +1,4 @@
-import { graphemes } from '../../shared/fuzzy.ts';
+import { graphemes } from '../../shared/graphemes.ts';
 import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';

@@ -26,11 +26,13 @@ export function sideRow({ icon: svg, label, key, selected, sub, trailing = [] }:
   return el;
 }
 
-/** A name that does not fit shows whole in the row's tooltip. Reads the layout: once for a new drawing, not row by row. */
+/** A name that does not fit shows whole in the row's tooltip. That is read from the next frame's layout, and makes none. */
 export function tipCutNames(rows: readonly HTMLElement[]): void {
-  const names = rows.map((row) => row.querySelector<HTMLElement>('.cut')!);
-  const cut = names.map((name) => name.scrollWidth > name.clientWidth);
-  names.forEach((name, index) => cut[index] && tip(rows[index]!, { title: name.textContent }));
+  requestAnimationFrame(() => {
+    const names = rows.map((row) => row.querySelector<HTMLElement>('.cut')!);
+    const cut = names.map((name) => name.scrollWidth > name.clientWidth);
+    names.forEach((name, index) => cut[index] && tip(rows[index]!, { title: name.textContent }));
+  });
 }
 
 /** How many terminals there are; nothing for none. */

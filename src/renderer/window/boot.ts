@@ -1,4 +1,4 @@
-import type { EngineEvent, EngineStatus, GoTo, SettingsInfo } from '../../shared/bridge.ts';
+import type { EngineEvent, EngineStatus, GoTo, SettingsInfo, WindowState } from '../../shared/bridge.ts';
 import type { KeyAction } from '../../shared/keymap.ts';
 import { native } from '../base/native.ts';
 
@@ -26,10 +26,36 @@ async function fonts(): Promise<void> {
   await Promise.allSettled(faces);
 }
 
-/** Brings the built window to life: it hears the main process first, then asks how things stand. */
-export async function boot(host: BootHost): Promise<void> {
+/** How things stand outside the window. */
+export interface Standing {
+  readonly settings: Promise<SettingsInfo | null>;
+  readonly fonts: Promise<void>;
+  /** These two follow what changes until the window is built. */
+  look: Promise<WindowState>;
+  status: Promise<EngineStatus>;
+}
+
+/** Asked before the window is built, so that the answers come meanwhile. */
+export function askStanding(): Standing {
   const bridge = native();
-  const [stored] = await Promise.allSettled([bridge.settings(), fonts()]);
+  const standing: Standing = {
+    settings: bridge.settings().catch((error: unknown) => {
+      console.warn('Ajustes indisponíveis:', error);
+      return null;
+    }),
+    fonts: fonts(),
+    look: bridge.windowState().catch(() => ({ frontmost: false })),
+    status: bridge.status(),
+  };
+  bridge.onWindow((state) => (standing.look = Promise.resolve(state)));
+  bridge.onStatus((status) => (standing.status = Promise.resolve(status)));
+  return standing;
+}
+
+/** Brings the built window to life. */
+export async function boot(standing: Standing, host: BootHost): Promise<void> {
+  const bridge = native();
+  const [settings] = await Promise.all([standing.settings, standing.fonts]);
   bridge.onStatus((status) => host.status(status));
   bridge.onEvent((event) => host.event(event));
   bridge.onAction((action) => host.action(action));
@@ -38,11 +64,8 @@ export async function boot(host: BootHost): Promise<void> {
   bridge.onCloseNotice(() => host.closeNotice());
   bridge.onNewBuild((waits) => host.newBuild(waits));
   bridge.onSettings((change) => host.settingsChanged(change.settings));
-  if (stored.status === 'fulfilled') host.settings(stored.value);
-  else console.warn('Ajustes indisponíveis:', stored.reason);
+  if (settings) host.settings(settings);
   host.followSystemTheme();
-  const look = bridge.windowState().catch(() => ({ frontmost: false }));
-  const status = await bridge.status();
-  host.frontmost((await look).frontmost);
-  host.status(status);
+  host.frontmost((await standing.look).frontmost);
+  host.status(await standing.status);
 }

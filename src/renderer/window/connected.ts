@@ -1,6 +1,8 @@
 import { report } from '../../shared/report.ts';
+import { askAhead } from '../base/ahead.ts';
 import { has } from '../base/features.ts';
 import { afterPaint } from '../ui/after-paint.ts';
+import { storedView } from '../workspaces/last-view.ts';
 import { tellLoss } from './data-lost.ts';
 import { goOn } from './go-on.ts';
 import type { LateParts, WindowParts } from './parts.ts';
@@ -24,6 +26,16 @@ async function extrasConnected(extras: LateParts, told: Promise<void>): Promise<
   await announcements.connected();
 }
 
+/** Asks, before the window is built, what `connected` needs to show the first workspace. */
+export function askFirst(): void {
+  const { workspace: id } = storedView();
+  askAhead([
+    ['server.list', {}],
+    ['workspace.list', {}],
+    ...(id === null ? [] : [['workspace.open', { id }] as const]),
+  ]);
+}
+
 /** What the window loads when the engine has become ready, in this order. */
 export async function connected(app: WindowParts, again: boolean): Promise<void> {
   const { canvas, engine, lastView, servers, switching, workspaces } = app;
@@ -42,8 +54,8 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
   if (next !== undefined) await switching.open(next);
   else if (!again) void told.then(() => firstStart(app)).catch(report);
+  if (!again) goOn(app);
   afterPaint(() => {
-    if (!again) goOn(app);
     // Nobody waits for the first key's answer because of what they do not see yet.
     requestIdleCallback(
       () =>
@@ -55,6 +67,7 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
     );
   });
   void app.history.connected().catch(report);
+  app.attention.listed();
   void app.attention.load().catch(report);
   await app.engineSettings.push();
   await app.accounts.load();

@@ -6,6 +6,26 @@ import { remember, remembered } from '../base/remember.ts';
 const KEY = 'view';
 const QUIET_MS = 500;
 
+interface View {
+  workspace: string | null;
+  card: string | null;
+  readonly cameras: Map<string, Camera>;
+}
+
+/** As the page before this one left it. */
+export function storedView(): View {
+  const view: View = { workspace: null, card: null, cameras: new Map() };
+  try {
+    const { workspace, card, cameras } = obj(JSON.parse(remembered(KEY) ?? '{"cameras":{}}'), KEY);
+    view.workspace = optStr(workspace, 'workspace');
+    view.card = optStr(card, 'card');
+    for (const [id, camera] of Object.entries(obj(cameras, 'cameras'))) view.cameras.set(id, parseCamera(camera));
+  } catch (error) {
+    report(error);
+  }
+  return view;
+}
+
 interface Shown {
   readonly current: { readonly id: string; readonly chosen: { readonly activeId: string | null } } | null;
   readonly boards: ReadonlyMap<string, { readonly cam: Camera }>;
@@ -13,23 +33,18 @@ interface Shown {
 
 /** Which workspace was on screen with which card in use, and where the view stood in each: for the next start, and for a page opened again. */
 export class LastView {
-  /** As the page before this one left it. */
-  readonly workspace: string | null = null;
-  readonly card: string | null = null;
-  private readonly cameras = new Map<string, Camera>();
+  readonly workspace: string | null;
+  readonly card: string | null;
+  private readonly cameras: View['cameras'];
   private readonly canvas: Shown;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(canvas: Shown) {
     this.canvas = canvas;
-    try {
-      const { workspace, card, cameras } = obj(JSON.parse(remembered(KEY) ?? '{"cameras":{}}'), KEY);
-      this.workspace = optStr(workspace, 'workspace');
-      this.card = optStr(card, 'card');
-      for (const [id, camera] of Object.entries(obj(cameras, 'cameras'))) this.cameras.set(id, parseCamera(camera));
-    } catch (error) {
-      report(error);
-    }
+    const { workspace, card, cameras } = storedView();
+    this.workspace = workspace;
+    this.card = card;
+    this.cameras = cameras;
     addEventListener('pagehide', () => this.keep());
   }
 

@@ -1,9 +1,7 @@
 // How the voice measures and trims text. People count what they see as one letter, whatever it is made of.
+import { graphemes } from '../graphemes.ts';
 
 const LABEL = { whole: 26, kept: 25 } as const;
-
-/** Each of these is one letter by itself. */
-const PLAIN = /^[\x20-\x7e\u00a0-\u024f]*$/;
 
 /** White space here is also U+0085, an old line break that other trimming leaves. */
 export const SPACES = /[\s\u0085]+/u;
@@ -18,13 +16,7 @@ export function trim(text: string): string {
   return text.slice(start, end);
 }
 
-let segmenter: Intl.Segmenter | undefined;
-
-export function letters(text: string): number {
-  if (PLAIN.test(text)) return text.length;
-  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' }); // takes a tenth of a second
-  return [...segmenter.segment(text)].length;
-}
+export const letters = (text: string): number => graphemes(text).length;
 
 /** What the mascot carries of a phrase: its first line, short enough to read in passing. */
 export function packetSnippet(text: string): string {
