@@ -101,6 +101,30 @@ test('a shape takes a text and a colour; a written text keeps its size, an empty
   await app.until(`__kest.view().nodes.every(({ text, drawing }) => !text && !drawing)`);
 });
 
+test('a text is kept from its first letter, also when its workspace or the window is left while it is written', async () => {
+  const { keyboard, mouse } = app.page;
+  const other = await app.workspace('Outra');
+  const write = async (text: string) => {
+    await app.page.locator('#tool-text').click();
+    await mouse.click(900, 620);
+    await keyboard.type(text); // however late the engine answers
+    await app.page.locator('.board-editor', { hasText: text }).waitFor();
+  };
+  const written = async () => (await nodes('text')).map(({ text }) => text!.text);
+  await write('um');
+  await app.run(`__kest.open('${other}')`);
+  await app.until(`__kest.current().id === '${other}' && !document.querySelector('.board-editor')`);
+  await app.run(`__kest.open('${workspace}')`);
+  await app.until(`__kest.current().id === '${workspace}'`);
+  assert.deepEqual(await written(), ['um']);
+
+  await write('dois');
+  await app.quit();
+  await app.again();
+  await app.until(`__kest.current()?.id === '${workspace}'`);
+  assert.deepEqual(await written(), ['um', 'dois']);
+});
+
 test('undo takes back what was just drawn, and none of the words written before', async () => {
   const { keyboard } = app.page;
   const drawings = (await nodes('drawing')).length;

@@ -4,7 +4,8 @@
 //   ok: it stays | stale: checked against the engine's state, sent again | any other error: taken back
 //
 // Answers and patches carry revisions and may come in either order. A gap means that one was missed, so the whole
-// workspace is read again. Note text is not taken back when the link is lost: it waits for the reload that follows.
+// workspace is read again. What a person has written is not taken back when the link is lost: it waits for the reload that
+// follows.
 
 import {
   parseIntentResult,
@@ -16,7 +17,7 @@ import {
   type UndoState,
 } from '../../shared/answers.ts';
 import { applyIntent } from '../../shared/apply-intent.ts';
-import type { Intent } from '../../shared/intents.ts';
+import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { patchWorkspace } from '../../shared/patch-workspace.ts';
 import { EngineError, type ErrorRecord } from '../../shared/protocol.ts';
 import { provisionalIds, withEngineIds } from '../../shared/provisional.ts';
@@ -28,6 +29,13 @@ import type { EngineApi } from '../base/engine-api.ts';
 import { isMerged, merged } from './merged-intents.ts';
 
 export const MAX_STALE_RETRIES = 3;
+
+/** Notes, texts of the board, and those in its shapes. */
+export type WrittenIntent = IntentOf<'setNoteText' | 'setText' | 'setDrawing'>;
+
+const WRITTEN: ReadonlySet<Intent['kind']> = new Set<WrittenIntent['kind']>(['setNoteText', 'setText', 'setDrawing']);
+const isWritten = (intent: Intent): boolean =>
+  WRITTEN.has(intent.kind) && 'text' in intent && intent.text !== undefined;
 
 export type ChangeReason = 'optimistic' | 'patch' | 'refresh' | 'stale' | 'rollback' | 'confirmed';
 
@@ -274,7 +282,7 @@ export class WorkspaceStore {
       else this.remove(head);
       this.recompute('stale');
       if (!intent) finish(head, { status: 'dropped' });
-    } else if (err.code === 'lost' && head.intent.kind === 'setNoteText') {
+    } else if (err.code === 'lost' && isWritten(head.intent)) {
       head.state = 'held';
     } else {
       this.remove(head);
