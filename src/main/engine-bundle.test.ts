@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { writeEngineScript } from '../../test/engine-script.ts';
-import { EngineHandover, isEngineCommand, isRunning } from './engine-bundle.ts';
+import { EngineHandover, isEngineCommand, isRunning, WindowsEngineHandover } from './engine-bundle.ts';
 
 let folder: string;
 let engine: ChildProcess | undefined;
@@ -30,6 +30,15 @@ test('an engine of another build is ended, one of this build goes on', async () 
   const handover = new EngineHandover(pidPath(), 'new-build', vi.fn());
   expect(await handover.prepare()).toBe(true);
   expect(handover.replaced).toMatchObject([{ pid, build: 'old-build' }]);
+  await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGTERM'));
+});
+
+test('where nothing tells of processes, an engine is known by its address', async () => {
+  const start = () => new WindowsEngineHandover(join(folder, 'e.sock'), pidPath(), 'new-build', vi.fn()).prepare();
+  writeFileSync(pidPath(), `${process.pid} old-build`);
+  expect(await start()).toBe(false);
+  await running();
+  expect(await start()).toBe(true);
   await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGTERM'));
 });
 

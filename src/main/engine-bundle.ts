@@ -1,6 +1,8 @@
 // The hand-over to the engine of this build: one of an older build that still runs is ended before the first connection. Its
 // terminal sessions go on.
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { basename } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseRunningEngine } from '../shared/engine-place.ts';
@@ -13,9 +15,9 @@ export function isEngineCommand(args: readonly string[]): boolean {
   return args.slice(0, 3).some((arg) => /^kest-engine(\.exe)?$/.test(basename(arg)));
 }
 
-/** `stat` is the process's line in /proc. The command name in it may itself hold blanks and parentheses. */
+/** `stat` is the process's line in /proc, if there is one. The command name in it may itself hold blanks and parentheses. */
 export function isRunning(stat: string): boolean {
-  return !/^ [ZX]/.test(stat.slice(stat.lastIndexOf(')') + 1));
+  return stat !== '' && !/^ [ZX]/.test(stat.slice(stat.lastIndexOf(')') + 1));
 }
 
 export interface ReplacedEngine {
@@ -51,26 +53,64 @@ export class EngineHandover {
     const running = parseRunningEngine(await read(this.pidPath));
     if (!running?.build || running.build === this.build) return false;
     const { pid } = running;
-    // The file outlives an engine that was killed, and its number may belong to any program by now.
-    if (!isEngineCommand((await read(`/proc/${pid}/cmdline`)).split('\0'))) return false;
-    this.log(`outro motor rodando (pid ${pid}): encerrando para subir o desta versão; as sessões do tmux continuam`);
+    if (!(await this.isEngine(pid))) return false;
+    this.log(
+      `outro motor rodando (pid ${pid}): encerrando para subir o desta versão; as sessões dos terminais continuam`,
+    );
     if (!signal(pid, 'SIGTERM')) return false;
-    if (!(await ended(pid, this.patience))) {
+    if (!(await this.ended(pid))) {
       this.log(`o motor ${pid} não saiu em ${this.patience / 1000} s: SIGKILL`);
       signal(pid, 'SIGKILL');
     }
     this.replaced.push({ ...running, at: Date.now() });
     return true;
   }
+
+  /** The file outlives an engine that was killed, and its number may belong to any program by now. */
+  protected async isEngine(pid: number): Promise<boolean> {
+    return isEngineCommand((await read(`/proc/${pid}/cmdline`)).split('\0'));
+  }
+
+  protected async isAlive(pid: number): Promise<boolean> {
+    return isRunning(await read(`/proc/${pid}/stat`));
+  }
+
+  private async ended(pid: number): Promise<boolean> {
+    for (let waited = 0; waited < this.patience; waited += CHECK_EVERY) {
+      if (!(await this.isAlive(pid))) return true;
+      await pause(CHECK_EVERY);
+    }
+    return false;
+  }
 }
 
-async function ended(pid: number, patience: number): Promise<boolean> {
-  for (let waited = 0; waited < patience; waited += CHECK_EVERY) {
-    const stat = await read(`/proc/${pid}/stat`);
-    if (!stat || !isRunning(stat)) return true;
-    await pause(CHECK_EVERY);
+/**
+ * Windows has no files that tell of processes. But only one engine listens at an address, and it has written its number
+ * before it does.
+ */
+export class WindowsEngineHandover extends EngineHandover {
+  private readonly endpoint: string;
+
+  constructor(endpoint: string, ...engine: ConstructorParameters<typeof EngineHandover>) {
+    super(...engine);
+    this.endpoint = endpoint;
   }
-  return false;
+
+  protected override async isEngine(): Promise<boolean> {
+    const probe = connect(this.endpoint);
+    try {
+      await once(probe, 'connect');
+      return true;
+    } catch {
+      return false;
+    } finally {
+      probe.destroy();
+    }
+  }
+
+  protected override isAlive(pid: number): Promise<boolean> {
+    return Promise.resolve(signal(pid, 0));
+  }
 }
 
 async function read(path: string): Promise<string> {
@@ -81,7 +121,7 @@ async function read(path: string): Promise<string> {
   }
 }
 
-function signal(pid: number, name: NodeJS.Signals): boolean {
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(pid, name);
   } catch {

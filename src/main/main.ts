@@ -14,7 +14,8 @@ import { claimInstance, GnomeShortcut, NoBrowser, openDesktop, Shell, type Tray 
 import { Anywhere } from './anywhere/anywhere.ts';
 import { ApartPrograms } from './anywhere/apart.ts';
 import { keepDesktopEntry } from './desktop-entry.ts';
-import { EngineHandover } from './engine-bundle.ts';
+import { EngineHandover, WindowsEngineHandover } from './engine-bundle.ts';
+import { endpointOf } from './engine-client.ts';
 import { engineEvent } from './engine-events.ts';
 import { EngineLink } from './engine-link.ts';
 import { WindowDialogs } from './file-dialogs.ts';
@@ -89,7 +90,9 @@ function setSettings(patch: unknown): Settings {
 // ---- the engine
 
 const socketPath = engineSocketPath(env, platform, home, variant);
-const handover = new EngineHandover(enginePidPath(socketPath, env, home, variant), KEST_BUILD, log);
+const running = [enginePidPath(socketPath, env, home, variant), KEST_BUILD, log] as const;
+const handover =
+  platform === 'win32' ? new WindowsEngineHandover(endpointOf(socketPath), ...running) : new EngineHandover(...running);
 const link = new EngineLink({
   socketPath,
   version,

@@ -101,28 +101,35 @@ test('a shape takes a text and a colour; a written text keeps its size, an empty
   await app.until(`__kest.view().nodes.every(({ text, drawing }) => !text && !drawing)`);
 });
 
-test('a text that is being written outlives the end of the window, and of the engine', async () => {
-  const { keyboard, mouse } = app.page;
-  const write = async (text: string, y: number) => {
-    await app.page.locator('#tool-text').click();
-    await mouse.click(900, y);
-    await app.page.locator('.board-editor').waitFor();
-    await keyboard.type(text);
+test('a text is kept from its first letter, also when its workspace, the window or the engine goes meanwhile', async () => {
+  const other = await app.workspace('Outra');
+  const write = async (text: string) => {
+    const { page } = app;
+    await page.locator('#tool-text').click();
+    await page.mouse.click(900, 620);
+    await page.keyboard.type(text); // however late the engine answers
+    await page.locator('.board-editor', { hasText: text }).waitFor();
   };
-  const kept = async () => {
-    const { workspace: now } = await app.ask<{ workspace: { nodes: Node[] } }>('workspace.open', { id: workspace });
-    return now.nodes.flatMap(({ text }) => text?.text ?? []);
-  };
-  await write('antes de sair', 620);
-  await app.run('__kestFlushDraws()'); // as the main process does when it quits
-  assert.deepEqual(await kept(), ['antes de sair']);
+  const written = async () => (await nodes('text')).map(({ text }) => text!.text);
+  await write('um');
+  await app.run(`__kest.open('${other}')`);
+  await app.until(`__kest.current().id === '${other}' && !document.querySelector('.board-editor')`);
+  await app.run(`__kest.open('${workspace}')`);
+  await app.until(`__kest.current().id === '${workspace}'`);
+  assert.deepEqual(await written(), ['um']);
 
-  await write('sem motor', 720);
+  await write('dois');
+  await app.quit();
+  await app.again();
+  await app.until(`__kest.current()?.id === '${workspace}'`);
+  assert.deepEqual(await written(), ['um', 'dois']);
+
+  await write('três');
   process.kill(app.enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
-  await keyboard.press('Escape');
+  await app.page.keyboard.press('Escape');
   await app.until(`__kest.status === 'ready'`);
-  await expect.poll(kept).toEqual(['antes de sair', 'sem motor']);
+  await expect.poll(written).toEqual(['um', 'dois', 'três']);
 });
 
 test('undo takes back what was just drawn, and none of the words written before', async () => {

@@ -27,6 +27,7 @@ let workspace: string;
 
 beforeAll(async () => {
   server = createServer(({ headers, url }, response) => {
+    if (url === '/never') return;
     const page = url === '/login' ? `<title>${headers.cookie ?? 'ninguém'}</title>` : PAGE;
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'set-cookie': 'who=ana; Max-Age=999' });
     response.end(page);
@@ -66,9 +67,10 @@ test('a click with the tool makes a portal, also on the words of an empty canvas
   const { x, y, width } = (await app.page.locator('#empty-hint').boundingBox())!;
   await app.page.keyboard.press('p');
   await app.page.mouse.click(x + width / 2, y + 20);
+  await app.page.keyboard.type('localhost'); // its address, however late the engine answers
   await app.until(`__kest.cards().length === 1`);
   const [card] = await app.cards();
-  await app.page.locator(`.card[data-id="${card!.id}"] input:focus`).waitFor(); // for its address
+  await expect.poll(() => app.page.locator(`.card[data-id="${card!.id}"] input:focus`).inputValue()).toBe('localhost');
   await app.send(workspace, [{ kind: 'deleteNodes', nodes: [card!.id] }]);
   await app.until(`__kest.cards().length === 0`);
 });
@@ -105,6 +107,23 @@ test('a page that asks something takes no click meanwhile, and Escape still answ
   await app.page.keyboard.press('Escape');
   await expect.poll(() => text('#sure')).toBe('false');
   expect(await text('#buy')).toBe('0');
+});
+
+test('the way back is open, and a page that is stopped leaves what the card said before', async () => {
+  const card = app.page.locator(`.card[data-id="${await portal(address, 5400)}"]`);
+  const go = async (to: string) => {
+    await card.locator('.pt-address').fill(to);
+    await card.locator('.pt-address').press('Enter');
+  };
+  await go(`${address}login`);
+  await card.locator('[name=back]:enabled').waitFor();
+  await go('localhost:1');
+  const failure = card.locator('.pt-message', { hasText: 'A página não abriu' });
+  await failure.waitFor();
+  await go(`${address}never`);
+  await failure.waitFor({ state: 'hidden' });
+  await card.getByRole('button', { name: 'Parar' }).click();
+  await failure.waitFor();
 });
 
 test('what is dragged in a page follows the mouse at every zoom', async () => {

@@ -71,11 +71,19 @@ await underWine(async (wine) => {
   await until('the same shell again', async () => (await lines()).includes('\nafter the program'));
   assert.equal(await ask(`__kest.note('${note}').text`), 'Buy flour');
 
+  await wine.quit(page);
+  wine.update();
+  page = await wine.open();
+  assert.equal(wine.engine[1], 'another-build');
+  await until('the same shell beside the new engine', async () => (await lines()).includes('\nafter the program'));
+  await type('echo after the update');
+  await until('its answer', async () => (await lines()).includes('\nafter the update'));
+
   await wine.make(page, [{ kind: 'discardNodes', nodes: [shell] }]);
   await pause(1000); // its session ends
   await wine.make(page, [{ kind: 'undo' }]);
   await until('its last lines above a new shell', async () =>
-    /after the program\n[^]*\[Kestrun\].*\n[^]*>$/.test(await lines()),
+    /after the update\n[^]*\[Kestrun\].*\n[^]*>$/.test(await lines()),
   );
   console.log(await lines());
   console.log(`\nThe window: ${join(pictures, 'window.png')}`);

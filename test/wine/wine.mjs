@@ -164,9 +164,21 @@ export class Wine {
     return made;
   }
 
+  /** Its number, and what it was built from. */
+  get engine() {
+    return readFileSync(join(this.person, 'AppData/Local/Kestrun-Desktop/engine.pid'), 'utf8').trim().split(' ');
+  }
+
   endEngine() {
-    const [pid] = readFileSync(join(this.person, 'AppData/Local/Kestrun-Desktop/engine.pid'), 'utf8').split(' ');
-    this.run('taskkill', '/f', '/pid', pid);
+    this.run('taskkill', '/f', '/pid', this.engine[0]);
+  }
+
+  /** What is installed becomes another build, as after an update. */
+  update() {
+    for (const name of ['main.cjs', 'engine/kest-engine']) {
+      const file = join(this.program, 'dist', name);
+      writeFileSync(file, readFileSync(file, 'utf8').replaceAll(this.engine[1], 'another-build'));
+    }
   }
 
   /** As the person does it in the window. */

@@ -24,7 +24,7 @@ export class FindInPage {
   private styled = false;
 
   run(text: string, forward: boolean, fresh: boolean): PortalFound {
-    if (fresh) {
+    if (fresh || this.isOutdated) {
       this.hits = text ? this.search(text.toLowerCase()) : [];
       this.at = Math.max(
         0,
@@ -35,6 +35,11 @@ export class FindInPage {
     }
     this.mark();
     return { index: this.hits.length && this.at + 1, count: this.hits.length };
+  }
+
+  /** The page has come, or changed, since it was searched. */
+  private get isOutdated(): boolean {
+    return this.hits.length === 0 || this.hits.some(({ collapsed }) => collapsed);
   }
 
   private search(wanted: string): Range[] {

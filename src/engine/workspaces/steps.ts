@@ -26,15 +26,21 @@ interface Step {
   readonly name: StepName;
   readonly before: Workspace;
   readonly after: Workspace;
-  /** The text that is being typed: more of it joins the step. */
-  readonly typing: string | null;
+  /** What is being changed little by little: more of it joins the step. */
+  readonly going: string | null;
   readonly at: number;
 }
 
 type Direction = 'undo' | 'redo';
 
 const MOST_STEPS = 100;
-const TYPING_PAUSE_MS = 5000;
+const PAUSE_MS = 5000;
+
+/** A note is stored while it is typed, and a text of the board grows by many clicks. Its words come all at once. */
+function goingOn(intent: Intent | null): string | null {
+  const isSmall = intent?.kind === 'setNoteText' || (intent?.kind === 'setText' && intent.text === undefined);
+  return isSmall ? `${intent.kind} ${intent.node}` : null;
+}
 
 /**
  * What makes something new visible belongs to the step that made it: the first words of a text, and the first move of copies,
@@ -70,14 +76,13 @@ export class Steps {
   }
 
   add(name: StepName, intent: Intent | null, before: Workspace, after: Workspace): void {
-    const isTyped = intent?.kind === 'setNoteText' || intent?.kind === 'setText';
-    const typing = isTyped && nodeOf(after, intent.node) ? `${intent.kind} ${intent.node}` : null; // an emptied text is gone
+    const going = goingOn(intent);
     const last = this.done.at(-1);
     const at = Date.now();
-    const goesOn = typing !== null && last?.typing === typing && at - last.at < TYPING_PAUSE_MS;
+    const goesOn = going !== null && last?.going === going && at - last.at < PAUSE_MS;
     const joins = last && !this.undone.length && (goesOn || showsNew(intent, last));
     if (joins) this.done.pop();
-    this.done.push({ name: joins ? last.name : name, before: joins ? last.before : before, after, typing, at });
+    this.done.push({ name: joins ? last.name : name, before: joins ? last.before : before, after, going, at });
     this.undone.length = 0;
     if (this.done.length > MOST_STEPS) this.done.shift();
   }

@@ -110,14 +110,18 @@ test('a text is taken back with its first words, which alone can be seen', () =>
   expect(nodes()[0]!.text!.text).toBe('Olá');
 });
 
-test('a text that is emptied right after it was written comes back', () => {
-  const text = send({ kind: 'addText', frame, text: '' }).node!;
-  send({ kind: 'setText', node: text, text: 'Olá' });
-  send({ kind: 'setText', node: text, text: '' });
-  expect(nodes()).toEqual([]);
-  send({ kind: 'undo' });
-  expect(nodes()[0]!.text!.text).toBe('Olá');
-});
+test.each([{ text: '' }, { text: 'Oi' }, { size: 24 }])(
+  'a step back from %o is the text as it was written',
+  (change) => {
+    const text = send({ kind: 'addText', frame, text: '' }).node!;
+    send({ kind: 'setText', node: text, text: 'Olá' });
+    const written = nodes();
+    send({ kind: 'setText', node: text, ...change });
+    expect(nodes()).not.toEqual(written);
+    send({ kind: 'undo' });
+    expect(nodes()).toEqual(written);
+  },
+);
 
 test('copies are taken back with their first move, without which they would hide their originals', () => {
   const a = note('a');

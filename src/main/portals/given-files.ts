@@ -1,7 +1,7 @@
 // Files that the pages of a card give. Each press in a page invites one; before it gives more the person is asked, as in any
 // browser. Until then they wait where nobody sees them.
 import { rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { PortalDownload } from '../../shared/portal-bridge.ts';
 import type { GuestDownload } from '../../shell/index.ts';
 import { keepDownload } from './downloads.ts';
@@ -70,7 +70,7 @@ export class GivenFiles {
     if (latest.state === 'done') {
       try {
         shown.path = keepDownload(arrived, folder, latest.name);
-        shown.name = shown.path.slice(shown.path.lastIndexOf('/') + 1);
+        shown.name = basename(shown.path);
       } catch (error) {
         failed(error);
         shown.state = 'failed';

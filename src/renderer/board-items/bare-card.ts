@@ -17,6 +17,6 @@ export abstract class BareCard extends CardView {
     return LEAST;
   }
 
-  /** Opens the item's text for writing. */
-  abstract edit(): void;
+  /** Opens the item's text for writing. `typed`: what the person has written of it already. */
+  abstract edit(typed?: string): void;
 }

@@ -50,10 +50,10 @@ export class DrawingCard extends BareCard {
     this.setFrame(frame);
   }
 
-  override edit(): void {
+  override edit(typed = ''): void {
     if (this.editing || this.linear) return;
     this.editing = true;
-    editText(this.label, (text) => {
+    editText(this.label, typed, (text) => {
       this.editing = false;
       if (text !== this.info.text) this.written(text);
     });

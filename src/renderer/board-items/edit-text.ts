@@ -1,23 +1,35 @@
 import { claim, listen } from '../ui/element.ts';
 
-/** Lets the person write in the element until the keyboard leaves it, or Escape. `done` gets the text. */
-export function editText(el: HTMLElement, done: (text: string) => void): void {
+const CLASS = 'board-editor';
+
+/** Lets the person write in the element until the keyboard leaves it, or Escape. It begins with what they have typed. */
+export function editText(el: HTMLElement, typed: string, done: (text: string) => void): void {
   el.contentEditable = 'plaintext-only';
   el.spellcheck = false;
-  el.classList.add('board-editor');
-  const unlisten = listen(el, 'keydown', (event) => {
-    event.stopPropagation(); // no key is the canvas's now
-    if (event.key !== 'Escape') return;
-    claim(event);
-    el.blur();
-  });
+  el.classList.add(CLASS);
+  // Read while it shows: the keyboard also leaves an element that has just been hidden, and then it has no text.
+  const read = (): string => el.innerText.replace(/\n$/, '');
+  let text = read();
+  const unlisten = [
+    listen(el, 'input', () => (text = read())),
+    listen(el, 'keydown', (event) => {
+      event.stopPropagation(); // no key is the canvas's now
+      if (event.key !== 'Escape') return;
+      claim(event);
+      el.blur();
+    }),
+  ];
   el.focus({ preventScroll: true });
   getSelection()?.selectAllChildren(el);
+  if (typed) document.execCommand('insertText', false, typed);
   const finish = () => {
-    unlisten();
+    for (const stop of unlisten) stop();
     el.contentEditable = 'inherit';
-    el.classList.remove('board-editor');
-    done(el.innerText.replace(/\n$/, ''));
+    el.classList.remove(CLASS);
+    done(text);
   };
   el.addEventListener('blur', finish, { once: true });
 }
+
+/** As if the person had gone elsewhere. */
+export const endWriting = (): void => document.querySelector<HTMLElement>(`.${CLASS}`)?.blur();

@@ -38,10 +38,10 @@ export class TextCard extends BareCard {
     return { w: this.label.offsetWidth, h: this.label.offsetHeight };
   }
 
-  override edit(): void {
+  override edit(typed = ''): void {
     if (this.editing) return;
     this.editing = true;
-    editText(this.label, (text) => {
+    editText(this.label, typed, (text) => {
       const { size } = this;
       this.editing = false;
       if (text !== this.info.text || text.trim() === '') this.written(text, size);

@@ -2,6 +2,7 @@ import { groupMembers } from '../../shared/beside.ts';
 import { isFoldedAway, shownCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
+import { stillMakesSense } from '../../shared/still-makes-sense.ts';
 import type { Camera, Node, Point } from '../../shared/workspace.ts';
 import type { CardView } from '../cards/card.ts';
 import type { CardSignal } from '../cards/card-signal.ts';
@@ -13,7 +14,7 @@ import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { h } from '../ui/element.ts';
-import type { TextIntent, WorkspaceStore } from '../workspaces/store.ts';
+import type { WorkspaceStore, WrittenIntent } from '../workspaces/store.ts';
 import { AwayCards, Z_LIFTED } from './away-cards.ts';
 import { followArrows } from './board-arrows.ts';
 import { cableSpecs, previewCable } from './board-cables.ts';
@@ -239,11 +240,11 @@ export class Board {
   }
 
   /**
-   * Typed text does not wait for the engine to be there: the store holds it until it is. Answers false when the engine has
-   * refused it.
+   * What was written does not wait for the engine to be there: the store holds it until it is. Answers false when the
+   * engine has refused it.
    */
-  async keepText(node: string, intent: TextIntent): Promise<boolean> {
-    if (!this.store.view.nodes.some(({ id }) => id === node)) return true;
+  async keepWritten(intent: WrittenIntent): Promise<boolean> {
+    if (!stillMakesSense(intent, this.store.view)) return true;
     return (await this.store.intent(intent)).status !== 'failed';
   }
 

@@ -15,6 +15,7 @@ import type { CardView } from '../cards/card.ts';
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import type { Toast } from '../ui/toasts.ts';
+import { typeAhead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 import { runForAgent } from './agent-calls.ts';
 import { PortalCard } from './card.ts';
@@ -81,6 +82,7 @@ export class PortalHub {
     const { canvas, lastTarget } = this.host;
     if (!engineThere(this.host)) return;
     const target = lastTarget();
+    const typed = typeAhead(canvas.viewport);
     const outcome = await board.store.intent({
       kind: 'createPortal',
       frame,
@@ -89,9 +91,11 @@ export class PortalHub {
       ...(url && { url }),
     });
     const card = board.cards.get((outcome.status === 'ok' && outcome.created[0]) || '');
+    const address = typed();
     if (!card || canvas.current !== board) return;
     if (canvas.tabsMode) canvas.hooks.showTab?.(card.id, true);
     else canvas.focusCard(card);
+    if (address && !url && card instanceof PortalCard) card.bar.address.value = address;
   }
 
   pageNotification(card: PortalCard, notice: { title: string; body: string; id: string }): void {

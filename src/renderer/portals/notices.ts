@@ -111,7 +111,9 @@ export class PortalNotices {
   /** A page stands still until it is answered, so its keys are for its question. One of permission leaves them to the page. */
   takeKeyboard(): void {
     const el = this.open && this.shown.get(this.open.dialog.id);
-    (el?.querySelector<HTMLElement>('input') ?? el?.querySelector<HTMLElement>('button:last-of-type'))?.focus();
+    const field = el?.querySelector('input');
+    (field ?? el?.querySelector<HTMLElement>('button:last-of-type'))?.focus();
+    field?.select();
   }
 
   /** The page no longer waits for the answer, or has it. */

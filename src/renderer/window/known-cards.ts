@@ -29,7 +29,7 @@ export function installCards(): void {
   cardKinds.set('note', {
     shows: () => true,
     create: (node, board) =>
-      new NoteCard(node, (text) => board.keepText(node.id, { kind: 'setNoteText', node: node.id, text })),
+      new NoteCard(node, (text) => board.keepWritten({ kind: 'setNoteText', node: node.id, text })),
   });
   cardKinds.set('file', {
     shows: (node) => node.file !== undefined && has('attachments'),
@@ -40,12 +40,12 @@ export function installCards(): void {
     create: (node, board) =>
       new TextCard(node, (text, size) => {
         const { frame } = board.cards.get(node.id) ?? node;
-        void board.keepText(node.id, { kind: 'setText', node: node.id, text, frame: { ...frame, ...size } });
+        void board.keepWritten({ kind: 'setText', node: node.id, text, frame: { ...frame, ...size } });
       }),
   });
   cardKinds.set('drawing', {
     shows: (node) => node.drawing !== undefined && has('board'),
     create: (node, board) =>
-      new DrawingCard(node, (text) => void board.keepText(node.id, { kind: 'setDrawing', nodes: [node.id], text })),
+      new DrawingCard(node, (text) => void board.keepWritten({ kind: 'setDrawing', nodes: [node.id], text })),
   });
 }

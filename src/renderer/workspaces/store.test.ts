@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { card, workspaceOf } from '../../../test/cards.ts';
+import { parseTextInfo } from '../../shared/card-specs.ts';
 import type { Intent } from '../../shared/intents.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { Node } from '../../shared/workspace.ts';
@@ -136,20 +137,20 @@ test('a stale intent is sent four times at most, and dropped when it no longer m
 });
 
 test('a lost link takes changes back, but typed text waits for the reload', async () => {
-  const { engine, store, errors } = opened(note('n'));
-  const text = store.intent(typed('a'));
+  const nodes = [note('n'), card('t', { text: parseTextInfo({}) })];
+  const { engine, store, errors } = opened(...nodes);
+  const texts = [store.intent(typed('a')), store.intent({ kind: 'setText', node: 't', text: 'b' })];
   const renamed = store.intent({ kind: 'renameNode', node: 'n', title: 'N' });
-  await engine.next().answer(err('lost'));
-  await engine.next().answer(err('lost'));
+  for (let sent = 0; sent < 3; sent++) await engine.next().answer(err('lost'));
   expect(await renamed).toMatchObject({ status: 'failed' });
   expect(errors).toEqual(['lost']);
-  expect(store.view.nodes[0]).toMatchObject({ title: '', note: { text: 'a' } });
+  expect(store.view.nodes).toMatchObject([{ title: '', note: { text: 'a' } }, { text: { text: 'b' } }]);
 
   void store.reload(true);
-  await engine.next('workspace.open').answer({ ok: current(0, note('n')) });
-  await engine.next().answer({ ok: { rev: 1 } });
-  expect(await text).toMatchObject({ status: 'ok' });
-  expect(store.base.nodes[0]!.note!.text).toBe('a');
+  await engine.next('workspace.open').answer({ ok: current(0, ...nodes) });
+  for (const rev of [1, 2]) await engine.next().answer({ ok: { rev } });
+  expect(await Promise.all(texts)).toMatchObject([{ status: 'ok' }, { status: 'ok' }]);
+  expect(store.base.nodes).toMatchObject([{ note: { text: 'a' } }, { text: { text: 'b' } }]);
 });
 
 test('patches: other, old, gap; and a reload that is older than a later gap is asked again', async () => {

@@ -4,7 +4,8 @@
 //   ok: it stays | stale: checked against the engine's state, sent again | any other error: taken back
 //
 // Answers and patches carry revisions and may come in either order. A gap means that one was missed, so the whole
-// workspace is read again. Typed text is not taken back when the link is lost: it waits for the reload that follows.
+// workspace is read again. What a person has written is not taken back when the link is lost: it waits for the reload that
+// follows.
 
 import {
   parseIntentResult,
@@ -29,6 +30,13 @@ import { isMerged, merged } from './merged-intents.ts';
 
 export const MAX_STALE_RETRIES = 3;
 
+/** Notes, texts of the board, and those in its shapes. */
+export type WrittenIntent = IntentOf<'setNoteText' | 'setText' | 'setDrawing'>;
+
+const WRITTEN: ReadonlySet<Intent['kind']> = new Set<WrittenIntent['kind']>(['setNoteText', 'setText', 'setDrawing']);
+const isWritten = (intent: Intent): boolean =>
+  WRITTEN.has(intent.kind) && 'text' in intent && intent.text !== undefined;
+
 export type ChangeReason = 'optimistic' | 'patch' | 'refresh' | 'stale' | 'rollback' | 'confirmed';
 
 export type Outcome =
@@ -43,12 +51,6 @@ export type Outcome =
   /** It no longer made sense when the engine had moved on. */
   | { readonly status: 'dropped' }
   | { readonly status: 'failed'; readonly error: ErrorRecord };
-
-/** What keeps a text that a person has typed. */
-export type TextIntent = IntentOf<'setNoteText' | 'setText' | 'setDrawing'>;
-
-const TYPED: ReadonlySet<string> = new Set(['setNoteText', 'setText', 'setDrawing'] satisfies TextIntent['kind'][]);
-const isTyped = (intent: Intent): boolean => TYPED.has(intent.kind) && 'text' in intent;
 
 interface PendingIntent {
   intent: Intent;
@@ -280,7 +282,7 @@ export class WorkspaceStore {
       else this.remove(head);
       this.recompute('stale');
       if (!intent) finish(head, { status: 'dropped' });
-    } else if (err.code === 'lost' && isTyped(head.intent)) {
+    } else if (err.code === 'lost' && isWritten(head.intent)) {
       head.state = 'held';
     } else {
       this.remove(head);

@@ -1,4 +1,5 @@
 // One web page of a card: loading, its picture, what the person and agents do in it, and what it asks for.
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { Disposer } from '../../shared/disposers.ts';
 import type { PortalFound, PortalGo, PortalInput, PortalView } from '../../shared/portal-bridge.ts';
@@ -48,6 +49,8 @@ export interface GuestPageHost {
 
 const CRASH_PAUSE = 30_000;
 const BARS_TRIES = 20;
+const HISTORY_TRIES = 20;
+const HISTORY_MS = 50;
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
 /** What all pages of a browser share. */
@@ -91,6 +94,8 @@ export class GuestPage {
   private popup: string | null = null;
   /** The address of the document that is there, whatever is on its way. */
   private shown = '';
+  /** Why there is none: the browser shows a page of its own, which is hidden. */
+  private missed: string | null = null;
   private isUnsure = false;
   private crashedAt = 0;
   /** A page that is left sooner takes the script with it. */
@@ -133,7 +138,7 @@ export class GuestPage {
       if (errorText === 'net::ERR_ABORTED') await this.stayed(to.url);
       return;
     }
-    const { currentIndex, entries } = await session.send('Page.getNavigationHistory');
+    const { currentIndex, entries } = await this.history();
     const entry = entries[currentIndex + (to === 'back' ? -1 : 1)];
     if (entry && !isBlank(entry.url)) await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
   }
@@ -327,7 +332,7 @@ export class GuestPage {
       this.shown = frame.unreachableUrl ?? frame.url;
       if (frame.unreachableUrl) return this.failed(frame.unreachableUrl, this.network.failure);
       if (!isBlank(frame.url)) this.host.moot(this, 'all');
-      this.failure = null;
+      this.failure = this.missed = null;
       this.moved(frame.url + (frame.urlFragment ?? ''));
       this.pictures.renew();
       if (this.isUnsure && !isBlank(this.shown)) void this.lookWhetherLoaded();
@@ -394,10 +399,10 @@ export class GuestPage {
 
   /** The address gave a file, or nothing: the page that was there still shows. */
   private async stayed(url: string): Promise<void> {
-    const { currentIndex, entries } = await this.session.send('Page.getNavigationHistory');
+    const { currentIndex, entries } = await this.history();
     const shown = entries[currentIndex]?.url ?? '';
     if (this.url !== url) return;
-    Object.assign(this, { url: isBlank(shown) ? url : shown, loading: false });
+    Object.assign(this, { url: isBlank(shown) ? url : shown, loading: false, failure: this.missed });
     this.host.changed(this);
   }
 
@@ -424,7 +429,8 @@ export class GuestPage {
       return this.session.tell('Page.navigate', { url });
     }
     this.host.moot(this, 'all');
-    Object.assign(this, { url, title: '', loading: false, failure: why || 'net::ERR_FAILED' });
+    this.failure = this.missed = why || 'net::ERR_FAILED';
+    Object.assign(this, { url, title: '', loading: false });
     this.host.changed(this);
     void this.readHistory();
   }
@@ -436,8 +442,20 @@ export class GuestPage {
     void this.readHistory();
   }
 
+  /** While one page takes the place of another, the browser has no answer. */
+  private async history(): Promise<Protocol.Page.GetNavigationHistoryResponse> {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await this.session.send('Page.getNavigationHistory');
+      } catch (error) {
+        if (tries === HISTORY_TRIES) throw error;
+      }
+      await pause(HISTORY_MS);
+    }
+  }
+
   private async readHistory(): Promise<void> {
-    const history = await this.session.send('Page.getNavigationHistory').catch(() => null);
+    const history = await this.history().catch(() => null); // it has gone
     if (!history) return;
     const { currentIndex, entries } = history;
     const first = entries.findIndex(({ url }) => !isBlank(url));

@@ -5,11 +5,13 @@ import type { Node, Point } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
 import { BareCard } from '../../board-items/bare-card.ts';
 import { BoardBar, type BoardBarState } from '../../board-items/board-bar.ts';
+import { endWriting } from '../../board-items/edit-text.ts';
 import type { LineStyle, TextStyle } from '../../board-items/item-look.ts';
 import { TextCard } from '../../board-items/text-card.ts';
 import type { Board } from '../../canvas/board.ts';
 import { BOARD_TOOLS, BoardTools, type DrawnShape } from '../../canvas/gestures/board-tools.ts';
 import { byId } from '../../ui/element.ts';
+import { typeAhead } from '../../ui/type-ahead.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
 import { followBarWidths } from '../fixed-buttons.ts';
 import type { Parts } from '../parts.ts';
@@ -38,20 +40,17 @@ export class BoardItems {
       remove: () => app.deleteSelection(),
     });
     followBarWidths(this.bar.el.id);
-    app.unsaved.add({ flush: () => this.keepWritten() });
+    app.unsaved.add({
+      async flush() {
+        endWriting();
+        await Promise.all([...app.canvas.boards.values()].map(({ store }) => store.answered()));
+      },
+    });
     this.update();
   }
 
   update(): void {
     this.bar.update(this.state());
-  }
-
-  /** Whoever leaves the window while they write in an item ends the writing so. */
-  private async keepWritten(): Promise<void> {
-    const editor = document.activeElement?.closest<HTMLElement>('.board-editor');
-    if (!editor) return;
-    editor.blur();
-    await this.app.canvas.current?.store.answered();
   }
 
   private get chosen(): readonly Node[] {
@@ -105,9 +104,13 @@ export class BoardItems {
     const style = this.defaults.text;
     const height = Math.round(style.size * 1.3);
     const frame = { x, y: y - Math.round(height / 2), w: 24, h: height };
+    const typed = typeAhead(this.app.canvas.viewport);
     const outcome = await board.store.intent({ kind: 'addText', frame, text: '', ...style });
-    const card = this.show(board, outcome.status === 'ok' ? outcome.created : []);
-    if (card instanceof BareCard) card.edit();
+    const created = outcome.status === 'ok' ? outcome.created : [];
+    const card = this.show(board, created);
+    const text = typed();
+    if (card instanceof BareCard) card.edit(text);
+    else if (created[0]) void board.keepWritten({ kind: 'setText', node: created[0], text }); // another workspace shows
   }
 
   private async addShape(board: Board, shape: DrawnShape): Promise<void> {

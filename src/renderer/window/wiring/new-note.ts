@@ -2,7 +2,7 @@ import { report } from '../../../shared/report.ts';
 import type { Frame, Size } from '../../../shared/workspace.ts';
 import type { CardMaker } from '../../canvas/tools.ts';
 import { loadNoteEditor, NoteCard } from '../../notes/card.ts';
-import { h } from '../../ui/element.ts';
+import { typeAhead } from '../../ui/type-ahead.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
 import type { Parts } from '../parts.ts';
 
@@ -11,7 +11,7 @@ const noteSize = ({ preferences }: Parts<'preferences'>): Size => {
   return { w: w!, h: h! };
 };
 
-/** A new empty note, ready to be written in. A field that nobody sees takes what is typed before it is there. */
+/** A new empty note, ready to be written in. */
 async function create(
   { canvas, engine, toasts }: Parts<'canvas' | 'engine' | 'toasts'>,
   frame: Frame,
@@ -20,17 +20,14 @@ async function create(
   const board = canvas.current;
   if (!board || !engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
   void loadNoteEditor().catch(() => {}); // the card asks again and reports; it comes while the engine makes the note
-  const ahead = h('textarea', 'typed-ahead');
-  canvas.viewport.append(ahead);
-  ahead.focus({ preventScroll: true });
+  const typed = typeAhead(canvas.viewport);
   const outcome = await board.store.intent({ kind: 'createNote', frame, text: '' });
   const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
   if (card instanceof NoteCard && canvas.current === board) {
     if (!drawn) canvas.moves.reveal(card);
     canvas.focusCard(card);
-    card.insert(ahead.value);
-  }
-  ahead.remove();
+    card.insert(typed());
+  } else typed();
 }
 
 /** In the middle of the view. */
