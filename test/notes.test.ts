@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
@@ -59,6 +60,29 @@ test('a closed note keeps its file until the history forgets it; an empty one le
   await until('the file in the trash', () => inTrash().includes('Ata.md'));
   expect([file(written), file(empty)].filter(existsSync)).toEqual([]);
   expect(inTrash().filter((name) => name.startsWith('Kestrun'))).toEqual([]);
+});
+
+test('a workspace too large for one message opens: its longest text is whole in a file, which the card names', async () => {
+  const notes = [await create('curta'), await create(''), await create('')];
+  const read = async () => {
+    const { nodes } = (await open()).workspace;
+    return notes.map((node) => nodes.find(({ id }) => id === node)!.note!.text);
+  };
+  const long = '# Diário\nção\n'.repeat(500_000);
+  await engine.stop();
+  const db = new Database(join(engine.folder, 'engine/kestrun.db'));
+  const write = db.prepare(`update nodes set record = json_set(record, '$.note.text', ?) where id = ?`);
+  for (const [at, node] of notes.slice(1).entries()) write.run(long + '!'.repeat(at), node);
+  db.close();
+  client = await (await engine.start()).connect();
+
+  const [short, whole, shortened] = await read();
+  expect([short, whole === long]).toEqual(['curta', true]);
+  const [, path] = /^# Diário\nção\n[^]{1000,3000}…\n\n→ `(.+)`$/.exec(shortened!)!;
+  expect(readFileSync(path!, 'utf8') === `${long}!`).toBe(true);
+  await change({ kind: 'setNoteText', node: notes[0], text: '' });
+  await change({ kind: 'undo' });
+  expect((await read()).map((text) => text.length)).toEqual([short, whole, shortened].map((text) => text!.length));
 });
 
 test("what a program has put beside the notes stays when a workspace's notes go", async () => {

@@ -177,6 +177,7 @@ async function main(): Promise<void> {
   const isClosed = (card: string): boolean => history.titleOf(card) !== null;
   const trash = async (path: string): Promise<string | null> => toTrash(await places.of(LOCAL), path);
   const notes = new NoteFiles({ workspaces, folder, isClosed, trash });
+  workspaces.keepText = notes.keepText.bind(notes);
   history.forgotten.on((card) => notes.remove(card));
   server.add(noteArea);
   workspaces.addFiles = attachments.add.bind(attachments);

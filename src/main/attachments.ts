@@ -47,11 +47,13 @@ export interface AttachmentServices {
 }
 
 export class Attachments {
+  readonly pastedFolder: string;
   private readonly cache = new Map<string, { located: Located; at: number }>();
   private readonly services: AttachmentServices;
 
   constructor(services: AttachmentServices) {
     this.services = services;
+    this.pastedFolder = join(services.userData, 'pasted');
   }
 
   async locate(workspace: string, node: string): Promise<Located | null> {
@@ -104,7 +106,7 @@ export class Attachments {
   /** Keeps a pasted file, never in the place of an earlier one. `data` is in base64. */
   async savePasted(name: unknown, data: unknown): Promise<string | null> {
     if (typeof name !== 'string' || typeof data !== 'string') return null;
-    const folder = join(this.services.userData, 'pasted');
+    const folder = this.pastedFolder;
     await mkdir(folder, { recursive: true });
     const safe = pastedName(name);
     const { name: stem, ext } = parse(safe);

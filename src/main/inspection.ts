@@ -1,6 +1,10 @@
 // What a tool that is attached to this process can read and do, as `kestMain`. No window, page or channel reaches it.
+import { setTimeout as pause } from 'node:timers/promises';
+import { Keymap, whiteboardKey } from '../shared/keymap.ts';
+import { keyStroke } from '../shared/key-stroke.ts';
+import type { Appearance } from '../shared/settings.ts';
 import type { UpdateState } from '../shared/updates.ts';
-import type { SystemClipboard, TrayEntry } from '../shell/index.ts';
+import type { ShellWindow, SystemClipboard, TrayEntry } from '../shell/index.ts';
 import type { Anywhere } from './anywhere/anywhere.ts';
 import type { EngineHandover } from './engine-bundle.ts';
 import type { EngineLink } from './engine-link.ts';
@@ -32,20 +36,37 @@ export interface Inspected {
   clipboard: Pick<SystemClipboard, 'readText'>;
   settings: SettingsStore;
   setSettings(patch: unknown): unknown;
+  appearance(): Appearance;
   quit: Quit;
   updates: UpdateService;
   voice: VoiceMain;
   anywhere: Anywhere;
   portals: Portals;
   trayEntries(): readonly TrayEntry[];
-  /** Which copy this is: its variant, product, version and folders. */
+  /** Which copy this is: its variant, its names and folders. */
   copy: Readonly<Record<string, unknown>>;
+  /** Its version, and what its package brought. */
+  build: Readonly<Record<string, unknown>>;
 }
+
+/** Keys go by their names, such as `a`, `Enter` or `F4`; modifiers are `control`, `shift`, `alt` and `meta`. */
+async function press(window: ShellWindow | null, key: string, modifiers: string[] = []): Promise<boolean> {
+  await window?.press(keyStroke(key, modifiers));
+  return window !== null;
+}
+
+const SETTINGS_LOOK = `({
+  title: document.title,
+  content: [innerWidth, innerHeight],
+  focused: document.hasFocus(),
+  visible: !document.hidden,
+})`;
 
 export function inspection(app: Inspected) {
   const {
     anywhere,
     badges,
+    build,
     clipboard,
     copy,
     dialogs,
@@ -64,24 +85,38 @@ export function inspection(app: Inspected) {
   } = app;
   const opens = (external: boolean) =>
     services.guard.attempts.entries.filter(({ target }) => isExternalURL(target) === external);
+  /** How the window is shown, once it is or is not; the desktop takes a moment for either. */
+  const shown = async (visible: boolean) => {
+    for (let tries = 0; tries < 20 && (await windows.shown()).visible !== visible; tries++) await pause(100);
+    return { visible: (await windows.shown()).visible, gone: windows.app === null };
+  };
+  const pickInstead = (paths: string[] | null) => void (dialogs.instead = paths);
   return {
     status: () => link.status,
     terminalChannels: () => link.terminals.count,
-    variant: () => ({ ...copy, replaced: [...handover.replaced] }),
-    settings: () => settings.value,
+    variant: () => ({ ...copy }),
+    packaged: () => ({ ...build, replaced: [...handover.replaced] }),
+    settings: () => ({ ...settings.value, themeSource: app.appearance() }),
     setSettings: (patch: unknown) => app.setSettings(patch),
 
     notifications: () => notifier.history.entries.map((entry) => ({ ...entry })),
     /** As the person would; a negative number counts from the newest. */
     clickNotification: (index: number) => notifier.click(index),
     badges: () => [...badges.entries],
-    /** What file dialogs answer without being shown; null shows them again. */
-    setPickFiles: (paths: string[] | null) => void (dialogs.instead = paths),
+    /** What file dialogs answer without being shown, of a chat as of the canvas; null shows them again. */
+    setPickFiles: pickInstead,
+    setAttachPick: pickInstead,
+    pastedFolder: () => services.attachments.pastedFolder,
     externalOpens: () => opens(true),
     pathOpens: () => opens(false),
     editorOpens: () => [...services.editors.openings.entries],
     ipcRefusals: () => [...guard.refusals.entries],
     clipboardText: () => clipboard.readText(),
+    /** Of a PNG in base64: its header begins with them. */
+    pngSize: (data: string) => {
+      const header = Buffer.from(data.slice(0, 32), 'base64');
+      return { width: header.readUInt32BE(16), height: header.readUInt32BE(20) };
+    },
 
     awake: () => ({ ...keepAwake.status(), blocking: keepAwake.blocking, notices: [...keepAwake.notices.entries] }),
     awakeWork: (cards: string[], asking: string[]) => {
@@ -100,10 +135,15 @@ export function inspection(app: Inspected) {
     installUpdate: () => updates.install(),
     /** Null brings the updater's own state back. */
     setUpdateState: (state: UpdateState | null) => updates.pretend(state),
+    updateAsks: () => ({ ...updates.asks }),
 
     portalStats: () => portals.stats,
+    /** Of a card, or of a profile. */
+    portalCookies: (id: string, profile = false) => portals.cookies(id, profile),
+    portalKey: (card: string, key: string, modifiers: string[] = []) => portals.press(card, keyStroke(key, modifiers)),
+    anywhere: () => ({ ...anywhere.state, bar: windows.bar !== null }),
     /** As when the program is started once more for the dictation. */
-    anywhereShortcut: () => anywhere.shortcut(),
+    anywhereShortcut: (outside = false) => anywhere.shortcut(outside),
     voiceStats: () => voice.stats(),
     /** Null brings the system's own answer back. */
     setMicrophone: (access: MicrophoneAccess | null) => {
@@ -111,6 +151,21 @@ export function inspection(app: Inspected) {
       return access ?? 'unknown';
     },
 
+    key: (key: string, modifiers?: string[]) => press(windows.app, key, modifiers),
+    settingsKey: (key: string, modifiers?: string[]) => press(windows.settings, key, modifiers),
+    /** Whether a whiteboard with the keyboard gets the key, and not the window. */
+    drawKeyGoesToPage: (name: string, modifiers: string[] = []) => {
+      const { code, mods } = keyStroke(name, modifiers);
+      const held = (mod: number): boolean => (mods & mod) !== 0;
+      const flags = { altKey: held(1), ctrlKey: held(2), metaKey: held(4), shiftKey: held(8), repeat: false };
+      const key = { type: 'keydown', code, ...flags };
+      return windows.app !== null && (whiteboardKey(key) || !new Keymap(process.platform).match(key).consume);
+    },
+    /** The rows of the menu that is open: the page draws them all. */
+    contextMenu: () => windows.app?.run('__kest.menu()'),
+    pickContextMenu: (label: string) => windows.app?.run(`__kest.pickMenu(${JSON.stringify(label)})`),
+
+    windowState: () => windows.shown(),
     frontmost: () => windows.state.frontmost,
     /** Null brings the window's own state back. */
     setFrontmost: (frontmost: boolean | null) => {
@@ -130,9 +185,15 @@ export function inspection(app: Inspected) {
       windows.trayHost = there;
       keepAwake.update();
     },
-    showWindow: () => windows.bringToFront(),
-    closeWindow: () => windows.app?.close(),
-    settingsWindow: () => windows.settings !== null,
+    showWindow: () => {
+      windows.bringToFront();
+      return shown(true);
+    },
+    closeWindow: () => {
+      windows.app?.close();
+      return shown(false);
+    },
+    settingsWindow: () => windows.settings?.run(SETTINGS_LOOK) ?? null,
     closeSettingsWindow: () => windows.settings?.destroy(),
     /** On the next turn, so that the tool still gets its answer. */
     quitApp: () => void setImmediate(() => void quit.request()),

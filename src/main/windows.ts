@@ -110,6 +110,15 @@ export class Windows {
     return { frontmost: this.pretended ?? this.app?.focused ?? false };
   }
 
+  /** How the desktop shows the app window, whatever the page is told. */
+  async shown(): Promise<{ focused: boolean; visible: boolean; minimized: boolean }> {
+    const { app, services } = this;
+    if (!app) return { focused: false, visible: false, minimized: false };
+    const isHidden = await services.shell.isHidden();
+    const minimized = !isHidden && (await app.isMinimized());
+    return { focused: app.focused, visible: !isHidden && !minimized, minimized };
+  }
+
   /** What the page is told in place of the truth, which null brings back. */
   pretend(frontmost: boolean | null): void {
     this.pretended = frontmost;

@@ -132,6 +132,10 @@ export class Shell {
     (await back)?.();
   }
 
+  async isHidden(): Promise<boolean> {
+    return this.hidden !== null && (await this.hidden) !== null;
+  }
+
   /** Pages have other colours now. */
   recolour(background: number): void {
     this.background = background;

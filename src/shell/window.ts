@@ -2,8 +2,10 @@
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { EditCommand } from '../shared/bridge.ts';
 import { Disposers } from '../shared/disposers.ts';
+import type { KeyStroke } from '../shared/key-stroke.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
 import { report } from '../shared/report.ts';
+import { dispatchInput } from './guests/guest-input.ts';
 import { Places, type PageEvents, type PageRole, type Place } from './page.ts';
 import type { Session } from './pipe.ts';
 
@@ -177,6 +179,12 @@ export class ShellWindow {
     await this.session.send('Input.dispatchMouseEvent', { ...place, type: 'mouseReleased' });
   }
 
+  /** A key, taken like a click. */
+  async press(stroke: KeyStroke): Promise<void> {
+    await dispatchInput(this.session, { kind: 'keyDown', ...stroke, repeat: false }, 1);
+    await dispatchInput(this.session, { kind: 'keyUp', ...stroke, repeat: false }, 1);
+  }
+
   /** The system's dialog; an empty list when the person cancels. */
   async pickFiles({ multiple }: { multiple: boolean }): Promise<string[]> {
     const expression = CHOOSE_FILES.replace('MULTIPLE', String(multiple));
@@ -198,12 +206,16 @@ export class ShellWindow {
   // ---- the window
 
   async show(): Promise<void> {
-    if ((await this.state()) === 'minimized') await this.setState('normal');
+    if (await this.isMinimized()) await this.setState('normal');
     await this.session.send('Page.bringToFront');
   }
 
   minimize(): Promise<void> {
     return this.setState('minimized');
+  }
+
+  async isMinimized(): Promise<boolean> {
+    return (await this.state()) === 'minimized';
   }
 
   async leaveFullScreen(): Promise<void> {

@@ -203,7 +203,8 @@ test('pages that open at the same time all show', async () => {
 test('a page out of view sleeps, and wakes for an agent', async () => {
   await app.run(`__kest.centerOn(9000, 9000, 1)`);
   await pause(1500); // each question wakes it
-  expect(await run('await new Promise((done) => requestAnimationFrame(() => done("drawn")))')).toBe('drawn');
+  const late = 'await new Promise((done) => setTimeout(() => requestAnimationFrame(() => done("drawn")), 1500))';
+  expect(await run(late)).toBe('drawn');
   await run('void (window.frames = 0, function count() { frames++; requestAnimationFrame(count) }())');
   const drawn = async () => {
     const before = Number(await run('frames'));

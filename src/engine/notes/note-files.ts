@@ -44,8 +44,8 @@ const MOST_BYTES = 1_000_000;
 /** Notes from outside have a file of their own somewhere else. */
 const isOurs = (node: Node | undefined): node is Note => node?.note !== undefined && !node.note.outside;
 
-const nameOf = ({ title, note }: Note): string => {
-  const line = note.text.split('\n').find((text) => text.trim() !== '') ?? '';
+const nameOf = ({ title }: Node, text: string): string => {
+  const line = /\S.*/.exec(text)?.[0] ?? '';
   return `${readableName(title || line)}${ENDING}`;
 };
 
@@ -76,7 +76,7 @@ export class NoteFiles {
     if (!isOurs(node)) throw told('missing', 'Este cartão não tem um arquivo aqui.');
     const path = this.pathOf(node.id);
     if (!existsSync(path)) this.write(node);
-    return { path, name: nameOf(node), kind: 'other', size: statSync(path).size, exists: true };
+    return { path, name: nameOf(node, node.note.text), kind: 'other', size: statSync(path).size, exists: true };
   }
 
   /** The note will not come back to a canvas. */
@@ -84,7 +84,7 @@ export class NoteFiles {
     if (!isOurs(node)) return;
     const path = this.pathOf(node.id);
     if (node.note.text.trim() === '') return rmSync(path, { force: true });
-    const gone = this.freePath(nameOf(node));
+    const gone = this.freePath('deleted', nameOf(node, node.note.text));
     writeFileSync(gone, node.note.text, { mode: 0o600 });
     rmSync(path, { force: true });
     const told = (problem: string | null): void => {
@@ -93,12 +93,19 @@ export class NoteFiles {
     this.trashing = this.trashing.then(() => this.options.trash(gone).then(told).catch(report));
   }
 
+  /** A text that is too long for its card, also for one that is no note. Only the person deletes its file. */
+  keepText(card: Node, text: string): string {
+    const path = this.freePath('long', nameOf(card, text));
+    writeFileSync(path, text, { mode: 0o600, flush: true }); // before the card lets go of it
+    return path;
+  }
+
   private pathOf(id: string): string {
     return join(this.folder, id + ENDING);
   }
 
-  private freePath(name: string): string {
-    const folder = join(this.folder, 'deleted');
+  private freePath(inside: string, name: string): string {
+    const folder = join(this.folder, inside);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     let path = join(folder, name);
     for (let turn = 2; existsSync(path); turn++)

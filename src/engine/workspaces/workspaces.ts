@@ -12,6 +12,7 @@ import { EngineError, told, type Events } from '../method.ts';
 import { carryOut, type Sources } from './carry-out.ts';
 import { carryOver } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
+import { fitsMessage, shortenLongest } from './largest.ts';
 import { Ledger, type Edit, type WorkspaceChange } from './ledger.ts';
 import { Moves } from './moves.ts';
 import { stepName, type StepName, type Steps } from './steps.ts';
@@ -41,6 +42,10 @@ export class Workspaces {
   contentOf: (card: string) => Launch = () => ({});
   /** The drawing of a card, or a kept one, as a file; null when there is nothing in it. */
   drawingFile: (drawing: string) => string | null = () => null;
+  /** Keeps a text that is too long for its card, and answers in which file. */
+  keepText: (card: Node, text: string) => string = () => {
+    throw new Error('there is no place for long texts');
+  };
   /** Whether a wish that is sound must wait. Nothing changes then: who asked for it is told so otherwise. */
   holds: (intent: Intent) => boolean = () => false;
   /** A workspace has left the list, or come back to it. */
@@ -101,6 +106,7 @@ export class Workspaces {
   }
 
   open(id: string): Opened {
+    if (!fitsMessage(this.ledger.get(id).workspace)) this.change(id, (draft) => shortenLongest(draft, this.keepText));
     const { workspace, rev } = this.ledger.get(id);
     return { workspace, rev, undo: this.ledger.undoState(id) };
   }

@@ -55,6 +55,7 @@ export class Anywhere {
   private readonly host: AnywhereHost;
   private session: Session | null = null;
   private watched = false;
+  private taps = 0;
   private stopWatching: Disposer | null = null;
   private changing: Promise<void> = Promise.resolve();
   /** Takes the next tap while it is not yet known what the first one meant. */
@@ -78,6 +79,12 @@ export class Anywhere {
     });
   }
 
+  get state() {
+    const { session, stopWatching, taps } = this;
+    const open = session && { name: session.to.name, mode: session.polishes ? 'polish' : 'inline' };
+    return { watches: stopWatching !== null, taps, open };
+  }
+
   /** The settings or the engine have changed. */
   update(): void {
     const wanted = this.host.isOn() && this.host.hasVoice();
@@ -88,12 +95,13 @@ export class Anywhere {
     this.changing = this.changing.then(() => this.watch(wanted)).catch((error: unknown) => this.failed(error));
   }
 
-  /** The desktop's shortcut, which starts this program once more. */
-  async shortcut(): Promise<void> {
+  /** The desktop's shortcut, which starts this program once more. `outside`: whatever is in front is another program. */
+  async shortcut(outside = false): Promise<void> {
     const { host } = this;
     if (host.barIsOpen()) return host.tell({ kind: 'tap' });
     if (!this.watched) return host.log('[voz] em qualquer app: o atalho com o recurso desligado');
-    await host.tell((await host.isInFront()) ? { kind: 'here' } : { kind: 'start', mode: 'bar', name: '' });
+    const isHere = !outside && (await host.isInFront());
+    await host.tell(isHere ? { kind: 'here' } : { kind: 'start', mode: 'bar', name: '' });
   }
 
   /** The page is done, or has gone. */
@@ -120,6 +128,7 @@ export class Anywhere {
   }
 
   private tapped(apps: OtherApps): void {
+    this.taps++;
     if (this.session) void this.host.tell({ kind: 'tap' });
     else if (this.second) this.second();
     else this.start(apps).catch((error: unknown) => this.failed(error));

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
 import type { Environment } from '../../shared/engine-place.ts';
+import type { KeyStroke } from '../../shared/key-stroke.ts';
 import type { PortalAnswer, PortalGo, PortalInput, PortalStart, PortalView } from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { fieldsOf, strings } from '../../shared/validate.ts';
@@ -10,7 +11,6 @@ import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
 import type { EngineLink } from '../engine-link.ts';
 import type { IpcGuard } from '../ipc-guard.ts';
 import type { Notifier } from '../notifier.ts';
-import { Recent } from '../recent.ts';
 import { downloadsFolder } from './downloads.ts';
 import { Guest, type GuestServices } from './guest.ts';
 import { isPermission, PortalPermissions } from './permissions.ts';
@@ -48,7 +48,6 @@ interface Question {
 }
 
 export class Portals {
-  readonly downloaded = new Recent<{ path: string }>();
   private readonly needs: PortalsNeeds;
   private readonly permissions: PortalPermissions;
   private readonly storages: Storages;
@@ -100,6 +99,21 @@ export class Portals {
       return { id, node, storage, shown: view.shown, pages: [...guest.pages.values()].map(({ url }) => url) };
     });
     return { guests, browsers: this.storages.names };
+  }
+
+  /** What a card's own storage holds, or a profile's. */
+  async cookies(id: string, profile: boolean): Promise<unknown> {
+    const name = storageName(id, profile);
+    const used = await this.storages.use(name);
+    return used.cookies().finally(() => this.storages.release(name, used));
+  }
+
+  /** In the page that the card shows. */
+  async press(node: string, stroke: KeyStroke): Promise<boolean> {
+    const page = [...this.guests.values()].find(({ place }) => place.node === node)?.page();
+    await page?.input({ kind: 'keyDown', ...stroke, repeat: false });
+    await page?.input({ kind: 'keyUp', ...stroke, repeat: false });
+    return page !== undefined;
   }
 
   private async tidy(): Promise<void> {
@@ -279,16 +293,18 @@ export class Portals {
   }
 
   private openForAgents(ipc: Pick<IpcGuard, 'handle'>): void {
-    const page = (id: unknown, tab: unknown) => {
-      const found = this.guest(id).page(tab);
-      found.wake();
-      return found;
+    /** The page stays awake until it has answered. */
+    const use = <T>(id: unknown, tab: unknown, work: (page: GuestPage) => Promise<T>): Promise<PortalAnswer<T>> => {
+      const page = this.guest(id).page(tab);
+      page.wake();
+      const again = setInterval(() => page.wake(), this.needs.linger / 2);
+      return answered(work(page)).finally(() => clearInterval(again));
     };
     ipc.handle('portal:agentScript', (id: unknown, tab: unknown, code: unknown, world: unknown) =>
-      answered(page(id, tab).reader.run(String(code), world === 'own')),
+      use(id, tab, ({ reader }) => reader.run(String(code), world === 'own')),
     );
     ipc.handle('portal:shot', (id: unknown, tab: unknown, shot: unknown) =>
-      answered(page(id, tab).reader.shot({ full: fieldsOf(shot).full === true })),
+      use(id, tab, ({ reader }) => reader.shot({ full: fieldsOf(shot).full === true })),
     );
     ipc.handle('portal:tabs', (id: unknown) => this.guest(id).tabs());
     ipc.handle('portal:cookies', (id: unknown, url: unknown) =>

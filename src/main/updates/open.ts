@@ -51,6 +51,8 @@ export interface UpdateService {
   readonly state: UpdateState;
   /** What the feed offered and nobody of ours had signed. */
   readonly refusals: readonly string[];
+  /** How often the page has asked. */
+  readonly asks: Readonly<Record<'check' | 'install', number>>;
   check(): Promise<UpdateState>;
   install(): Promise<boolean>;
   start(): void;
@@ -74,15 +76,23 @@ export function openUpdates(ipc: Pick<IpcGuard, 'handle'>, needs: UpdateNeeds): 
   };
   const install = async (): Promise<boolean> => updates?.install() ?? false;
 
+  const asks = { check: 0, install: 0 };
   ipc.handle('update:state', state);
-  ipc.handle('update:check', check);
-  ipc.handle('update:install', install);
+  ipc.handle('update:check', () => {
+    asks.check++;
+    return check();
+  });
+  ipc.handle('update:install', () => {
+    asks.install++;
+    return install();
+  });
   if (updates) updates.onState = tell;
   return {
     get state() {
       return state();
     },
     refusals: updates?.refusals.entries ?? [],
+    asks,
     check,
     install,
     start: () => {

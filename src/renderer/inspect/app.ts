@@ -1,5 +1,6 @@
 import { featureList } from '../base/features.ts';
 import type { WindowParts } from '../window/parts.ts';
+import { menuRows } from '../ui/menu.ts';
 import { violations } from './policy.ts';
 
 /** The engine, the workspaces and what the window tells the person. */
@@ -20,6 +21,12 @@ export function appReaders(app: WindowParts) {
     }),
     toast: () => toasts.shown,
     toasts: () => [...toasts.texts],
+    menu: () => menuRows().map(({ label, button }) => ({ label, enabled: !button.disabled })),
+    pickMenu: (label: string) => {
+      const row = menuRows().find((one) => one.label === label && !one.button.disabled);
+      row?.button.click();
+      return row !== undefined;
+    },
     serverPalette: () => app.serverPalette.state,
     viewState: () => viewReport.read(),
     viewsSent: () => [...viewReport.sent],

@@ -18,10 +18,24 @@ const LEFT_OUT = [
   'Emoji',
 ];
 
-type Configurable = typeof markdownLanguage.parser & {
-  configure(change: { remove: readonly string[] }): typeof markdownLanguage.parser;
+/** A paragraph is read anew with each key. What lies further in it, in characters, stays plain text. */
+const FURTHEST = 50_000;
+
+interface Inline {
+  readonly offset: number;
+  readonly end: number;
+}
+
+const plainFarOff = {
+  name: 'PlainFarOff',
+  before: 'Escape',
+  parse: ({ offset, end }: Inline, _: number, at: number): number => (at - offset < FURTHEST ? -1 : end),
 };
 
-const parser = (markdownLanguage.parser as Configurable).configure({ remove: LEFT_OUT });
+type Configurable = typeof markdownLanguage.parser & {
+  configure(change: { remove: readonly string[]; parseInline: unknown[] }): typeof markdownLanguage.parser;
+};
+
+const parser = (markdownLanguage.parser as Configurable).configure({ remove: LEFT_OUT, parseInline: [plainFarOff] });
 
 export const noteMarkdown: Extension = new Language(markdownLanguage.data, parser, [], 'markdown').extension;

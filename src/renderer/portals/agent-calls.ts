@@ -1,4 +1,5 @@
 // What agents do with a page. The engine has checked that the agent may: a cable joins its terminal to the card.
+import { keyStroke } from '../../shared/key-stroke.ts';
 import { NOT_CLEARED } from '../../shared/messenger.ts';
 import type { PortalDialog } from '../../shared/portal-bridge.ts';
 import { num, obj, str } from '../../shared/validate.ts';
@@ -46,41 +47,10 @@ async function click(card: PortalCard, args: Args): Promise<void> {
   await card.view.input({ kind: 'release', ...place, buttons: 0, clicks: 1 });
 }
 
-const MODS: Readonly<Record<string, number>> = { alt: 1, control: 2, ctrl: 2, meta: 4, shift: 8 };
-const CODES: Readonly<Record<string, number>> = {
-  Backspace: 8,
-  Tab: 9,
-  Enter: 13,
-  Escape: 27,
-  PageUp: 33,
-  PageDown: 34,
-  End: 35,
-  Home: 36,
-  ArrowLeft: 37,
-  ArrowUp: 38,
-  ArrowRight: 39,
-  ArrowDown: 40,
-  Delete: 46,
-};
-
 /** As people write it: `Enter`, `Control+A`. */
 async function press(card: PortalCard, chord: string): Promise<void> {
   const parts = chord === '+' ? ['+'] : chord.split('+');
-  const name = parts.pop() ?? '';
-  const mods = parts.reduce((sum, part) => sum | (MODS[part.toLowerCase()] ?? 0), 0);
-  const key =
-    Object.keys(CODES).find((known) => known.toLowerCase() === name.toLowerCase()) ?? (name === 'Space' ? ' ' : name);
-  const letter = key.length === 1;
-  if (!letter && !CODES[key] && !/^F\d+$/.test(key)) throw new Error(`there is no key "${name}"`);
-  const keyCode = CODES[key] ?? (letter ? key.toUpperCase().charCodeAt(0) : 111 + Number(key.slice(1)));
-  const code = /^[a-z]$/i.test(key)
-    ? `Key${key.toUpperCase()}`
-    : /^\d$/.test(key)
-      ? `Digit${key}`
-      : key === ' '
-        ? 'Space'
-        : key;
-  const stroke = { key: letter && !(mods & 8) ? key.toLowerCase() : key, code, keyCode, mods, repeat: false };
+  const stroke = { ...keyStroke(parts.pop() ?? '', parts), repeat: false };
   await card.view.input({ kind: 'keyDown', ...stroke });
   await card.view.input({ kind: 'keyUp', ...stroke });
 }

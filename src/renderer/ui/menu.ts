@@ -65,6 +65,11 @@ export function menuOpen(): boolean {
   return levels.length > 0;
 }
 
+/** The rows of the menu that has the keyboard. */
+export function menuRows(): readonly Row[] {
+  return levels.at(-1)?.rows ?? [];
+}
+
 /** Closes the open levels above the given one, the topmost first. */
 export function closeAbove(level: number): void {
   while (levels.length > level + 1) levels.at(-1)!.close();
@@ -80,7 +85,7 @@ class Level {
   private readonly view = uiWindow();
   private readonly index = levels.length;
   private readonly owned = new Disposers();
-  private readonly rows: Row[] = [];
+  readonly rows: Row[] = [];
   private readonly focusedBefore = this.view.document.activeElement;
   private readonly giveKeyboardBack = borrowKeyboard(this.el, this.view);
   private readonly opener: HTMLButtonElement | undefined;

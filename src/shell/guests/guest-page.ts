@@ -123,6 +123,7 @@ export class GuestPage {
 
   async go(to: PortalGo): Promise<void> {
     const { session } = this;
+    this.wake(); // many pages draw nothing while they sleep, and an agent reads them as soon as they have come
     if (to === 'stop') return void (await session.send('Page.stopLoading'));
     if (to === 'reload') return void (await session.send('Page.reload'));
     if (typeof to === 'object') {
@@ -271,6 +272,7 @@ export class GuestPage {
   gone(): void {
     this.pictures.stop();
     this.laid?.stop();
+    this.laid = null;
     this.contexts.clear();
     this.host.closed(this);
   }

@@ -48,7 +48,8 @@ export class LaidPage {
   private isAwake: boolean | undefined;
   private isAsking = false;
   private answered: NodeJS.Timeout | undefined;
-  private usedAt = 0;
+  /** At first somebody has just opened it. */
+  private usedAt = Date.now();
   private later: NodeJS.Timeout | undefined;
   private leaving: NodeJS.Timeout | undefined;
   private left: (() => void) | undefined;
@@ -67,6 +68,7 @@ export class LaidPage {
     const { place, shown } = view;
     this.view = view;
     if (shown) window.front = this;
+    else window.front ??= this; // nobody has seen it yet: an agent opened it
     clearTimeout(this.later);
     if (!shown || !place) {
       this.stay();
