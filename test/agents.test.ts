@@ -146,7 +146,7 @@ test('accounts that the person has already are found and imported, and no folder
   for (const folder of ['.claude-velha', 'gcp', '.claude']) mkdirSync(join(home, folder), { recursive: true });
   writeFileSync(join(home, '.claude-velha/.credentials.json'), '{}');
   const line =
-    "alias nuvem='CLAUDE_CODE_USE_VERTEX=1 ANTHROPIC_VERTEX_PROJECT_ID=loja CLAUDE_CONFIG_DIR=~/gcp claude'\n";
+    "alias nuvem='CLAUDE_CODE_USE_VERTEX=1 ANTHROPIC_VERTEX_PROJECT_ID=loja GOOGLE_APPLICATION_CREDENTIALS=~/loja.json CLAUDE_CONFIG_DIR=~/gcp claude'\n";
   writeFileSync(join(home, '.bash_profile'), line, { flag: 'a' });
   // the tests' server has the same home, with folders of its own
   const detect = async () =>
@@ -162,6 +162,7 @@ test('accounts that the person has already are found and imported, and no folder
       folder: join(home, 'gcp'),
       project: 'loja',
       region: '',
+      credentialPath: join(home, 'loja.json'),
       known: false,
     },
     { agent: 'claude', kind: 'subscription', name: 'velha', folder: join(home, '.claude-velha'), known: false },
@@ -173,6 +174,16 @@ test('accounts that the person has already are found and imported, and no folder
   });
   assert.deepEqual(problems, [saying('%@: a pasta %@ não existe nesta máquina.', 'nuvem', gone.folder)]);
   assert.isTrue((await detect()).every(({ known }) => known));
+
+  const google = { project: 'loja', region: 'us-east5', credentialPath: '~/loja.json' };
+  const typed = { target: HERE, agent: 'claude', kind: 'vertex', name: 'Loja', folder: '~/.claude-loja', ...google };
+  await client.ask('agents.accounts.create', typed);
+  const { accounts } = await client.ask<{ accounts: AgentAccount[] }>('agents.accounts.list');
+  const logins = accounts.flatMap(({ name, vertex }) => (vertex ? [[name, vertex.credentialPath]] : []));
+  assert.deepEqual(
+    logins,
+    ['nuvem', 'Loja'].map((name) => [name, join(home, 'loja.json')]),
+  );
 
   for (const folder of ['~/.claude', '~', '/', '~/site/..', '~/.claude-velha', '~/.bash_profile']) {
     const made = { target: HERE, agent: 'claude', kind: 'subscription', name: 'X', folder };

@@ -154,7 +154,7 @@ export class App {
     knows: (alias) => this.servers.byAlias(alias) !== null,
     defaultAccount: (agent, target) => this.accounts.defaultOf(agent, target)?.id,
     ask: (options) => openNewTerminal(this, options),
-    openAgent: (wish) => this.extras.use(({ installer }) => installer.open(wish)),
+    openAgent: (wish) => this.extras.use(({ installer }) => void installer.open(wish).catch(report)),
   });
   readonly terminalCommands = new TerminalCommands({
     api,

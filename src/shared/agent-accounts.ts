@@ -41,6 +41,7 @@ export interface AccountCandidate {
   readonly folder: string;
   readonly project?: string;
   readonly region?: string;
+  readonly credentialPath?: string;
   /** It already is an account. */
   readonly known: boolean;
 }

@@ -34,7 +34,7 @@ beforeAll(async () => {
     { kind: 'createNote', frame: { x: 700, y: 0, w: 200, h: 200 }, text: 'nota' },
   ])) as [string];
   await app.run(`__kest.centerOn(500, 250, 1)`);
-  await app.until(`__kest.portal('${portal}')?.title`);
+  await app.until(`__kest.portal('${portal}')?.state.title`);
 });
 afterAll(async () => {
   await app?.stop();

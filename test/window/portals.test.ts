@@ -47,7 +47,7 @@ async function portal(url: string, x: number): Promise<string> {
   const frame = { x, y: 100, w: 500, h: 400 };
   const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url }]);
   await app.run(`__kest.centerOn(${x + 250}, 300, 1)`); // a page loads when it is first seen
-  await app.until(`__kest.portal('${id}')?.title && !__kest.portal('${id}').busy`);
+  await app.until(`__kest.portal('${id}')?.state.title && !__kest.portal('${id}').busy`);
   return id!;
 }
 
@@ -179,7 +179,7 @@ test('servers open that ask for a password, or vouch for themselves', async () =
     await card.locator('[name=user]').fill('ana');
     await card.locator('[name=password]').fill('a:b');
     await card.locator('[name=password]').press('Enter');
-    const title = () => app.run(`__kest.portal('${id}').title`);
+    const title = () => app.run(`__kest.portal('${id}').state.title`);
     await expect.poll(title).toBe('Roteador');
     await app.send(workspace, [{ kind: 'setPortal', node: id!, url: `https://localhost:${port(panel)}/` }]);
     await card.locator('button', { hasText: 'Abrir mesmo assim' }).click();
@@ -192,7 +192,7 @@ test('servers open that ask for a password, or vouch for themselves', async () =
 
 test('logins belong to one portal, until portals share a profile', async () => {
   const [one, other] = [await portal(`${address}login`, 600), await portal(`${address}login`, 1200)];
-  const who = (id: string) => app.run(`__kest.portal('${id}').title`);
+  const who = (id: string) => app.run(`__kest.portal('${id}').state.title`);
   expect([await who(one), await who(other)]).toEqual(['ninguém', 'ninguém']);
   const { id: profile } = await app.ask<{ id: string }>('portal.profiles.create', { name: 'Trabalho' });
   const card = app.page.locator(`.card[data-id="${one}"]`);
@@ -211,7 +211,7 @@ test('what a portal kept on the disk goes with its workspace', async () => {
   const folder = join(app.folder, 'portals', `portal-${id}`);
   await app.run(`__kest.open('${other}')`);
   await app.run(`__kest.centerOn(250, 200, 1)`);
-  await app.until(`__kest.portal('${id}')?.title`);
+  await app.until(`__kest.portal('${id}')?.state.title`);
   expect(existsSync(folder)).toBe(true);
   await app.run(`__kest.open('${workspace}')`);
   await app.ask('workspace.delete', { id: other });

@@ -121,7 +121,7 @@ const places: Record<string, () => Promise<Place>> = {
     const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
     const id = await make({ kind: 'createPortal', frame: at(7), target, url });
     await see(id);
-    await app.until(`__kest.portal('${id}')?.title === 'Web' && !__kest.portal('${id}').busy`);
+    await app.until(`__kest.portal('${id}')?.state.title === 'Web' && !__kest.portal('${id}').busy`);
     await app.run(`__kest.focusCard('${id}')`);
     const code = 'document.querySelector("textarea").value';
     const read = `kestNative.portalAgentScript(__kest.portal('${id}').guest, null, '${code}', 'page').then(({ ok }) => ok)`;

@@ -10,6 +10,7 @@ import { listOf, optional, recordOf, type RecordOf } from '../../shared/record.t
 import { say, type Said } from '../../shared/said.ts';
 import { parseTarget, sameTarget, type Target } from '../../shared/target.ts';
 import { bool, ProtocolError, str } from '../../shared/validate.ts';
+import { fullPath } from '../full-path.ts';
 import { method, noParams, params, told, type EngineArea, type Events } from '../method.ts';
 import { StateEvent } from '../state-event.ts';
 import type { TerminalCards } from '../sessions/terminal-cards.ts';
@@ -91,6 +92,7 @@ const CANDIDATE = {
   folder: filled,
   project: optional(plain),
   region: optional(plain),
+  credentialPath: optional(plain),
 };
 
 export class AccountArea {
@@ -153,10 +155,12 @@ export class AccountArea {
     const { accounts, places } = this.options;
     const place = await places.of(account.target);
     const folder = await makeFolder(place, account.folder);
+    const credential = account.vertex?.credentialPath;
+    const vertex = credential && { vertex: { ...account.vertex!, credentialPath: fullPath(credential, place.home) } };
     if (this.folders(account.target).includes(folder)) {
       throw told('refused', 'A pasta %@ já é de outra conta.', account.folder);
     }
-    const { id } = accounts.add({ ...account, folder, origin: 'created' });
+    const { id } = accounts.add({ ...account, ...vertex, folder, origin: 'created' });
     this.announce();
     return this.list().find((one) => one.id === id)!;
   }
@@ -178,14 +182,14 @@ export class AccountArea {
     const { machine, home } = await this.options.places.of(target);
     const files = machineFiles(machine);
     const problems: Said[] = [];
-    for (const { agent, kind: found, name, folder, project, region = '' } of candidates) {
+    for (const { agent, kind: found, name, folder, project, region = '', credentialPath = null } of candidates) {
       const real = await files.realPath(folder);
       if (!real) problems.push(say('%@: a pasta %@ não existe nesta máquina.', name, folder));
       else if (isPersonal(real, home)) problems.push(say('%@: %@ já é da conta Principal.', name, folder));
       else if (this.folders(target).includes(real))
         problems.push(say('%@: a pasta %@ já é de uma conta.', name, folder));
       else {
-        const vertex = found === 'vertex' && project && { vertex: { project, region, credentialPath: null } };
+        const vertex = found === 'vertex' && project && { vertex: { project, region, credentialPath } };
         const kind = vertex ? 'vertex' : found === 'subscription' ? found : 'unknown';
         const account = { agent, target, name, folder: real, kind, origin: 'imported', isDefault: false } as const;
         this.options.accounts.add({ ...account, ...vertex });

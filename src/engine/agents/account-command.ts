@@ -22,7 +22,7 @@ const WITH_KEY: Readonly<Record<StoredAccount['agent'], (machine: Machine) => re
 const inProject = ({ project, region, credentialPath }: VertexProject): string[] => [
   'CLAUDE_CODE_USE_VERTEX=1',
   `ANTHROPIC_VERTEX_PROJECT_ID=${project}`,
-  `CLOUD_ML_REGION=${region}`,
+  ...(region ? [`CLOUD_ML_REGION=${region}`] : []), // the person's own otherwise
   ...(credentialPath ? [`GOOGLE_APPLICATION_CREDENTIALS=${credentialPath}`] : []),
 ];
 

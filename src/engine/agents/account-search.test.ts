@@ -23,11 +23,16 @@ other ()
     'zsh',
     `cw='CLAUDE_CONFIG_DIR="$HOME/w" claude'
 gcp () {
-	CLAUDE_CODE_USE_VERTEX=1 ANTHROPIC_VERTEX_PROJECT_ID=loja CLOUD_ML_REGION=us-east5 CLAUDE_CONFIG_DIR=/srv/gcp claude "$@"
+	CLAUDE_CODE_USE_VERTEX=1 ANTHROPIC_VERTEX_PROJECT_ID=loja CLOUD_ML_REGION=us-east5 GOOGLE_APPLICATION_CREDENTIALS=~/loja.json CLAUDE_CONFIG_DIR=/srv/gcp claude "$@"
 }`,
     [
       { agent: 'claude', name: 'cw', folder: '/home/eu/w' },
-      { agent: 'claude', name: 'gcp', folder: '/srv/gcp', vertex: { project: 'loja', region: 'us-east5' } },
+      {
+        agent: 'claude',
+        name: 'gcp',
+        folder: '/srv/gcp',
+        vertex: { project: 'loja', region: 'us-east5', credentialPath: '/home/eu/loja.json' },
+      },
     ],
   ],
   [

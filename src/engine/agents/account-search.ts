@@ -15,7 +15,7 @@ interface Found {
   readonly agent: AccountAgent;
   readonly name: string;
   readonly folder: string;
-  readonly vertex?: { project: string; region: string };
+  readonly vertex?: { project: string; region: string; credentialPath?: string };
 }
 
 export async function searchAccounts(place: Place, known: readonly string[]): Promise<AccountCandidate[]> {
@@ -53,10 +53,8 @@ export function inDefinitions(text: string, home: string): Found[] {
     for (const agent of ['claude', 'codex'] as const) {
       const folder = valueOf(body, FOLDER_VARIABLE[agent], home);
       if (folder === null || !name) continue;
-      const project =
-        agent === 'claude' && /CLAUDE_CODE_USE_VERTEX/.test(body) && valueOf(body, 'ANTHROPIC_VERTEX_PROJECT_ID', home);
-      const vertex = project && { vertex: { project, region: valueOf(body, 'CLOUD_ML_REGION', home) ?? '' } };
-      found.push({ agent, name, folder: fullPath(folder, home), ...vertex });
+      const vertex = agent === 'claude' && vertexIn(body, home);
+      found.push({ agent, name, folder: fullPath(folder, home), ...(vertex && { vertex }) });
     }
   };
   for (const line of text.split('\n')) {
@@ -70,6 +68,14 @@ export function inDefinitions(text: string, home: string): Found[] {
   }
   close();
   return found;
+}
+
+function vertexIn(body: string, home: string): Found['vertex'] | null {
+  const project = /CLAUDE_CODE_USE_VERTEX/.test(body) && valueOf(body, 'ANTHROPIC_VERTEX_PROJECT_ID', home);
+  if (!project) return null;
+  const credential = valueOf(body, 'GOOGLE_APPLICATION_CREDENTIALS', home);
+  const region = valueOf(body, 'CLOUD_ML_REGION', home) ?? '';
+  return { project, region, ...(credential !== null && { credentialPath: fullPath(credential, home) }) };
 }
 
 function valueOf(body: string, variable: string, home: string): string | null {

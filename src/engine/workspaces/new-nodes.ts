@@ -140,7 +140,7 @@ function newTerminal(draft: Draft, intent: IntentOf<'createTerminal'>): NewNode 
     agent: codingAgent(intent.agent) ?? (command ? null : 'shell'),
     chat: intent.chat === true,
     color: intent.color ?? null,
-    ...(directory !== undefined && { directory }),
+    directory: directory || '~', // the card tells where it is
     ...(maestro && { maestro }),
     ...(icon && { icon }),
     ...(account && account !== PRINCIPAL && { account }),

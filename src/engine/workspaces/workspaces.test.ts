@@ -165,6 +165,11 @@ test('dragging a folder that has another size than its open card had is a move',
   expect(steps).toEqual(['resize', 'move']);
 });
 
+test('a terminal that opens in the home tells so', () => {
+  const { node } = send({ kind: 'createTerminal', frame, target, title: 'T', agent: null });
+  expect(workspaces.node(id, node!)!.terminal).toMatchObject({ agent: 'shell', directory: '~' });
+});
+
 test('copies outlive their originals, keep their places and start the same program', () => {
   const shell = { kind: 'createTerminal', frame: { ...frame, x: 300 }, target, title: 'T', command: 'htop' } as const;
   const terminal = send({ ...shell, conversation: 'x' }).node!;

@@ -10,6 +10,7 @@ import { report } from '../../shared/report.ts';
 import { api } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
+import { keepLast } from '../base/keep-last.ts';
 import { noteTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
@@ -34,11 +35,6 @@ const number = (value: unknown, otherwise = 0): number =>
 /** The engine takes only so much at once; text is small beside pictures. */
 const fits = ({ images }: Fields): boolean =>
   !Array.isArray(images) || (images as ChatImage[]).reduce((sum, { data }) => sum + data.length, 0) < MAX_FRAME * 0.95;
-
-function keep<T>(list: T[], entry: T): void {
-  list.push(entry);
-  if (list.length > KEEP) list.shift();
-}
 
 export class ChatView {
   readonly node: string;
@@ -148,7 +144,7 @@ export class ChatView {
       this.onTouched?.();
       if (files.length > 0) hooks?.drop(this, files);
     } else if (data.kestCSP) {
-      keep(this.stats.csp, data.kestCSP);
+      keepLast(this.stats.csp, data.kestCSP, KEEP);
       console.warn('[chat] violação de CSP na página:', JSON.stringify(data.kestCSP));
     } else if ('kestHolds' in data) this.holds = data.kestHolds === true;
     else if ('kestUndo' in data) {
@@ -172,15 +168,15 @@ export class ChatView {
     if (type === 'ready') this.pageReady();
     if (type === 'draft' || type === 'send') this.isWritten = true;
     if (type === 'draft') this.unsaved = null;
-    keep(this.stats.posted, type);
+    keepLast(this.stats.posted, type, KEEP);
     void this.post(type, message).catch(report);
   }
 
   private answer(type: string, message: Fields): void {
-    keep(this.stats.local, type);
+    keepLast(this.stats.local, type, KEEP);
     if (type === 'jsError') {
       const text = String(message.text ?? '?');
-      keep(this.stats.jsErrors, text);
+      keepLast(this.stats.jsErrors, text, KEEP);
       console.warn(`[chat] erro na página: ${text}`);
     }
     chatHub.hooks?.local(this, type, message);

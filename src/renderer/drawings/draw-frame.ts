@@ -5,6 +5,7 @@ import type { Disposer } from '../../shared/disposers.ts';
 import type { DrawCalls, DrawFn, DrawLook, DrawMessage, DrawText } from '../../shared/drawings.ts';
 import { isRecord } from '../../shared/validate.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
+import { keepLast } from '../base/keep-last.ts';
 import { h, listen } from '../ui/element.ts';
 
 const ORIGIN = pageOrigin('draw');
@@ -54,7 +55,7 @@ export class DrawFrame {
 
   call<F extends DrawFn>(fn: F, arg: DrawCalls[F]): void {
     const post = (): void => {
-      keep(this.stats.calls, fn);
+      keepLast(this.stats.calls, fn, KEEP);
       this.el.contentWindow?.postMessage({ fn, arg }, ORIGIN);
     };
     if (this.isReady) post();
@@ -69,7 +70,7 @@ export class DrawFrame {
 
   private heard(message: DrawMessage): void {
     if (message.type === 'jsError') {
-      keep(this.stats.jsErrors, String(message.text));
+      keepLast(this.stats.jsErrors, String(message.text), KEEP);
       console.warn(`[draw] erro na página: ${message.text}`);
       return;
     }
@@ -100,9 +101,4 @@ export class DrawFrame {
     this.stop();
     this.el.remove();
   }
-}
-
-function keep<T>(list: T[], entry: T): void {
-  list.push(entry);
-  if (list.length > KEEP) list.shift();
 }

@@ -6,6 +6,7 @@ import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
+import { keepLast } from '../base/keep-last.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { byId, h } from '../ui/element.ts';
@@ -105,12 +106,12 @@ export class DrawHub {
 
   async call(payload: unknown): Promise<void> {
     const call = parseDrawCall(payload, 'draw.call');
-    keep(this.stats.calls, call.op);
+    keepLast(this.stats.calls, call.op, KEEP);
     try {
       await this.reply(call, { ok: await this.run(call) });
     } catch (error) {
       const msg = error instanceof Error ? error.message : String(error);
-      keep(this.stats.errors, msg);
+      keepLast(this.stats.errors, msg, KEEP);
       await this.reply(call, { err: { msg } });
     }
   }
@@ -155,9 +156,4 @@ export class DrawHub {
   async flushAll(): Promise<void> {
     await Promise.all([...this.cards.map(({ drawing }) => drawing.flush()), ...DrawCard.leaving]);
   }
-}
-
-function keep<T>(list: T[], entry: T): void {
-  list.push(entry);
-  if (list.length > KEEP) list.shift();
 }

@@ -1,4 +1,5 @@
 import { featureList } from '../base/features.ts';
+import { machineTarget } from '../machines/choices.ts';
 import type { WindowParts } from '../window/parts.ts';
 import { menuRows } from '../ui/menu.ts';
 import { violations } from './policy.ts';
@@ -28,6 +29,8 @@ export function appReaders(app: WindowParts) {
       return row !== undefined;
     },
     serverPalette: () => app.serverPalette.state,
+    serverPaletteFolder: (alias: string, folder: string) =>
+      app.serverPalette.shown && app.serverPalette.takeFolder(machineTarget(alias), folder),
     viewState: () => viewReport.read(),
     viewsSent: () => [...viewReport.sent],
     cspViolations: () => [...violations],

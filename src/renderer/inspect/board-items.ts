@@ -13,7 +13,7 @@ function describedFile(card: FileCard) {
     video: video && {
       ready: video.readyState,
       duration: video.duration || 0,
-      error: video.error?.message ?? null,
+      error: video.error?.code ?? 0,
     },
   };
 }

@@ -1,4 +1,6 @@
+import type { CodingAgent } from '../../shared/coding-agents.ts';
 import type { SetupStep } from '../../shared/setup.ts';
+import { machineTarget } from '../machines/choices.ts';
 import type { WindowParts } from '../window/parts.ts';
 
 /** The guided first setup, and what is new in a version. */
@@ -20,7 +22,10 @@ export function setupReaders({ extras }: WindowParts) {
       announcements.changed(state);
       announcements.showLatest();
     },
+    /** True when the agent may open there; else its installation is offered. */
+    offerInstall: async (alias: string, agent: CodingAgent) =>
+      (await extras.load()).installer.open({ target: machineTarget(alias), agent, directory: null, open: () => {} }),
     openSetup: () => extras.use(({ setup }) => setup.open()),
-    endSetupScene: () => extras.now?.setup.hideScene(),
+    hideSetup: () => extras.now?.setup.hideScene(),
   };
 }

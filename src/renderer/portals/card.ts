@@ -5,6 +5,7 @@ import { LOCAL, type Target } from '../../shared/target.ts';
 import { isWebAddress, short } from '../../shared/web-address.ts';
 import type { Node, Size } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
+import { keepLast } from '../base/keep-last.ts';
 import { CardView } from '../cards/card.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { FindBar, isFindKey } from '../ui/find-bar.ts';
@@ -289,10 +290,7 @@ export class PortalCard extends CardView {
     this.placeKey = this.placeOf();
     const view = new StreamedView({ node: this.id, ...this.spec });
     view.state.on((state) => this.take(state));
-    view.printed.on((text) => {
-      this.console.push(text);
-      if (this.console.length > CONSOLE_LINES) this.console.shift();
-    });
+    view.printed.on((text) => keepLast(this.console, text, CONSOLE_LINES));
     view.asked.on((asked) => this.notices.permission(asked));
     view.dialog.on((dialog) => this.notices.dialog(dialog));
     view.moot.on((id) => this.notices.withdraw(id));

@@ -8,6 +8,7 @@ import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
+import { keepLast } from '../base/keep-last.ts';
 import { native } from '../base/native.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
@@ -36,7 +37,7 @@ export interface PortalHubHost {
 }
 
 const LOOK_MS = 120;
-const MOST_CALLS = 200;
+const KEEP = 200;
 const LONGEST_WAIT = 30_000;
 /** A deletion can be taken back for a moment. */
 const FORGET_MS = 1000;
@@ -44,13 +45,13 @@ const FORGET_MS = 1000;
 export class PortalHub {
   readonly profiles: PortalProfiles;
   readonly stats = {
-    calls: [] as { op: string; node: string }[],
+    calls: [] as string[],
     replies: 0,
-    errors: 0,
+    errors: [] as string[],
     forwarded: 0,
     hostRequests: 0,
     hostRefused: [] as string[],
-    notifications: 0,
+    notifications: [] as { node: string; title: string; body: string }[],
   };
   isHosted = false;
   private readonly host: PortalHubHost;
@@ -100,7 +101,7 @@ export class PortalHub {
 
   pageNotification(card: PortalCard, notice: { title: string; body: string; id: string }): void {
     const { guestId: guest, id: node, workspace } = card;
-    this.stats.notifications++;
+    keepLast(this.stats.notifications, { node, title: notice.title, body: notice.body }, KEEP);
     native().portalNotify({ node, workspace, ...notice, card: card.node.title || t('Portal'), guest });
   }
 
@@ -195,15 +196,14 @@ export class PortalHub {
       (ok) => ({ ok: ok ?? null }),
       (error: unknown) => ({ err: { msg: error instanceof Error ? error.message : String(error) } }),
     );
-    if ('err' in answer) this.stats.errors++;
+    if ('err' in answer) keepLast(this.stats.errors, answer.err.msg, KEEP);
     this.stats.replies++;
     await this.host.api.request('portal.reply', { id, ...answer });
   }
 
   private async answer(call: Readonly<Record<string, unknown>>): Promise<unknown> {
     const [workspace, node, op] = [call.workspace, call.node, call.op].map((value) => str(value, 'call'));
-    this.stats.calls.push({ op: op!, node: node! });
-    if (this.stats.calls.length > MOST_CALLS) this.stats.calls.shift();
+    keepLast(this.stats.calls, op!, KEEP);
     const board = await this.host.board(workspace!);
     const card = board?.cards.get(node!);
     if (!(card instanceof PortalCard)) throw new Error('the portal is not on the canvas any more');

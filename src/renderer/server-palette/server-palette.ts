@@ -152,9 +152,15 @@ export class ServerPalette {
     if (this.choosing !== choosing) return; // the palette has closed
     this.showList();
     this.field.focus();
-    if (folder === null) return this.refresh();
+    if (folder === null) this.refresh();
+    else this.takeFolder(to.target, folder);
+  }
+
+  /** What opens on the machine next opens in the folder. */
+  takeFolder(target: Target, folder: string): void {
+    const key = machineKey(target);
     this.chosenFolders.set(key, folder);
-    this.field.value = this.host.folders.machineName(to.target);
+    this.field.value = this.host.folders.machineName(target);
     this.search();
     this.list.choose(`server:${key}`);
   }

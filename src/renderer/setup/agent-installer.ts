@@ -51,11 +51,12 @@ export class AgentInstaller {
     this.host = host;
   }
 
-  /** Opens the agent at once where it is installed. */
-  open(wish: AgentWish): void {
-    this.has(wish)
-      .then((isThere) => (isThere ? wish.open() : this.offer(wish)))
-      .catch(report);
+  /** Opens the agent at once where it is installed, and answers whether it is. */
+  async open(wish: AgentWish): Promise<boolean> {
+    const isThere = await this.has(wish);
+    if (isThere) wish.open();
+    else this.offer(wish).catch(report);
+    return isThere;
   }
 
   installed(payload: unknown): void {

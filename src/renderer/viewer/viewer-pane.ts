@@ -5,6 +5,7 @@ import type { Disposer } from '../../shared/disposers.ts';
 import { isRecord } from '../../shared/validate.ts';
 import type { PaneFile, ViewerCalls, ViewerFn, ViewerMessage } from '../../shared/viewer.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
+import { keepLast } from '../base/keep-last.ts';
 import { h, listen } from '../ui/element.ts';
 
 const ORIGIN = pageOrigin('viewer');
@@ -81,7 +82,7 @@ export class ViewerPane {
     if (kestTouch === true) this.onTouch?.();
     else if (isRecord(kestWheel)) this.zoom(kestWheel);
     else if (kestCSP) {
-      keep(this.stats.csp, kestCSP);
+      keepLast(this.stats.csp, kestCSP, KEEP);
       console.warn('[viewer] violação de CSP na página:', JSON.stringify(kestCSP));
     } else if (isRecord(kestViewer) && typeof kestViewer.type === 'string') {
       this.stats.messages++;
@@ -91,7 +92,7 @@ export class ViewerPane {
 
   private heard(message: ViewerMessage): void {
     if (message.type === 'jsError') {
-      keep(this.stats.jsErrors, String(message.text));
+      keepLast(this.stats.jsErrors, String(message.text), KEEP);
       console.warn(`[viewer] erro na página: ${message.text}`);
       return;
     }
@@ -121,9 +122,4 @@ export class ViewerPane {
     for (const stop of this.listening) stop();
     this.el.remove();
   }
-}
-
-function keep<T>(list: T[], entry: T): void {
-  list.push(entry);
-  if (list.length > KEEP) list.shift();
 }

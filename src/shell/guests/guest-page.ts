@@ -48,6 +48,7 @@ export interface GuestPageHost {
 }
 
 const CRASH_PAUSE = 30_000;
+const ERROR_PAGE_PAUSE = 2000;
 const BARS_TRIES = 20;
 const HISTORY_TRIES = 20;
 const HISTORY_MS = 50;
@@ -135,7 +136,10 @@ export class GuestPage {
       await this.prepared;
       const arrived = to.anyway ? await this.trust(new URL(to.url).host) : () => {};
       const { errorText } = await session.send('Page.navigate', { url: to.url }).finally(arrived);
-      if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) this.failed(to.url, errorText);
+      if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) {
+        await this.errorPage();
+        if (this.url === to.url) this.failed(to.url, errorText);
+      }
       if (errorText === 'net::ERR_ABORTED') await this.stayed(to.url);
       return;
     }
@@ -397,6 +401,19 @@ export class GuestPage {
     if (isBlank(this.url) && loading) return;
     this.loading = loading;
     this.host.changed(this);
+  }
+
+  /** The browser tells what failed a moment before its own page about it is there, and takes no orders until then. */
+  private errorPage(): Promise<void> {
+    return new Promise((resolve) => {
+      const there = () => {
+        clearTimeout(late);
+        stop();
+        resolve();
+      };
+      const late = setTimeout(there, ERROR_PAGE_PAUSE);
+      const stop = this.session.on('Page.frameNavigated', ({ frame }) => frame.parentId || there());
+    });
   }
 
   /** The address gave a file, or nothing: the page that was there still shows. */

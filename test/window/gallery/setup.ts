@@ -62,7 +62,7 @@ If the browser didn't open, visit: https://claude.ai/oauth/authorize
 const scene =
   (step: SetupStep, status: object, text?: string): Screen =>
   async (stage) => {
-    stage.after = () => stage.app.run('__kest.endSetupScene()');
+    stage.after = () => stage.app.run('__kest.hideSetup()');
     const terminal = text && JSON.stringify({ title: '', text });
     await stage.app.run(`__kest.setupScene('${step}', ${JSON.stringify(status)}, ${terminal})`);
   };

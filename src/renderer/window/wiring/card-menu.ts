@@ -183,7 +183,7 @@ function terminalItems(
   return entries;
 }
 
-/** The file goes to a terminal of the workspace, or into the chat there. */
+/** A text file shows as the card of a file, or in its editor. */
 function fileViewItem(app: Parts<'extras'>, board: Board, card: FileCard): MenuItem {
   const edits = card.file.editor === true;
   return {
