@@ -54,6 +54,8 @@ test('a closed terminal comes back with its session: by its notice, by Ctrl+Z, a
   await rested(id);
   await close('Servidor');
   await notice().waitFor();
+  const closed = { workspace: { nodes: [] } };
+  await expect.poll(() => app.ask('workspace.open', { id: workspace })).toMatchObject(closed); // else it may be undone
   process.kill(app.enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
   await app.until(`__kest.status === 'ready'`);
@@ -90,7 +92,8 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
     { kind: 'createTerminal', frame, target, title: 'Contagem', agent: null, command },
   ]);
   const counts = `__kest.terminal('${id}')?.lines.some((line) => /^linha número \\d+$/.test(line))`;
-  await app.until(`${counts} && __kest.terminal('${id}').quiet < 1000`); // what it shows at first may be drawn anew
+  const works = `${counts} && __kest.terminal('${id}').quiet < 1000`; // what it shows at first may be drawn anew
+  await app.until(works);
   await close('Contagem');
   await app.page.getByText('Ele ainda está trabalhando.').waitFor();
   await app.page.getByRole('button', { name: 'Arquivar e deixar terminar' }).click();
@@ -100,7 +103,7 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   const panel = app.page.getByRole('dialog', { name: 'Histórico' });
   await panel.getByText(/^linha número \d+$/).waitFor();
   await panel.getByRole('button', { name: 'Ver agora' }).click();
-  await app.until(`__kest.terminal('${id}')?.focused && ${counts}`);
+  await app.until(`__kest.terminal('${id}')?.focused && ${works}`);
   expect([await panel.count(), await notice().count()]).toEqual([0, 0]); // nothing lies over the card
 
   await app.workspace('Site');
