@@ -2,7 +2,7 @@
 //
 //   rode COMANDO     asks for leave to run a command, and "runs" it
 //   leia A B …       reads files, one call each
-//   trabalhe MS      works for so long
+//   trabalhe MS      works for so long, or until there is a file of that name
 //   lixo             prints what no program should
 //
 // It keeps its conversation in a file in the form of the real one.
@@ -95,9 +95,12 @@ const orders = {
     for (const name of names.split(' '))
       answered(await use('Read', { file_path: join(cwd, name) }), `dentro de ${name}`);
   },
-  async trabalhe(time) {
+  async trabalhe(end) {
+    const done = async () => {
+      while (!existsSync(join(cwd, end))) await pause(50);
+    };
     const stopped = new Promise((resolve) => (interrupt = resolve));
-    await Promise.race([pause(Number(time)), stopped]);
+    await Promise.race([/^\d+$/.test(end) ? pause(Number(end)) : done(), stopped]);
   },
   async lixo() {
     process.stdout.write('isto não é JSON\n{"type":"assistant","message":{"content":\n\x00\xff{}[]\n');

@@ -61,8 +61,11 @@ export function typeOver(from: number, to: number, text: string): void {
   input.setSelectionRange(from + typed.length, from + typed.length);
 }
 
+/** For the window. Its wish may come before the keyboard does, or after the person has gone on to another card. */
 export function focusInput(): void {
-  if (!findHasKeyboard()) input.focus();
+  if (findHasKeyboard()) return;
+  if (document.hasFocus()) input.focus();
+  else addEventListener('focus', focusInput, { once: true });
 }
 
 /** The text typed before a quit or a reload; it never replaces what was typed since. */

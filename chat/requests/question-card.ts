@@ -33,7 +33,8 @@ class QuestionCard implements RequestCard {
     this.boxes = questions.map((question, index) => {
       const box = new QuestionBox(question, `${request.id}:${index}`);
       box.onChange = () => this.refresh();
-      box.onDecided = () => setTimeout(() => this.shown === index && this.goTo(index + 1), MOVE_ON_MS);
+      box.onDecided = () =>
+        setTimeout(() => this.el.isConnected && this.shown === index && this.goTo(index + 1), MOVE_ON_MS);
       box.onEnter = () => (index === this.last ? this.send() : this.goTo(index + 1));
       return box;
     });
@@ -71,7 +72,7 @@ class QuestionCard implements RequestCard {
     this.refresh();
     // from a button, digits choose and Enter goes on
     if (this.el.contains(focused) && !focused!.checkVisibility()) this.onward.focus({ preventScroll: true });
-    if (this.el.isConnected) this.el.scrollIntoView({ block: 'nearest' });
+    this.el.scrollIntoView({ block: 'nearest' });
   }
 
   private refresh(): void {

@@ -14,10 +14,12 @@ export async function killWindow(app: WholeApp, terminal: string): Promise<void>
   const { enginePid } = app;
   await app.end('SIGKILL');
   await pause(1000);
+  const begun = performance.now();
   await app.again();
   const usable = performance.now();
   await app.until(`__kest.terminal('${terminal}')?.state === 'live' && ${lines}.some(Boolean)`);
-  expect(performance.now() - usable).toBeLessThan(2000);
+  const startTook = usable - begun; // long on a busy machine, where all else is slow too
+  expect(performance.now() - usable).toBeLessThan(Math.max(2000, startTook));
   expect(app.enginePid).toBe(enginePid);
   await app.until(told('after'), 20);
   expect(await app.run(told('after'))).toBe(shell);

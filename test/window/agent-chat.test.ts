@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { AgentHome } from '../agent-home.ts';
 import { WholeApp } from './whole-app.ts';
@@ -46,16 +48,17 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await write('leia a.ts b.ts');
   await reads('#log', 'Leu 2 arquivos');
   await reads('#log', 'Ouvi: leia');
-  await write('trabalhe 6000');
+  await write('trabalhe pronto');
   await reads('body', 'esc para parar');
   await write('isto espera');
   await reads('#log', 'Na fila');
   await turn();
   await app.until(`__kest.chat('${card}').calls.switchPending > 0 && __kest.chat('${card}').visible`);
+  writeFileSync(join(agentHome.path, 'loja/pronto'), '');
   await app.until(`__kest.terminal('${card}').lines.join('').includes('[claude resumed:')`);
 
   await turn();
-  await reads('#log', 'Ouvi: trabalhe 6000');
+  await reads('#log', 'Ouvi: trabalhe pronto');
   await write('de volta');
   await reads('#log', 'Ouvi: de volta');
 

@@ -8,14 +8,15 @@ import { ChatStage } from './chat-stage.ts';
 let stage: ChatStage;
 beforeAll(async () => {
   stage = await ChatStage.open();
+  await stage.page.clock.install();
 });
 afterAll(() => stage?.close());
 beforeEach(async () => {
   await stage.read(`document.querySelectorAll('.attachment-away').forEach((away) => away.click())`);
   for (let open = 0; open < 3; open++) await press('Escape');
-  await at('#input').fill('');
   await stage.call('connection', { state: 'live' });
   await stage.call('reset', { info: FULL_INFO, status: { busy: false }, requests: [], aside: null, items: [] });
+  await at('#input').fill(''); // also what the test before left in a question
   await stage.call('focus');
   await forget();
 });
@@ -71,6 +72,18 @@ test('what is typed or pasted after a click into the conversation goes into the 
   await at('.bubble').click();
   await press('Control+v');
   await expect.poll(box).toBe('Isto 1tudo');
+});
+
+test('a late wish of the window takes no keyboard from where the person has gone on', async () => {
+  await stage.page.evaluate(`document.body.append(document.createElement('textarea'))`);
+  const elsewhere = stage.page.locator('textarea');
+  await elsewhere.focus();
+  await stage.call('focus');
+  await type('lá');
+  await stage.page.locator('iframe').focus();
+  await type('aqui');
+  expect([await elsewhere.inputValue(), await box()]).toEqual(['lá', 'aqui']);
+  await elsewhere.evaluate((field) => field.remove());
 });
 
 test('pictures go with the next message, and make a command a plain text', async () => {
@@ -225,8 +238,9 @@ test('questions are walked one by one, and answered together', async () => {
   expect(await posted()).toEqual([{ type: 'answer', id: 'q', answers, written: 'minha' }]);
 });
 
+const held = async () => (await stage.told()).flatMap(({ kestHolds }) => (kestHolds === undefined ? [] : kestHolds));
+
 test('a half-written answer is told to the window, and is not lost with its question', async () => {
-  const held = async () => (await stage.told()).flatMap(({ kestHolds }) => (kestHolds === undefined ? [] : kestHolds));
   await stage.call('update', { requests: [QUESTION] });
   await at('.other-answer').first().fill('meia respos');
   expect(await held()).toEqual([true]);
@@ -239,6 +253,17 @@ test('a half-written answer is told to the window, and is not lost with its ques
   await stage.call('giveBack', { text: 'na fila', images: [PICTURE] });
   expect(await at('#input').inputValue()).toBe('na fila\n\nmeia respos\n\noutra coisa');
   expect([await at('.attachment').count(), await held()]).toEqual([1, [true, false, true]]);
+});
+
+test('a question that goes right after a choice in it leaves nothing held', async () => {
+  await stage.call('update', { requests: [QUESTION] });
+  await at('.question-tab').nth(1).click();
+  await at('.other-answer:visible').fill('Junho');
+  await at('.question-tab').first().click();
+  await at('.option:visible').first().click();
+  await stage.call('update', { requests: [] });
+  await stage.page.clock.runFor(1000);
+  expect([await box(), await held()]).toEqual(['Junho', [true, false]]);
 });
 
 test('“/” lists commands and runs or writes them', async () => {
@@ -380,7 +405,6 @@ test.each(STATUS)('the status line tells of %s', async (_, status, more, line) =
 });
 
 test('a silent agent can be asked again, and a long connection tried at once', async () => {
-  await stage.page.clock.install();
   await stage.call('update', { status: busy });
   await stage.page.clock.fastForward(61_000);
   await expect.poll(() => at('#status-text').innerText()).toMatch('Sem notícias do Claude há 1 min');

@@ -69,6 +69,7 @@ export class ChatStage {
     await page.goto(pageAddress('app', '/index.html'));
     await page.evaluate(`document.querySelector('iframe').src = '${pageAddress('chat', '/index.html', { lang })}'`);
     await page.evaluate('ready');
+    await page.locator('iframe').focus();
     return new ChatStage(browser, page, folder);
   }
 

@@ -54,6 +54,8 @@ test('a closed terminal comes back with its session: by its notice, by Ctrl+Z, a
   await rested(id);
   await close('Servidor');
   await notice().waitFor();
+  const closed = { workspace: { nodes: [] } };
+  await expect.poll(() => app.ask('workspace.open', { id: workspace })).toMatchObject(closed); // else it may be undone
   process.kill(app.enginePid, 'SIGKILL');
   await app.until(`__kest.status !== 'ready'`);
   await app.until(`__kest.status === 'ready'`);

@@ -34,7 +34,11 @@ test('an agent reads and sends messages only where, and as far as, the person ag
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: portal!, connectionKind: 'context' }]);
   const printed = async () => (await app.run<string[]>(`__kest.terminal('${agent}')?.lines ?? []`)).join('\n');
   const shows = (text: string | RegExp) => expect.poll(printed).toMatch(text);
-  const run = (command: string) => app.type(agent!, `clear; kest ${command}; echo "[$?]"`);
+  const run = async (command: string) => {
+    await app.type(agent!, 'clear');
+    await expect.poll(printed).not.toMatch(/\[\d]/); // the answer before has gone
+    await app.type(agent!, `kest ${command}; echo "[$?]"`);
+  };
   await shows('[pronto]');
   await app.until(`__kest.cards().some(({ title }) => title === 'WhatsApp')`);
 

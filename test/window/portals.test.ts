@@ -140,16 +140,19 @@ test('what is dragged in a page follows the mouse at every zoom', async () => {
     }
     await mouse.up();
   };
-  for (const zoom of [1, 0.75, 1.5]) {
-    await app.run(`__kest.centerOn(2650, 300, ${zoom})`);
+  const select = async () => {
     await click(id, 300, 20); // also takes the last selection away
     await drag(23, 235, 75);
     await expect.poll(() => inPage(id, 'getSelection().toString()')).toBe('uma linha de texto');
+  };
+  for (const zoom of [1, 0.75, 1.5]) {
+    await app.run(`__kest.centerOn(2650, 300, ${zoom})`);
+    await select();
     await drag(28, 120, 128);
     await expect.poll(() => inPage(id, '+document.querySelector("#range").value')).toBeGreaterThan(40);
     await inPage(id, 'document.querySelector("#range").value = 0');
   }
-  await drag(23, 235, 75);
+  await select();
   await app.page.keyboard.press('Control+Shift+C');
   await expect.poll(() => app.run('kestNative.readClipboard()')).toBe('uma linha de texto');
 });

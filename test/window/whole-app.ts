@@ -85,9 +85,15 @@ export class WholeApp {
   async until(expression: string, seconds = PATIENCE / 1000): Promise<void> {
     const end = performance.now() + seconds * 1000;
     while (!(await this.run(`Boolean(window.__kest && (${expression}))`))) {
-      if (performance.now() > end) throw new Error(`it did not come true: ${expression}`);
+      if (performance.now() > end) throw new Error(`it did not come true: ${expression}\n${await this.inTheWay()}`);
       await pause(25);
     }
+  }
+
+  /** A question that nobody expected takes clicks and keys. */
+  private inTheWay(): Promise<string> {
+    const found = `[...document.querySelectorAll('.sheet, #toast:not([hidden]), :focus')]`;
+    return this.run<string>(`${found}.map((el) => el.className + ': ' + el.innerText).join('\\n')`).catch(String);
   }
 
   /** A first start asks for a workspace. */

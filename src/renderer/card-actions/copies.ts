@@ -26,6 +26,8 @@ export interface CardCopiesHost {
 
 export class CardCopies {
   private readonly host: CardCopiesHost;
+  /** Who copies and pastes at once means the new copies. */
+  private copying: Promise<unknown> = Promise.resolve();
 
   constructor(host: CardCopiesHost) {
     this.host = host;
@@ -35,7 +37,13 @@ export class CardCopies {
     return has('copyNodes');
   }
 
-  async copy(board: Board, ids: readonly string[]): Promise<boolean> {
+  copy(board: Board, ids: readonly string[]): Promise<boolean> {
+    const copied = this.write(board, ids);
+    this.copying = copied.catch(() => {});
+    return copied;
+  }
+
+  private async write(board: Board, ids: readonly string[]): Promise<boolean> {
     if (!this.available || ids.length === 0 || !engineThere(this.host)) return false;
     const clip = await this.keep(board, ids);
     if (clip === null) return false;
@@ -68,6 +76,7 @@ export class CardCopies {
   }
 
   private async copied(): Promise<string | null> {
+    await this.copying;
     return (this.available && (await native().readNodesClipboard())) || null;
   }
 

@@ -79,10 +79,18 @@ test('copied cards go through the clipboard and come into the middle of the view
   engine.native.writeNodesClipboard = async (clip: string) => ((clipboard = clip), { paths: [], missing: [] });
   engine.native.readNodesClipboard = async () => clipboard;
   expect(await app.copies.paste(board())).toBe(false);
-  await app.copies.copy(board(), ['one', 'two']);
+  void app.copies.copy(board(), ['one', 'two']);
+  expect(await app.copies.paste(board())).toBe(true); // a quick hand does not wait for the copy
   expect(engine.of('nodes.copy')).toEqual([{ workspace: 'a', nodes: ['one', 'two'] }]);
-  expect(await app.copies.paste(board())).toBe(true);
   const [{ visible, ...intent } = {}] = engine.intents as { visible?: { w: number } }[];
   expect(intent).toEqual({ kind: 'pasteNodes', clip: 'c1' });
   expect(visible!.w).toBeCloseTo(app.canvas.areas.area.w / board().cam.zoom);
+});
+
+test('what a card still changes in a workspace that was deleted meanwhile interrupts nobody', async () => {
+  engine.answers['workspace.intent'] = () => ({ err: { code: 'missing', msg: 'O workspace não existe mais.' } });
+  const before = app.toasts.texts.length;
+  const { status } = await board().store.intent({ kind: 'setPortal', node: 'one', url: 'https://a.example/' });
+  delete engine.answers['workspace.intent'];
+  expect([status, app.toasts.texts.length]).toEqual(['failed', before]);
 });

@@ -66,7 +66,7 @@ export class ChatHub {
     if (!isChatFn(fn)) console.warn('[chat] o motor chamou uma função que a página não tem:', fn);
     else if (fn === 'connection') view.call(fn, readable(arg as ChatConnection));
     else if (fn === 'reset' || fn === 'update') view.call(fn, worded(arg as ChatPayload));
-    else if (fn !== 'focus' || !view.keyboardElsewhere) view.call(fn, arg);
+    else view.call(fn, arg);
   }
 
   /** Into a page: one that was about to take the keyboard when its card turned to the terminal must give it back. */

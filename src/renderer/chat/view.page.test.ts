@@ -65,17 +65,20 @@ test('the wheel over a page drawn at half its size zooms about the point of the 
   expect(zoom).toHaveBeenCalledWith(view, -4, 0, left + 50, top + 20);
 });
 
-test('the engine takes the keyboard for a chat only when nothing else has it', () => {
+test('a chat gets the keyboard only when nothing else has it, however long its page loads', () => {
   const focus = { node: 'card', fn: 'focus' };
   const field = document.body.appendChild(document.createElement('input'));
-  field.focus();
+  view.focus();
   chatHub.call(focus);
-  expect(waiting()).toEqual([]);
+  field.focus();
+  say({ kestChat: { type: 'ready' } });
+  chatHub.call(focus);
+  expect(view.stats.calls.focus).toBeUndefined();
   field.blur();
   chatHub.call(focus);
   chatHub.call({ node: 'card', fn: 'zoom', arg: 2 });
   chatHub.call({ node: 'another', fn: 'focus' });
-  expect(waiting()).toEqual(['focus']);
+  expect(view.stats.calls).toEqual({ focus: 1 });
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 

@@ -90,6 +90,7 @@ export class ChatView {
   }
 
   private deliver(call: ChatPageCall): void {
+    if (call.fn === 'focus' && this.keyboardElsewhere) return; // also when the person has gone on while the page loaded
     const { calls } = this.stats;
     calls[call.fn] = (calls[call.fn] ?? 0) + 1;
     this.frame.contentWindow?.postMessage(call, CHAT_ORIGIN);
@@ -113,6 +114,7 @@ export class ChatView {
 
   focus(): void {
     this.frame.focus({ preventScroll: true });
+    this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
     this.call('focus');
   }
 

@@ -25,6 +25,15 @@ test('a picker is worked by the keyboard alone and tells what the person chose',
   expect(changed).toHaveBeenCalledTimes(2);
 });
 
+test('choices that come while the menu is open can be chosen in it', async () => {
+  const picker = new Picker(choices.slice(0, 1), 'api-1');
+  document.body.append(picker.el);
+  await userEvent.keyboard('{Tab}{ArrowDown}');
+  picker.setChoices(choices);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect([picker.value, document.activeElement]).toEqual(['api-2', picker.el]);
+});
+
 test('segments and switches answer to the keyboard and say their state', async () => {
   const segments = new Segmented(choices, 'api-1');
   const toggle = new Toggle('Mostrar como chat', '', false);

@@ -127,6 +127,7 @@ export class Picker {
   readonly el = h('button', 'kest-input picker');
   readonly label = h('span', 'picker-label');
   private readonly name: string;
+  private menu: HTMLElement | null = null;
 
   constructor(choices: readonly Choice[], value: string, name = '') {
     this.choices = choices;
@@ -146,10 +147,13 @@ export class Picker {
     this.render();
   }
 
+  /** Choices may come while their menu is open already. */
   setChoices(choices: readonly Choice[], value = this.value): void {
+    const isNew = JSON.stringify(choices) !== JSON.stringify(this.choices);
     this.choices = choices;
     const stays = choices.some((choice) => choice.value === value);
     this.set(stays ? value : (choices[0]?.value ?? value));
+    if (isNew && this.menu?.isConnected) this.openMenu();
   }
 
   set(value: string): void {
@@ -168,7 +172,8 @@ export class Picker {
       run: () => this.choose(value),
     }));
     const at = this.el.getBoundingClientRect();
-    showMenu(entries, { at, minWidth: at.width }).dataset.picker = this.name;
+    this.menu = showMenu(entries, { at, minWidth: at.width });
+    this.menu.dataset.picker = this.name;
   }
 
   private choose(value: string): void {

@@ -5,7 +5,7 @@ import { isWebAddress } from '../../shared/web-address.ts';
 import { report } from '../../shared/report.ts';
 import { endBrowser, launch, openWindowOf, type Browser } from '../browser.ts';
 import type { Session } from '../pipe.ts';
-import { type GuestDownload, GuestPage, type GuestPageHost } from './guest-page.ts';
+import { type GuestDownload, GuestPage, type GuestPageHost, MOST_SIDES } from './guest-page.ts';
 import { LaidWindows, type GuestScreen, type LaidWindow } from './laid-windows.ts';
 
 const SWITCHES = [
@@ -130,18 +130,22 @@ export class GuestBrowser {
     return (context ? await more().catch(() => null) : null) ?? this.startWindow(profile);
   }
 
-  /** By a second start of the program, which hands over to this one, but may get lost on a busy computer. */
+  /** By a second start of the program, which hands over to this one, but may get lost on a busy computer, or take long. */
   private async startWindow(profile: string): Promise<Attached> {
-    for (let tries = 1; ; tries++) {
-      const address = `${MARKS.started}${++this.last},`;
-      const started = this.come(address, async () => openWindowOf(this.options.folder, profile, address));
-      const lost = pause(START_MS * tries, null, { ref: false });
-      const come = await Promise.race([started, lost]);
-      if (come) return come;
-      started.catch(() => {});
-      this.wanted.delete(address); // closed if it still comes
-      report(new Error(`the window of ${profile} did not open`));
-      if (tries === START_TRIES) throw new Error('the browser opens no window');
+    const starts = new Map<string, Promise<Attached>>();
+    try {
+      for (let tries = 1; tries <= START_TRIES; tries++) {
+        const address = `${MARKS.started}${++this.last},`;
+        const started = this.come(address, async () => openWindowOf(this.options.folder, profile, address));
+        started.catch(() => {}); // another one may have come
+        starts.set(address, started);
+        const come = await Promise.race([...starts.values(), pause(START_MS * tries, null, { ref: false })]);
+        if (come) return come;
+        report(new Error(`the window of ${profile} did not open`));
+      }
+      throw new Error('the browser opens no window');
+    } finally {
+      for (const address of starts.keys()) this.wanted.delete(address); // closed if they still come
     }
   }
 
@@ -195,16 +199,17 @@ export class GuestBrowser {
 
   /** Finds the page's window on the screen, which pop-ups may share with the page that opened them. */
   private async lay(page: GuestPage): Promise<void> {
-    const { windowId } = await this.main.send('Browser.getWindowForTarget', { targetId: page.target });
-    const window = this.windows.get(windowId) ?? this.findWindow(windowId);
+    const { windowId, bounds } = await this.main.send('Browser.getWindowForTarget', { targetId: page.target });
+    const window = this.windows.get(windowId) ?? this.findWindow(windowId, bounds.width);
     this.windows.set(windowId, window);
     const found = await window;
     await page.lieIn(found);
   }
 
-  /** By a width that no other has. */
-  private async findWindow(windowId: number): Promise<LaidWindow | null> {
-    const width = 600 + (windowId % 1000);
+  /** By a width that no other has. It is far from the one before, so that the page can tell which of them it knows. */
+  private async findWindow(windowId: number, before = 0): Promise<LaidWindow | null> {
+    const own = 600 + (windowId % 1000);
+    const width = Math.abs(own - before) < MOST_SIDES ? own + 1000 : own;
     for (let tries = 0; tries < FIND_TRIES; tries++, await pause(FIND_MS)) {
       await this.main.send('Browser.setWindowBounds', { windowId, bounds: { width, height: 500 } });
       const found = await this.laid!.find(Math.round(width * this.options.ratio));

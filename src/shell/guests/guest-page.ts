@@ -49,9 +49,11 @@ export interface GuestPageHost {
 
 const CRASH_PAUSE = 30_000;
 const ERROR_PAGE_PAUSE = 2000;
-const BARS_TRIES = 20;
 const HISTORY_TRIES = 20;
 const HISTORY_MS = 50;
+const BARS_TRIES = 100;
+/** A browser draws less than this at the sides of a page. */
+export const MOST_SIDES = 64;
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
 /** What all pages of a browser share. */
@@ -97,7 +99,6 @@ export class GuestPage {
   private shown = '';
   /** Why there is none: the browser shows a page of its own, which is hidden. */
   private missed: string | null = null;
-  private isUnsure = false;
   private crashedAt = 0;
   /** A page that is left sooner takes the script with it. */
   private prepared: Promise<unknown> | null = null;
@@ -179,28 +180,35 @@ export class GuestPage {
 
   /** From now on the page's own window can show it. Null: it was not found, and pictures do. */
   async lieIn(window: LaidWindow | null): Promise<void> {
-    if (!window) {
+    const bars = window && (await this.bars());
+    if (!bars) {
       this.isLaid = false;
       if (this.view) this.show({ ...this.view, place: null });
       return;
     }
     const { kind, pictures, session } = this;
-    let bars: Size | null = null;
-    for (let tries = 0; !bars; tries++) {
-      const expression = `${TWO_FRAMES}.then(() => [outerWidth - innerWidth, outerHeight - innerHeight])`;
-      const asked = session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
-      const answer = await asked.catch((error: unknown) => {
-        if (tries === BARS_TRIES) throw error; // else the page was just left for another
-      });
-      const [w, h] = (answer?.result.value ?? []) as number[];
-      if (w !== undefined && h !== undefined) bars = { w: w * kind.ratio, h: h * kind.ratio };
-    }
     this.laid = new LaidPage({
       ...{ bars, session, window, pictures, linger: kind.linger },
       ratio: kind.ratio,
       resize: (next, scale) => this.resize(next, scale / kind.ratio),
     });
     if (this.view) this.laid.show(this.view);
+  }
+
+  /**
+   * What the browser draws around the page, in pixels of the screen. Its window has just been resized, and on a busy
+   * computer the page hears of that much later: until then the two differ by more than any frame. Null: it never did.
+   */
+  private async bars(): Promise<Size | null> {
+    const { ratio } = this.kind;
+    const expression = `${TWO_FRAMES}.then(() => [outerWidth - innerWidth, outerHeight - innerHeight])`;
+    for (let tries = 0; tries < BARS_TRIES; tries++) {
+      const asked = this.session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+      const answer = await asked.catch(() => null); // the page was just left for another
+      const [w = -1, h = -1] = (answer?.result.value ?? []) as number[];
+      if (w >= 0 && w < MOST_SIDES && h >= 0) return { w: w * ratio, h: h * ratio };
+    }
+    return null;
   }
 
   /** `scale`: how much larger than the page its window is; 0: the page has no window that anybody sees. */
@@ -335,20 +343,16 @@ export class GuestPage {
     const { session } = this;
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
-      this.shown = frame.unreachableUrl ?? frame.url;
-      if (frame.unreachableUrl) return this.failed(frame.unreachableUrl, this.network.failure);
-      if (!isBlank(frame.url)) this.host.moot(this, 'all');
-      this.failure = this.missed = null;
-      this.moved(frame.url + (frame.urlFragment ?? ''));
-      this.pictures.renew();
-      if (this.isUnsure && !isBlank(this.shown)) void this.lookWhetherLoaded();
+      if (!frame.unreachableUrl) return this.arrived(frame.url + (frame.urlFragment ?? ''));
+      this.shown = frame.unreachableUrl;
+      this.failed(frame.unreachableUrl, this.network.failure);
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => frameId === this.target && this.moved(url));
     session.on('Page.frameStartedLoading', ({ frameId }) => frameId === this.target && this.setLoading(true));
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.target) return;
-      // Either the empty page that each window begins with, or the news of the next one comes late.
-      if (isBlank(this.shown) && !isBlank(this.url)) this.isUnsure = true;
+      // Either the empty page that each window begins with, or the news of the next one comes late or never.
+      if (isBlank(this.shown) && !isBlank(this.url)) void this.lookWhatIsThere();
       else this.setLoading(false);
     });
     session.on('Page.windowOpen', ({ url }) => (this.popup = url));
@@ -370,6 +374,7 @@ export class GuestPage {
     });
     session.on('Inspector.targetCrashed', () => this.crashed());
     session.tell('Inspector.enable');
+    session.tell('Security.enable'); // refused while a page is being replaced, so not only when `trust` needs it
   }
 
   private said(message: PortalSaid, context: GuestContext): void {
@@ -391,10 +396,20 @@ export class GuestPage {
     else this.session.tell('Page.navigate', { url: this.url });
   }
 
-  private async lookWhetherLoaded(): Promise<void> {
-    this.isUnsure = false;
-    const state = await this.reader.run('document.readyState', true).catch(() => 'loading'); // it was left
-    if (state === 'complete') this.setLoading(false);
+  private async lookWhatIsThere(): Promise<void> {
+    const look = 'document.readyState === "complete" ? location.href : ""';
+    const url = String(await this.reader.run(look, true).catch(() => '')); // it was left
+    if (!isWebAddress(url)) return;
+    if (isBlank(this.shown)) this.arrived(url);
+    this.setLoading(false);
+  }
+
+  private arrived(url: string): void {
+    this.shown = url;
+    if (!isBlank(url)) this.host.moot(this, 'all');
+    this.failure = this.missed = null;
+    this.moved(url);
+    this.pictures.renew();
   }
 
   private setLoading(loading: boolean): void {
@@ -435,7 +450,6 @@ export class GuestPage {
       const action = new URL(requestURL).host === server ? 'continue' : 'cancel';
       session.tell('Security.handleCertificateError', { eventId, action });
     });
-    await session.send('Security.enable');
     await session.send('Security.setOverrideCertificateErrors', { override: true });
     return () => {
       stop();

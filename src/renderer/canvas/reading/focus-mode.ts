@@ -225,7 +225,9 @@ export class FocusMode implements PanelGestures {
   }
 
   private settled(card: CardView, hadKeyboard: boolean): void {
-    if (hadKeyboard) card.focusContent();
+    const { activeElement: focused, body } = document;
+    const wentOn = focused !== body && !card.el.contains(focused); // while the card flew
+    if (hadKeyboard && !wentOn) card.focusContent();
     this.changed();
   }
 

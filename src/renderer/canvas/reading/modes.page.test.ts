@@ -290,3 +290,18 @@ test('without the engine the cards keep their way back', () => {
   canvas.standard.toggle('a');
   expect(places()).toEqual(before);
 });
+
+test('a card that flies back takes no keyboard from where the person has gone on meanwhile', () => {
+  open([note('a', 100, 100)]);
+  const { focus, viewport } = stage.canvas;
+  const field = card('a').content.appendChild(document.createElement('input'));
+  card('a').focusContent = () => field.focus();
+  motionPrefs.lite = false;
+  for (const next of [field, viewport]) {
+    focus.lift(card('a'));
+    focus.putBack();
+    next.focus();
+    focus.putBackAtOnce();
+    expect([focus.liftedId, document.activeElement]).toEqual([null, next]);
+  }
+});

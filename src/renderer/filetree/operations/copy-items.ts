@@ -16,8 +16,8 @@ export async function copyItems({ host, spec }: FileTreeCard, refs: readonly Fil
   if (refs.length === 0) return;
   const paths = refs.map(({ path }) => path);
   const isLocal = spec.target.kind === 'local';
-  const written = isLocal ? await writeFiles(await wholePaths(host, spec.target, paths)) : writeText(paths);
-  fileClipboard.set(refs, written);
+  const write = async () => (isLocal ? writeFiles(await wholePaths(host, spec.target, paths)) : writeText(paths));
+  await fileClipboard.copy(refs, write());
   const copied =
     refs.length === 1 ? t('“%@” copiado', FilePath.name(paths[0]!)) : t('%lld itens copiados', refs.length);
   host.toast(t('%@ · ⌘V cola em outra pasta, árvore ou máquina', copied).replace('⌘V', 'Ctrl\u2009V'));

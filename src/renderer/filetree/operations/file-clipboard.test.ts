@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { LOCAL } from '../../../shared/target.ts';
 import { FileClipboard, type Written } from './file-clipboard.ts';
@@ -25,7 +26,7 @@ const cases: [
 
 test.each(cases)('%s', async (_, copied, written, files, text, pasted) => {
   const clipboard = new FileClipboard();
-  clipboard.set(copied, written);
+  void clipboard.copy(copied, pause(5, written)); // whoever pastes at once does not wait for it
   const system = {
     files: async () => files.map((path) => ({ path, isFolder: false })),
     text: async () => text,

@@ -15,16 +15,23 @@ export interface SystemClipboard {
  * count for as long as it still holds what the copy put there.
  */
 export class FileClipboard {
-  refs: readonly FileRef[] = [];
+  private refs: readonly FileRef[] = [];
   private written: Written = null;
+  /** Who copies and pastes at once means the new files. */
+  private copying: Promise<unknown> = Promise.resolve();
 
-  set(refs: readonly FileRef[], written: Written): void {
-    this.refs = refs.map((ref) => ({ ...ref }));
-    this.written = written;
+  copy(refs: readonly FileRef[], writing: Promise<Written>): Promise<void> {
+    const copied = writing.then((written) => {
+      this.refs = refs.map((ref) => ({ ...ref }));
+      this.written = written;
+    });
+    this.copying = copied.catch(() => {});
+    return copied;
   }
 
   /** What a paste takes now. */
   async current(system: SystemClipboard): Promise<readonly FileRef[]> {
+    await this.copying;
     const { refs, written } = this;
     const files = await system.files();
     if (files.length > 0) {

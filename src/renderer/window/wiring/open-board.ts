@@ -29,6 +29,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   store.onChange = () => board.render();
   store.prepare = (intent, base) => app.extras.now?.tabs.place(intent, base) ?? intent;
   store.onError = (error) => {
+    if (error.code === 'missing') return; // the whole workspace was deleted: a page or a terminal in it changed once more
     toasts.show(changeFailure(error), 'error');
     app.history.notice.hide(); // it may tell of a card that has just come back
   };
