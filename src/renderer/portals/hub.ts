@@ -1,6 +1,7 @@
 // The window's one service for web pages in cards: it makes them, tells them what is seen of them, and takes the requests
 // of agents to them.
 import { parseSendingJob, parseSendingJobs, type SendingJob } from '../../shared/messenger.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import { fieldsOf, obj, str } from '../../shared/validate.ts';
@@ -189,7 +190,7 @@ export class PortalHub {
     this.stats.forwarded++;
     const answer = await this.answer(call).then(
       (ok) => ({ ok: ok ?? null }),
-      (error: unknown) => ({ err: { msg: error instanceof Error ? error.message : String(error) } }),
+      (error: unknown) => ({ err: { msg: reasonOf(error) } }),
     );
     if ('err' in answer) this.stats.errors++;
     this.stats.replies++;
