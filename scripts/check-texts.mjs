@@ -93,9 +93,13 @@ export function placeholders(text) {
 }
 
 /** What stands in their brackets goes to a log, or tells a programmer what is wrong. */
-const FOR_LOGS = /^(?:log|report|warn|error|refusal|\w*Error|Refusal)$/;
+const FOR_LOGS = /^(?:log|report|warn|error|refusal|super|ProtocolError|Refusal)$/;
 /** The window words these failures by their code. */
 const BY_CODE = /^(?:lost|timeout|unsupported|bad_request|incompatible|untrusted|no_token|no_engine|busy)$/;
+/** Other errors are English: agents, programs and logs read them, and some of them reach a window as they are. */
+const THROWN = /^(?!EngineError$)\w*Error$/;
+/** What stands in their brackets comes in the person's language. */
+const WORDED = /^(?:t|translate|say|told)$/;
 /** With these functions engine and main process tell something. */
 const SAYS = /^(?:say|told|refused?)$/;
 /** They hold what agents and models are told, and what a log is told of a refused update. */
@@ -113,9 +117,13 @@ const NOT_FOR_PEOPLE = new Set([
 const AS_IT_IS =
   /^"?(?:Acme Corp|AWS CLI|Ctrl C|Quick Look|Zero KB|Merge da branch |Already up to date\.?|No local changes|No response requested\.|Free space|not supported)$|^"?(?:Kestrun|Claude|Codex|Cursor|Antigravity|Google|Gemini|Vertex|Microsoft|Geist|Georgia|Português|Español|Pro Lite|System prompt|System tools|Custom agents|Memory files|Autocompact buffer)\b/;
 
+/** Words that neither English nor the commands of programs have. */
+const PORTUGUESE = / (?:d[ae]s?|dos|que|foi|para|com|sem|uma|por|ao|pel[ao]|est[ae]|mais) /;
+
+const looksPortuguese = (text) => PORTUGUESE.test(text) || /^(?=.*[À-ü])(?=\p{Lu}|.* ).*\p{L}{2}/su.test(text);
+
 const looksWritten = (text) =>
-  !AS_IT_IS.test(text) &&
-  (/^(?=.*[À-ü])(?=\p{Lu}|.* ).*\p{L}{2}/su.test(text) || /^[“"¿(]?\p{Lu}\p{Ll}+,? \p{L}/u.test(text));
+  !AS_IT_IS.test(text) && (looksPortuguese(text) || /^[“"¿(]?\p{Lu}\p{Ll}+,? \p{L}/u.test(text));
 
 /** Texts that stand in no table, or that the window shows without translating them. */
 export function forgotten(source, table, isWindow) {
@@ -132,9 +140,9 @@ export function forgotten(source, table, isWindow) {
       );
       const isSaid = !isWindow && SAYS.test(call?.name) && text.includes(' ') && !AS_IT_IS.test(text);
       const isKnown =
-        Object.hasOwn(table, text) &&
-        (!isWindow || isTranslated || open.some(({ name }) => /^(?:t|translate)$/.test(name)));
-      if (!isKnown && !isForLogs && (isSaid || looksWritten(text))) found.push({ text, line: lineOf(source, at) });
+        Object.hasOwn(table, text) && (!isWindow || isTranslated || open.some(({ name }) => WORDED.test(name)));
+      const looks = open.some(({ name }) => THROWN.test(name)) ? looksPortuguese : looksWritten;
+      if (!isKnown && !isForLogs && (isSaid || looks(text))) found.push({ text, line: lineOf(source, at) });
     } else if (/^[([{]$/.test(text)) open.push({ name: text === '(' ? before : '' });
     else if (/^[)\]}]$/.test(text)) open.pop();
     before = literal || piece ? '' : text;
@@ -173,7 +181,7 @@ export function checkTexts(root) {
     }
   }
   let count = 0;
-  for (const file of filesIn(root, ['src/renderer', 'src/main', 'src/engine', 'src/shared'])) {
+  for (const file of filesIn(root, ['src'])) {
     const source = readFileSync(join(root, file), 'utf8');
     const texts = file.endsWith('.html') ? textsOfPage(source) : textsOf(source);
     count += texts.length;

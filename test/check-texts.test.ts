@@ -18,6 +18,9 @@ const sources: [source: string, isWindow: boolean, found: string[]][] = [
   ["throw told('refused', 'A pasta %@ sumiu.', name);", false, []],
   ["throw new EngineError('refused', 'Não pode.');", false, ['Não pode.']],
   ["throw new EngineError('lost', 'a conexão caiu');", false, []],
+  ["reject(new Error('o portal foi fechado'));", false, ['o portal foi fechado']],
+  ["throw new Error('The portal was closed');", false, []],
+  ["this.fail(say('Não deu.'));", true, []],
   ["log('não gravou', { title: 'Não deu' });", false, []],
 ];
 

@@ -23,16 +23,23 @@ function engineFile(): Promise<string> {
 }
 
 async function bundle(): Promise<string> {
-  const file = join(root, 'node_modules/.cache/test-engine/kest-engine');
+  const folder = join(root, 'node_modules/.cache/test-engine');
+  const file = join(folder, 'engine/kest-engine');
   const { outputFiles } = await build({
     ...{ entryPoints: [join(root, 'src/engine/main.ts')], bundle: true, write: false, logLevel: 'warning' },
     ...{ platform: 'node', format: 'cjs', packages: 'external' },
     define: { KEST_VERSION: '"0.0"', KEST_BUILD: '"test"' },
   });
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(`${file}-${process.pid}`, outputFiles[0]!.contents);
-  renameSync(`${file}-${process.pid}`, file); // other test processes may be reading it
+  put(file, outputFiles[0]!.contents);
+  put(join(folder, 'strings.json'), readFileSync(join(root, 'gen/strings.json')));
   return file;
+}
+
+/** Other test processes may be reading it. */
+function put(file: string, contents: Uint8Array): void {
+  writeFileSync(`${file}-${process.pid}`, contents);
+  renameSync(`${file}-${process.pid}`, file);
 }
 
 export class TestEngine {

@@ -130,7 +130,10 @@ test('it presses keys, sees the screen and copies files', async () => {
   assert.match(await kest(`read ${shell}`), /typed by Ana\ntyped by Ana/);
   writeFileSync(join(home.path, 'from.txt'), 'x');
   assert.equal(await kest(`copy from.txt ${shell}:${home.path}/to.txt`), `${home.path}/to.txt\ncode:0`);
-  assert.match(await kest(`copy from.txt ${shell}:${home.path}/to.txt`), /code:1$/);
+  assert.equal(
+    await kest(`copy from.txt ${shell}:${home.path}/to.txt`),
+    'kest: There is already an item with that name.\ncode:1',
+  );
 });
 
 test('the person is asked when a shell says so, and may block it', async () => {

@@ -6,6 +6,7 @@ import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
+import { say } from '../src/shared/said.ts';
 import type { Node } from '../src/shared/workspace.ts';
 import { CloudHome } from './cloud-home.ts';
 import { pause, TestEngine, until, type TestClient } from './engine.ts';
@@ -106,7 +107,7 @@ test('an agent uses the portals that are joined to its terminal, and no others',
     open: { ok: { url: 'http://localhost:3000/', title: 'Loja' } },
     eval: { ok: [1, 'a'] },
     shot: { ok: { png: Buffer.from('a picture').toString('base64') } },
-    click: { err: { msg: 'o portal ainda não tem página' } },
+    click: { err: { msg: say('O endereço %@ não foi encontrado.', 'loja') } },
     network: { ok: [{ status: 200, method: 'GET', url: 'http://localhost:3000/' }] },
   };
   const calls: Record<string, unknown>[] = [];
@@ -129,7 +130,7 @@ test('an agent uses the portals that are joined to its terminal, and no others',
   await client.ask('portal.host');
   assert.equal(await run('open localhost:3000'), 'Loja  http://localhost:3000/\n[code 0]');
   assert.equal(await run(`eval 'a  "b"'`), '[\n 1,\n "a"\n]\n[code 0]');
-  assert.equal(await run('click 10 20.5'), 'kest: o portal ainda não tem página\n[code 1]');
+  assert.equal(await run('click 10 20.5'), 'kest: The address loja was not found.\n[code 1]');
   assert.equal(await run('scroll -300'), 'ok\n[code 0]');
   assert.equal(await run('network'), '200  GET  http://localhost:3000/\n[code 0]');
   assert.equal(await run(`type - <<<$'um\\ndois'`), 'ok\n[code 0]');

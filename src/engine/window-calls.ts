@@ -1,5 +1,7 @@
 // What agents ask of cards whose content lives in the window. The window gets each request as an event, and answers it once.
 import { randomUUID } from 'node:crypto';
+import { EngineError } from '../shared/protocol.ts';
+import type { Said } from '../shared/said.ts';
 import type { Events } from './method.ts';
 
 export interface WindowCallsOptions {
@@ -53,10 +55,10 @@ export class WindowCalls {
   }
 
   /** An answer that comes too late is for nobody. */
-  reply(id: string, answer: unknown, problem?: string): void {
+  reply(id: string, answer: unknown, problem?: string | Said): void {
     const call = this.waiting.get(id);
     if (problem === undefined) call?.answer(answer);
-    else call?.fail(new Error(problem));
+    else call?.fail(new EngineError('failed', problem));
   }
 
   async ask(call: WindowCall, signal: AbortSignal): Promise<unknown> {

@@ -173,7 +173,7 @@ export class EngineLink {
     this.watches.clear();
     this.terminals.lost();
     if (this.stopped) return;
-    const { message: reason } = error ?? new Error('a conexão fechou');
+    const reason = error?.message ?? 'closed';
     this.options.log(`conexão com o motor perdida: ${reason}`);
     this.publish({ state: 'lost', socket: this.options.socketPath, reason });
     this.retry(LOST_RETRY);

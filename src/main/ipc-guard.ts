@@ -33,9 +33,9 @@ export class IpcGuard {
 
   /** A failure here, and the refusal too, rejects the page's promise. */
   ask(sender: Sender, channel: string, args: unknown[]): unknown {
-    if (!this.passes(sender, channel)) throw new Error('pedido recusado: o remetente não é a tela do app');
+    if (!this.passes(sender, channel)) throw new Error('refused: the sender is no page of the app');
     const run = this.questions.get(channel);
-    if (!run) throw new Error(`${channel}: canal desconhecido`);
+    if (!run) throw new Error(`${channel}: there is no such channel`);
     return run(sender, args);
   }
 

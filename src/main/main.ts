@@ -75,7 +75,8 @@ const settings = new SettingsStore(join(userData, 'settings.json'), log);
 const { locale } = new Intl.PluralRules().resolvedOptions(); // by far the cheapest that tells it
 const language = () => languageInForce(settings.value, env, locale);
 const appearance = () => appearanceInForce(settings.value, env);
-const t = translator(() => JSON.parse(readFileSync(folder('strings.json'), 'utf8')) as TextTables, language);
+const texts = (): TextTables => JSON.parse(readFileSync(folder('strings.json'), 'utf8')) as TextTables;
+const t = translator(texts, language);
 const inForce = (): SettingsChange => ({ settings: settings.value, appearance: appearance(), language: language() });
 
 function setSettings(patch: unknown): Settings {
@@ -167,6 +168,7 @@ const portals = new Portals(guard, {
   home,
   script: () => `(()=>{${readFileSync(folder('renderer/portal-page.js'), 'utf8')}\n})()`,
   language,
+  english: translator(texts, () => 'en'),
   screen: () => shell.guestScreen(),
   linger: (!packaged && Number(env.KEST_PORTAL_LINGER_MS)) || 15_000,
   messengerHost: (!packaged && env.KEST_WHATSAPP_TEST_HOST) || null,

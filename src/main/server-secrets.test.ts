@@ -54,8 +54,8 @@ const refusals: [what: string, answers: object, request: object, answer: object,
   ['no prompt here', { 'owner.verify': { ok: false, available: false } }, {}, { needsConfirm: true }, 1],
   ['a refusal', { 'secret.reveal': named('refused', 'cofre fechado') }, {}, { error: 'cofre fechado' }, 2],
   ['no such secret', { 'secret.reveal': { value: null } }, {}, { missing: true }, 2],
-  ['an unknown kind', {}, { kind: 'toString' }, { error: 'pedido inválido' }, 0],
-  ['no server', {}, { id: '' }, { error: 'pedido inválido' }, 0],
+  ['an unknown kind', {}, { kind: 'toString' }, { error: expect.stringContaining('não entendeu o pedido') }, 0],
+  ['no server', {}, { id: '' }, { error: expect.stringContaining('não entendeu o pedido') }, 0],
 ];
 
 function named(name: string, message: string): Error {

@@ -44,7 +44,7 @@ export class ServerSecrets {
 
   async fetch({ id, kind, name, confirmed }: SecretRequest, copy: boolean): Promise<SecretAnswer> {
     if (typeof id !== 'string' || !id || typeof kind !== 'string' || !Object.hasOwn(REASONS, kind)) {
-      return { error: 'pedido inválido' };
+      return { error: failureText({ code: 'bad_request', msg: 'pedido inválido' }, this.services.t) };
     }
     const { link, clipboard, t } = this.services;
     const server = (typeof name === 'string' && name.trim().slice(0, 120)) || id;

@@ -81,7 +81,7 @@ export class TerminalRelay {
     try {
       channel = parseChannel(answer.ok);
     } catch (error) {
-      return { err: { code: 'failed', msg: (error as Error).message } };
+      return { err: { code: 'unreadable', msg: (error as Error).message } };
     }
     if (!client.isOpen) return NOT_CONNECTED; // the channel went with its connection
     if (page.isDestroyed()) {

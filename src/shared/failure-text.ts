@@ -13,6 +13,8 @@ function textOfCode(code: string, t: Translate): string | null {
       return t('O motor do Kestrun é de outra versão e não sabe fazer isso. Saia do Kestrun e abra-o de novo.');
     case 'bad_request':
       return t('O motor do Kestrun não entendeu o pedido, e nada mudou. Saia do Kestrun e abra-o de novo.');
+    case 'unreadable':
+      return t('O motor do Kestrun respondeu algo que esta janela não entende. Saia do Kestrun e abra-o de novo.');
     default:
       return null;
   }

@@ -49,4 +49,8 @@ test('an agent reads a page of a server, types into it and presses its button', 
     await app.type(agent!, `clear; kest portal ${command}`);
     await expect.poll(printed).toContain(answer);
   }
+
+  await app.type(agent!, 'clear; kest portal open http://localhost:1');
+  await expect.poll(async () => (await printed()).join('')).toContain('kest: Nothing answers at localhost:1 (');
+  expect(await app.run(`__kest.portal('${portal}').message`)).toMatch(/^Nada responde em localhost:1 /);
 });

@@ -251,9 +251,9 @@ test('the header of its pane loads the page anew and shows it as on a phone', as
   await app.run(`__kest.select(['${id}'])`);
   await app.run(`__kest.setView('tabs')`);
   await pane.locator('[data-test=pane-device]').click();
-  await app.until(`__kest.portal('${id}').device === 'mobile'`);
+  await app.until(`__kest.portal('${id}').state.device === 'mobile'`);
   await pane.getByLabel('Ver como desktop').click();
-  await app.until(`__kest.portal('${id}').device === null`);
+  await app.until(`__kest.portal('${id}').state.device === null`);
   const loads = await app.run<number>(`__kest.portal('${id}').stats.loads`);
   await pane.locator('[data-test=pane-reload]').click();
   await app.until(`__kest.portal('${id}').stats.loads > ${loads}`);

@@ -77,7 +77,7 @@ await underWine(async (wine) => {
     await until('an answer', async () => /\nLinux\n1?/.test(await lines()));
     await until('the file', () => readFileSync(join(folder, 'home/prices.txt'), 'utf8').endsWith('pão\n'));
     await until('the folder', () => page.locator('.ft-row', { hasText: 'prices.txt' }).first().isVisible());
-    await until('the web page', () => ask(`__kest.portal('${web}')?.title === 'Shop'`));
+    await until('the web page', () => ask(`__kest.portal('${web}')?.state.title === 'Shop'`));
     await page.screenshot({ path: join(pictures, 'server.png') });
     console.log(`${await lines()}\n\nA terminal, a folder and a web page of a server: ${join(pictures, 'server.png')}`);
     site.close();

@@ -53,7 +53,7 @@ await underWine(async (wine) => {
   const note = await until('a note', () => ask(`__kest.cards().find(({ id }) => __kest.note(id)?.focused)?.id`));
   await page.keyboard.type('Buy flour');
   await until('its text', () => ask(`__kest.note('${note}').text === 'Buy flour'`));
-  await until('the web page', () => ask(`__kest.portal('${web}')?.title === 'Shop'`));
+  await until('the web page', () => ask(`__kest.portal('${web}')?.state.title === 'Shop'`));
   await ask(`__kest.setCam({ x: 300, y: 160, zoom: 0.6 })`);
   await pause(500);
   await page.screenshot({ path: join(pictures, 'window.png') });

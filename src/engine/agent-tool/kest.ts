@@ -1,5 +1,6 @@
 // `kest`, the program with which agents use what stands on the canvas: `kest SUBJECT …`. Each subject is a file of its own.
 import { fieldsOf } from '../../shared/validate.ts';
+import { inEnglish } from '../in-english.ts';
 import { base64, type AgentTool, type ToolCall } from './agent-tools.ts';
 
 /** An agent's `kest SUBJECT …`, without these two words. */
@@ -59,7 +60,7 @@ export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: s
       call.send({ err: base64(wholeLines(err)) });
       call.send({ exit: code });
     } catch (error) {
-      call.send({ err: base64(`kest: ${(error as Error).message}\n`) });
+      call.send({ err: base64(`kest: ${inEnglish(error)}\n`) });
       call.send({ exit: 1 });
     }
     return true;

@@ -2,6 +2,8 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { ToolResult } from '../../shared/chat.ts';
+import { reasonOf } from '../../shared/protocol.ts';
+import { inEnglish } from '../in-english.ts';
 import { endGroup } from '../programs.ts';
 import { inFolder } from '../terminals/in-folder.ts';
 import type { Place } from '../terminals/places.ts';
@@ -101,13 +103,15 @@ export class ShellCommands {
       }, SHOWN_EVERY_MS);
     };
     show('running');
+    let fault = '';
     const code = await start()
       .then((started) => {
         this.running.set(id, started);
         return exitOf(started.child, print);
       })
       .catch((error: unknown) => {
-        printed.add('stderr', (error as Error).message);
+        this.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', said: reasonOf(error) });
+        fault = inEnglish(error);
         return 1;
       });
     clearTimeout(timer);
@@ -116,7 +120,7 @@ export class ShellCommands {
     const { stdout, stderr } = printed.texts;
     this.heard.push(
       `<bash-input>${command}</bash-input>`,
-      `<bash-stdout>${stdout}</bash-stdout><bash-stderr>${stderr}</bash-stderr>`,
+      `<bash-stdout>${stdout}</bash-stdout><bash-stderr>${stderr || fault}</bash-stderr>`,
     );
   }
 

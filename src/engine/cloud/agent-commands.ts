@@ -9,6 +9,7 @@ import { effectiveMode } from '../../shared/cloud-rules.ts';
 import { fieldsOf } from '../../shared/validate.ts';
 import { base64, type AgentTool, type ToolCall } from '../agent-tool/agent-tools.ts';
 import type { Approvals } from '../approvals.ts';
+import { inEnglish } from '../in-english.ts';
 import { quoted } from '../quoted.ts';
 import { joinedCards, type Workspaces } from '../workspaces/index.ts';
 import type { CloudAccounts } from './cloud-accounts.ts';
@@ -164,7 +165,7 @@ export class AgentCommands {
       child.on('error', () => {}); // told by its end
       child.on('close', (code) => done(link.signal.aborted ? 'stopped' : code === null ? 'notRun' : 'ran', code));
     } catch (error) {
-      link.send({ err: base64(`Kestrun: ${(error as Error).message}\n`) });
+      link.send({ err: base64(`Kestrun: ${inEnglish(error)}\n`) });
       done('notRun', null);
     }
   }

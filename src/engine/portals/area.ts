@@ -1,4 +1,5 @@
 import { listOf, optional, recordOf, type Parser } from '../../shared/record.ts';
+import { parseSaid } from '../../shared/said.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { num, ProtocolError, str } from '../../shared/validate.ts';
 import { method, noParams, params, type EngineArea } from '../method.ts';
@@ -38,7 +39,7 @@ const portNumber: Parser<number> = (value, path) => {
 
 const PLACE = { target: parseTarget, host: hostName, port: portNumber };
 
-const parseReply = params({ id: str, ok: optional((value) => value), err: optional(recordOf({ msg: str })) });
+const parseReply = params({ id: str, ok: optional((value) => value), err: optional(recordOf({ msg: parseSaid })) });
 
 export function portalArea({ calls, profiles, tunnels, isKnown }: PortalAreaOptions): EngineArea {
   return {

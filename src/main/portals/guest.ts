@@ -85,7 +85,7 @@ export class Guest implements GuestPageHost {
   /** Null: the tab on view. */
   page(tab: unknown = null): GuestPage {
     const page = this.pages.get(typeof tab === 'number' ? tab : this.current);
-    if (!page) throw new Error('essa aba já foi fechada');
+    if (!page) throw new Error('this tab was closed');
     return page;
   }
 

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
 import type { Environment } from '../../shared/engine-place.ts';
+import { failureText } from '../../shared/failure-text.ts';
 import type { KeyStroke } from '../../shared/key-stroke.ts';
 import type { PortalAnswer, PortalGo, PortalInput, PortalStart, PortalView } from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
@@ -11,6 +12,7 @@ import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
 import type { EngineLink } from '../engine-link.ts';
 import type { IpcGuard } from '../ipc-guard.ts';
 import type { Notifier } from '../notifier.ts';
+import type { Translate } from '../translate.ts';
 import { downloadsFolder } from './downloads.ts';
 import { Guest, type GuestServices } from './guest.ts';
 import { isPermission, PortalPermissions } from './permissions.ts';
@@ -28,6 +30,8 @@ export interface PortalsNeeds {
   home: string;
   script(): string;
   language(): string;
+  /** For what agents read. */
+  english: Translate;
   screen(): Promise<GuestScreen | null>;
   /** How long a page that nobody sees stays awake after an agent has used it, in milliseconds. */
   linger: number;
@@ -127,7 +131,7 @@ export class Portals {
 
   private guest(id: unknown): Guest {
     const guest = this.guests.get(id as number);
-    if (!guest) throw new Error('o portal já foi fechado');
+    if (!guest) throw new Error('the portal was closed');
     return guest;
   }
 
@@ -165,7 +169,7 @@ export class Portals {
       downloads: downloadsFolder(needs.env, needs.home),
       tunnel: async (node, target, host, port) => {
         const reply = await needs.link.request('portal.tunnel', { node, target, host, port });
-        if ('err' in reply) throw new Error(reply.err.msg);
+        if ('err' in reply) throw new Error(failureText(reply.err, needs.english));
         return Number(fieldsOf(reply.ok).port);
       },
       pickFiles: (several) => needs.dialogs.pick({ several }),

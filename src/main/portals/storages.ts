@@ -31,7 +31,7 @@ const PUT_AWAY_MS = 2000;
 
 /** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
 export function storageName(id: unknown, profile: boolean): string {
-  if (typeof id !== 'string' || !/^[\w-]{1,80}$/.test(id)) throw new Error('portal desconhecido');
+  if (typeof id !== 'string' || !/^[\w-]{1,80}$/.test(id)) throw new Error('no portal has this name');
   return `${profile ? 'profile' : 'portal'}-${id}`;
 }
 

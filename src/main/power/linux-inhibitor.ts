@@ -111,7 +111,7 @@ export class LinuxInhibitor implements LidHolder {
     child.on('exit', (_, signal) => {
       if (signal) lost(() => endGroup(child)); // somebody ended it: the next state takes the lock again
     });
-    child.on('close', (code) => lost(() => this.fail(what, complaint.trim() || `systemd-inhibit saiu (${code})`)));
+    child.on('close', (code) => lost(() => this.fail(what, complaint.trim() || `systemd-inhibit (${code})`)));
   }
 
   private fail(what: string, text: string): void {

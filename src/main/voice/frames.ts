@@ -41,12 +41,12 @@ export class FrameReader {
     const { rest } = this;
     if (rest.length < 2) return null;
     const [first, second] = [rest[0]!, rest[1]!];
-    if (first & 0x70 || second & 0x80) throw new Error('quadro inválido');
+    if (first & 0x70 || second & 0x80) throw new Error('not a frame');
     const short = second & 0x7f;
     const start = short === 126 ? 4 : short === 127 ? 10 : 2;
     if (rest.length < start) return null;
     const size = short === 126 ? rest.readUInt16BE(2) : short === 127 ? Number(rest.readBigUInt64BE(2)) : short;
-    if (size > LARGEST) throw new Error('mensagem grande demais');
+    if (size > LARGEST) throw new Error('the message is too long');
     if (rest.length < start + size) return null;
     this.rest = rest.subarray(start + size);
     return { opcode: first & 15, last: (first & 0x80) !== 0, payload: rest.subarray(start, start + size) };

@@ -7,6 +7,7 @@ import type { EngineReply } from '../../shared/protocol.ts';
 import { Signal } from '../../shared/signal.ts';
 import { sameTarget, type Target } from '../../shared/target.ts';
 import type { EngineApi } from '../base/api.ts';
+import { readable, reasonText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { native } from '../base/native.ts';
 
@@ -62,10 +63,10 @@ export class AgentAccounts {
   /** What went wrong, or nothing. The key goes by way of the main process: no page may send one to the engine. */
   async setKey(id: string, key: string): Promise<string | null> {
     try {
-      const reply = await native().setAgentAccountKey(id, key);
+      const reply = readable(await native().setAgentAccountKey(id, key));
       return 'err' in reply ? reply.err.msg : null;
     } catch (error) {
-      return error instanceof Error ? error.message : String(error);
+      return reasonText(error);
     }
   }
 

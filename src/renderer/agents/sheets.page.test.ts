@@ -49,7 +49,7 @@ const problem = () => [...document.querySelectorAll('[role=alert]')].map((el) =>
 test('a refused key does not make a second account', async () => {
   const keys = vi
     .fn<(id: string, key: string) => Promise<EngineReply>>()
-    .mockResolvedValueOnce({ err: { code: 'locked', msg: 'O cofre está trancado.' } })
+    .mockResolvedValueOnce({ err: { code: 'lost', msg: 'socket closed' } })
     .mockResolvedValue({ ok: {} });
   Object.assign(window, { kestNative: { setAgentAccountKey: keys } });
   answers['agents.accounts.create'] = () => ({ ok: { account } });
@@ -60,7 +60,7 @@ test('a refused key does not make a second account', async () => {
   expect(by('create').disabled).toBe(true);
   await userEvent.fill(by('account-key'), 'um');
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(problem()).toContain('O cofre está trancado.'));
+  await vi.waitFor(() => expect(problem()).toContain('O motor do Kestrun parou.'));
   expect(by('account-key').value).toBe('');
   await userEvent.fill(by('account-key'), 'dois');
   await userEvent.keyboard('{Enter}');

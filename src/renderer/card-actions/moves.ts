@@ -4,9 +4,9 @@
 import { parseMoveResult, type MoveResult } from '../../shared/answers.ts';
 import { withFolderMates } from '../../shared/folders.ts';
 import { report } from '../../shared/report.ts';
-import { obj, ProtocolError, str } from '../../shared/validate.ts';
+import { obj, str } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/api.ts';
-import { changeFailure } from '../base/engine-text.ts';
+import { changeFailure, parsed } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { UnsavedWork } from '../base/unsaved-work.ts';
@@ -76,14 +76,9 @@ export class CardMoves {
 
   private async send(board: Board, nodes: readonly string[], to: string): Promise<void> {
     const { api, toast } = this.host;
-    const reply = await api.request('workspace.move', { from: board.id, to, nodes });
+    const reply = parsed(await api.request('workspace.move', { from: board.id, to, nodes }), parseMoveResult);
     if ('err' in reply) return toast(changeFailure(reply.err), 'error');
-    try {
-      this.tell(board, parseMoveResult(reply.ok), to, nodes);
-    } catch (error) {
-      if (!(error instanceof ProtocolError)) throw error;
-      toast(error.message, 'error');
-    }
+    this.tell(board, reply.ok, to, nodes);
   }
 
   private tell(board: Board, result: MoveResult, to: string, nodes: readonly string[]): void {

@@ -4,6 +4,7 @@ import { parseDrawCall, parseDrawingChanged, type DrawCall } from '../../shared/
 import { report } from '../../shared/report.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
+import { reasonText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { keepLast } from '../base/keep-last.ts';
@@ -92,8 +93,7 @@ export class DrawHub {
     try {
       card.add(await Promise.all(files.map((file) => fileToDataURL(file, t('imagem')))));
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      this.deps.toast(t('Não deu para ler o arquivo: %@', reason), 'error');
+      this.deps.toast(t('Não deu para ler o arquivo: %@', reasonText(error)), 'error');
     }
   }
 

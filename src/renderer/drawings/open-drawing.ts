@@ -122,7 +122,7 @@ export class OpenDrawing {
     let timer: ReturnType<typeof setTimeout> | undefined;
     try {
       return await new Promise((done, failed) => {
-        timer = setTimeout(() => failed(new Error('a página do desenho não respondeu')), ANSWER_MS);
+        timer = setTimeout(() => failed(new Error('the page of the drawing does not answer')), ANSWER_MS);
         this.answers.set(id, { done, failed });
         this.frame.call('run', { id, op, args });
       });

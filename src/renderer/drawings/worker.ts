@@ -59,7 +59,7 @@ export class DrawWorker {
 function ready(frame: DrawFrame): Promise<void> {
   if (frame.isReady) return Promise.resolve();
   return new Promise((resolve, reject) => {
-    const late = setTimeout(() => reject(new Error('a página do desenho não respondeu')), START_MS);
+    const late = setTimeout(() => reject(new Error('the page of the drawing does not answer')), START_MS);
     frame.onMessage = ({ type }) => {
       if (type !== 'ready') return;
       clearTimeout(late);

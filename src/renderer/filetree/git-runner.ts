@@ -2,8 +2,7 @@ import { conflictsOf, parseGitRun, type GitRun } from '../../shared/git.ts';
 import type { GitAction } from '../../shared/git-actions.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
-import { ProtocolError } from '../../shared/validate.ts';
-import { saidText } from '../base/engine-text.ts';
+import { parsed, saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import type { GitNotice } from '../git/git-error.ts';
 import type { GitSheetContext } from '../git/git-sheet.ts';
@@ -105,12 +104,6 @@ export class GitRunner {
 }
 
 function read(reply: EngineReply): GitRun {
-  const failed = (output: string) => ({ ok: false, output, conflicts: false });
-  if ('err' in reply) return failed(reply.err.msg);
-  try {
-    return parseGitRun(reply.ok);
-  } catch (error) {
-    if (error instanceof ProtocolError) return failed(error.message);
-    throw error;
-  }
+  const answer = parsed(reply, parseGitRun);
+  return 'err' in answer ? { ok: false, output: answer.err.msg, conflicts: false } : answer.ok;
 }

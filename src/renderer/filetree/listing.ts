@@ -8,7 +8,7 @@ import type { GitReport } from '../../shared/git.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { Signal } from '../../shared/signal.ts';
 import { sameTarget } from '../../shared/target.ts';
-import { ProtocolError } from '../../shared/validate.ts';
+import { parsed } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { FileTreeCard } from './card.ts';
@@ -197,13 +197,7 @@ export class TreeListing {
 
 /** The answer, or why there is none. */
 function read(reply: EngineReply): FilesList | string {
-  if ('err' in reply) {
-    return reply.err.code === 'unsupported' ? t('Este motor ainda não mostra árvores de arquivos.') : reply.err.msg;
-  }
-  try {
-    return parseFilesList(reply.ok);
-  } catch (error) {
-    if (error instanceof ProtocolError) return error.message;
-    throw error;
-  }
+  const answer = parsed(reply, parseFilesList);
+  if ('ok' in answer) return answer.ok;
+  return answer.err.code === 'unsupported' ? t('Este motor ainda não mostra árvores de arquivos.') : answer.err.msg;
 }

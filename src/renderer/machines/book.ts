@@ -9,9 +9,8 @@ import {
   type ServerStatus,
 } from '../../shared/machine-records.ts';
 import { Signal } from '../../shared/signal.ts';
-import { ProtocolError } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/engine-api.ts';
-import { saidText } from '../base/engine-text.ts';
+import { parsed, saidText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 
@@ -49,14 +48,9 @@ export class ServerBook implements ServerList {
 
   async load(): Promise<void> {
     if (!has('servers')) return this.fill({ servers: [], groups: [] });
-    const reply = await this.api.request('server.list', {});
+    const reply = parsed(await this.api.request('server.list', {}), parseServerList);
     if ('err' in reply) return this.onError?.(t('Não deu para listar os servidores: %@', reply.err.msg));
-    try {
-      this.fill(parseServerList(reply.ok));
-    } catch (error) {
-      if (!(error instanceof ProtocolError)) throw error;
-      this.onError?.(error.message);
-    }
+    this.fill(reply.ok);
   }
 
   /** Progress and outcome come as statuses. */

@@ -6,8 +6,8 @@ import { FilePath } from '../../shared/file-paths.ts';
 import { report } from '../../shared/report.ts';
 import { parseSessionList, type SessionList, type TmuxSession } from '../../shared/running-sessions.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
-import { ProtocolError } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/api.ts';
+import { parsed } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { remember, remembered } from '../base/remember.ts';
@@ -91,7 +91,7 @@ export class SessionsSection {
     this.loading = true;
     this.outdated = false;
     this.render();
-    const reply = await this.host.api.request('sessions.list', { target: this.target });
+    const reply = parsed(await this.host.api.request('sessions.list', { target: this.target }), parseSessionList);
     if (request !== this.request) return;
     this.loading = false;
     if ('err' in reply) {
@@ -99,13 +99,8 @@ export class SessionsSection {
       this.failure = reply.err.msg;
       this.list = null;
     } else {
-      try {
-        this.list = parseSessionList(reply.ok);
-        this.failure = null;
-      } catch (error) {
-        if (!(error instanceof ProtocolError)) throw error;
-        this.failure = error.message;
-      }
+      this.list = reply.ok;
+      this.failure = null;
     }
     this.render();
     if (this.outdated) this.reload();

@@ -2,6 +2,7 @@
 import { keyStroke } from '../../shared/key-stroke.ts';
 import { NOT_CLEARED } from '../../shared/messenger.ts';
 import type { PortalDialog } from '../../shared/portal-bridge.ts';
+import { EngineError } from '../../shared/protocol.ts';
 import { num, obj, str } from '../../shared/validate.ts';
 import { webAddress } from '../../shared/web-address.ts';
 import type { PortalCard } from './card.ts';
@@ -18,9 +19,8 @@ const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout
 /** The page has come, or it did not in time: then it is what it is. */
 async function loaded(card: PortalCard, before: number): Promise<object> {
   const end = performance.now() + LOAD_MS;
-  while (performance.now() < end && !card.messageText && (card.busy || card.stats.loads === before))
-    await pause(STEP_MS);
-  if (card.messageText) throw new Error(card.messageText);
+  while (performance.now() < end && !card.failure && (card.busy || card.stats.loads === before)) await pause(STEP_MS);
+  if (card.failure) throw new EngineError('failed', card.failure);
   const { title, url } = card.state();
   return { title, url };
 }
@@ -142,7 +142,7 @@ export async function runForAgent(card: PortalCard, op: string, args: Args, clea
   if (open) throw waits(open);
   const work = async (): Promise<unknown> => {
     if (op !== 'open') {
-      if (!card.address) throw new Error('o portal ainda não tem página');
+      if (!card.address) throw new Error('the portal has no page yet: see "open"');
       await card.ready();
     }
     return run(card, args, cleared);

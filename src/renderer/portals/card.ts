@@ -1,9 +1,12 @@
 import type { PortalSigned, PortalState } from '../../shared/portal-bridge.ts';
 import { PHONE_SIZE, savedDevice } from '../../shared/portal-device.ts';
+import { EngineError } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
+import { say, type Said } from '../../shared/said.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
 import { isWebAddress, short } from '../../shared/web-address.ts';
 import type { Node, Size } from '../../shared/workspace.ts';
+import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import { keepLast } from '../base/keep-last.ts';
 import { CardView } from '../cards/card.ts';
@@ -39,6 +42,8 @@ export class PortalCard extends CardView {
   readonly stats = { loads: 0, starts: 0, failures: 0 };
   /** Requests of agents that run now. */
   agentDepth = 0;
+  /** Why the page is not there. */
+  failure: Said | null = null;
   view: GuestView;
   readonly workspace: string;
   private readonly host: PortalHost;
@@ -53,7 +58,6 @@ export class PortalCard extends CardView {
   private url: string | null;
   private readonly memory: PageMemory;
   private readonly noticed = new Map<number, PortalSigned>();
-  private failure = '';
   private started = false;
   private press: PointerEvent | null = null;
   private readonly unwatch: () => void;
@@ -139,8 +143,11 @@ export class PortalCard extends CardView {
     return this.url ?? '';
   }
 
+  /** Also while it is found out why the page did not come. */
   get busy(): boolean {
-    return this.page?.page.loading === true || (this.started && !this.page && !this.failure);
+    const page = this.page?.page;
+    if (page?.loading) return true;
+    return this.failure === null && (page ? page.failure !== null : this.started);
   }
 
   get messageText(): string {
@@ -150,12 +157,13 @@ export class PortalCard extends CardView {
   state() {
     const { back = false, forward = false, title = '', loading = false } = this.page?.page ?? {};
     const { device, target } = this.spec;
-    return { url: this.url, back, forward, title, loading, device, target, failure: this.failure || null };
+    const failure = this.failure && saidText(this.failure);
+    return { url: this.url, back, forward, title, loading, device, target, failure };
   }
 
   async go(to: Parameters<GuestView['go']>[0]): Promise<void> {
     this.host.touched(this.id);
-    const again = to === 'reload' && (this.failure !== '' || !this.view.id);
+    const again = to === 'reload' && (this.failure || !this.view.id);
     const next = again && this.url ? { url: this.url } : to;
     if (typeof next === 'object') this.begin(next.url);
     await this.load(next);
@@ -190,7 +198,7 @@ export class PortalCard extends CardView {
     for (const end = performance.now() + READY_MS; this.busy && performance.now() < end;) {
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
-    if (this.failure) throw new Error(this.failure);
+    if (this.failure) throw new EngineError('failed', this.failure);
   }
 
   noticeClicked(id: number): void {
@@ -298,7 +306,7 @@ export class PortalCard extends CardView {
     view.gone.on(() => {
       this.page = null;
       this.notices.clear();
-      this.fail(t('A página parou de funcionar.'));
+      this.fail(say('A página parou de funcionar.'));
     });
     view.sign.on((sign) => {
       const { back = false, forward = false } = this.page?.page ?? {};
@@ -325,14 +333,14 @@ export class PortalCard extends CardView {
     this.view.dispose();
     this.page = null;
     this.notices.clear();
-    this.failure = '';
+    this.failure = null;
     this.started = false;
     this.view = this.newView();
   }
 
   private begin(url: string): void {
     this.started = true;
-    this.failure = '';
+    this.failure = null;
     this.url = url;
     this.stats.starts++;
     this.show();
@@ -344,7 +352,7 @@ export class PortalCard extends CardView {
       await this.view.go(to);
     } catch (error) {
       report(error);
-      this.fail(t('A página não abriu: %@', error instanceof Error ? error.message : String(error)));
+      this.fail(say('O Kestrun não conseguiu abrir a página.'));
     }
   }
 
@@ -360,7 +368,7 @@ export class PortalCard extends CardView {
     const failed = failure !== null && failure !== this.page?.page.failure;
     this.page = state;
     if (isWebAddress(url)) this.url = url;
-    if (failure === null && this.failure) this.failure = '';
+    if (failure === null) this.failure = null;
     if (failed) void this.explain(failure).catch(report);
     this.show();
     this.memory.keepSoon(() => this.news());
@@ -373,7 +381,7 @@ export class PortalCard extends CardView {
     if (this.url === url && this.page?.page.failure === error) this.fail(why);
   }
 
-  private fail(why: string): void {
+  private fail(why: Said): void {
     this.failure = why;
     this.show();
   }
@@ -392,13 +400,14 @@ export class PortalCard extends CardView {
     const { bar, failure, message, page, url } = this;
     bar.show(page?.page ?? null, url ?? '', page?.tabs ?? [], savedDevice(this.spec.device));
     const isEmpty = !url;
+    const why = failure ? saidText(failure) : '';
     if (isEmpty && !this.start.el.firstChild) this.start.show();
     this.start.el.hidden = !isEmpty;
-    this.view.el.hidden = isEmpty || failure !== '';
-    message.hidden = failure === '';
-    if (failure && this.messageText !== failure) {
+    this.view.el.hidden = isEmpty || failure !== null;
+    message.hidden = failure === null;
+    if (failure && this.messageText !== why) {
       const again = button(t('Tentar de novo'), 'secondary small', () => void this.go('reload').catch(report), 'again');
-      message.replaceChildren(h('p', '', failure), again);
+      message.replaceChildren(h('p', '', why), again);
       const isStranger = /ERR_CERT_(?!REVOKED)/.test(page?.page.failure ?? '');
       const open = () => void this.go({ url: this.address, anyway: true }).catch(report);
       if (isStranger) message.append(button(t('Abrir mesmo assim'), 'ghost small', open, 'anyway'));

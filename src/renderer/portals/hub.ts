@@ -1,11 +1,13 @@
 // The window's one service for web pages in cards: it makes them, tells them what is seen of them, and takes the requests
 // of agents to them.
 import { parseSendingJob, parseSendingJobs, type SendingJob } from '../../shared/messenger.ts';
+import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import { fieldsOf, obj, str } from '../../shared/validate.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
+import { saidText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { keepLast } from '../base/keep-last.ts';
@@ -194,9 +196,9 @@ export class PortalHub {
     this.stats.forwarded++;
     const answer = await this.answer(call).then(
       (ok) => ({ ok: ok ?? null }),
-      (error: unknown) => ({ err: { msg: error instanceof Error ? error.message : String(error) } }),
+      (error: unknown) => ({ err: { msg: reasonOf(error) } }),
     );
-    if ('err' in answer) keepLast(this.stats.errors, answer.err.msg, KEEP);
+    if ('err' in answer) keepLast(this.stats.errors, saidText(answer.err.msg), KEEP);
     this.stats.replies++;
     await this.host.api.request('portal.reply', { id, ...answer });
   }

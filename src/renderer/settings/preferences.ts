@@ -1,5 +1,6 @@
 import { DEFAULTS, type Settings } from '../../shared/settings.ts';
 import { Signal } from '../../shared/signal.ts';
+import { reasonText } from '../base/engine-text.ts';
 import { native } from '../base/native.ts';
 import type { Toast } from '../ui/toasts.ts';
 
@@ -29,7 +30,7 @@ export class Preferences {
     try {
       this.apply(await native().setSettings(patch));
     } catch (error) {
-      this.toast(error instanceof Error ? error.message : String(error), 'error');
+      this.toast(reasonText(error), 'error');
     }
   }
 }

@@ -128,6 +128,6 @@ test('a file that cannot be read is told', async () => {
     this.dispatchEvent(new Event('error'));
   });
   await files.drop(here, [gone]);
-  expect(toast).toHaveBeenCalledWith('Não deu para ler o arquivo: leitura falhou', 'error');
+  expect(toast).toHaveBeenCalledWith('Não deu para ler o arquivo: solto.txt', 'error');
   expect(said).toEqual([]);
 });

@@ -38,7 +38,7 @@ export function uploadBatches(files: readonly UploadFile[], limit = MAX_CALL_BYT
 export function fileToBase64(file: File): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
-    reader.onerror = () => reject(reader.error ?? new Error('leitura falhou'));
+    reader.onerror = () => reject(reader.error ?? new Error(file.name));
     reader.onload = () => {
       const address = String(reader.result);
       resolve(address.slice(address.indexOf(',') + 1));

@@ -4,8 +4,8 @@ import type { FileRef } from '../../shared/files.ts';
 import { parseUploaded } from '../../shared/machine-records.ts';
 import { MAX_UPLOAD_BYTES } from '../../shared/protocol.ts';
 import { LOCAL } from '../../shared/target.ts';
-import { ProtocolError } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/api.ts';
+import { parsed } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
@@ -149,14 +149,10 @@ export class Uploads {
     }
     const paths: string[] = [];
     for (const batch of batches) {
-      const reply = await this.host.api.request('files.upload', { workspace: workspaceId, node: id, files: batch });
+      const asked = { workspace: workspaceId, node: id, files: batch };
+      const reply = parsed(await this.host.api.request('files.upload', asked), parseUploaded);
       if ('err' in reply) return this.refuse(t('O motor não recebeu o arquivo: %@', reply.err.msg));
-      try {
-        paths.push(...parseUploaded(reply.ok));
-      } catch (error) {
-        if (error instanceof ProtocolError) return this.refuse(error.message);
-        throw error;
-      }
+      paths.push(...reply.ok);
     }
     return paths;
   }

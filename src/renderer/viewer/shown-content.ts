@@ -3,9 +3,9 @@
 import { byteCount } from '../../shared/byte-count.ts';
 import { parseViewerContent, type ViewerContent } from '../../shared/files.ts';
 import type { Target } from '../../shared/target.ts';
-import { ProtocolError } from '../../shared/validate.ts';
 import type { PaneFile } from '../../shared/viewer.ts';
 import type { EngineApi } from '../base/engine-api.ts';
+import { parsed } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { editable, encodingName, readOnlyReason } from './content-facts.ts';
@@ -16,14 +16,8 @@ import { viewerFont } from './viewer-font.ts';
 const LIMIT = 2 * 1024 * 1024;
 
 export async function readContent(api: EngineApi, target: Target, path: string): Promise<ViewerContent> {
-  const reply = await api.request('files.read', { target, path });
-  if ('err' in reply) return unread(reply.err.msg);
-  try {
-    return parseViewerContent(reply.ok);
-  } catch (error) {
-    if (error instanceof ProtocolError) return unread(error.message);
-    throw error;
-  }
+  const reply = parsed(await api.request('files.read', { target, path }), parseViewerContent);
+  return 'err' in reply ? unread(reply.err.msg) : reply.ok;
 }
 
 export const unread = (message: string): ViewerContent => ({ kind: 'error', size: 0, message });

@@ -9,6 +9,7 @@ import { dbfs, normalizedLevel } from '../../shared/voice/level.ts';
 import type { CloseReason, LiveEvent, LiveSession } from '../../shared/voice/live.ts';
 import { languageCodes, liveModel } from '../../shared/voice/settings.ts';
 import { cleanVocabulary, customVocabulary } from '../../shared/voice/vocabulary.ts';
+import { reasonText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import type { VoiceControllerHost } from './host.ts';
 import { stopBy, type Stop } from './keys.ts';
@@ -164,7 +165,7 @@ export class Dictation implements ShownVoice {
       this.host.microphoneDenied();
       return;
     }
-    this.fail(t('Não deu para ouvir o microfone: %@', error instanceof Error ? error.message : String(error)));
+    this.fail(t('Não deu para ouvir o microfone: %@', reasonText(error)));
   }
 
   // While the person speaks.

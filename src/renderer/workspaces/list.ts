@@ -1,6 +1,6 @@
 import { type Summary, parseWorkspaceList } from '../../shared/answers.ts';
-import { ProtocolError } from '../../shared/validate.ts';
 import type { EngineApi } from '../base/api.ts';
+import { parsed } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import type { Toast } from '../ui/toasts.ts';
 
@@ -27,14 +27,9 @@ export class WorkspaceList {
 
   /** A refused or malformed list leaves the last one standing. */
   async load(): Promise<void> {
-    const reply = await this.api.request('workspace.list', {});
+    const reply = parsed(await this.api.request('workspace.list', {}), parseWorkspaceList);
     if ('err' in reply) return this.toast(t('Não deu para listar os workspaces: %@', reply.err.msg), 'error');
-    try {
-      this.items = parseWorkspaceList(reply.ok);
-    } catch (error) {
-      if (!(error instanceof ProtocolError)) throw error;
-      return this.toast(error.message, 'error');
-    }
+    this.items = reply.ok;
     this.changed();
   }
 

@@ -129,7 +129,7 @@ export class GuestPage {
     if (to === 'stop') return void (await session.send('Page.stopLoading'));
     if (to === 'reload') return void (await session.send('Page.reload'));
     if (typeof to === 'object') {
-      if (!isWebAddress(to.url) && to.url !== 'about:blank') throw new Error(`${to.url}: só endereços da web`);
+      if (!isWebAddress(to.url) && to.url !== 'about:blank') throw new Error(`${to.url}: not an address of the web`);
       this.url = to.url;
       this.failure = null;
       this.loading = true;

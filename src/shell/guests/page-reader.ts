@@ -73,7 +73,7 @@ export class PageReader {
 function within<T>(work: Promise<T>, limit: number): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('a página não respondeu')), limit);
+    timer = setTimeout(() => reject(new Error('the page does not answer')), limit);
   });
   return Promise.race([work, late]).finally(() => clearTimeout(timer));
 }

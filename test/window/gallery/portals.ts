@@ -12,7 +12,7 @@ const PAGE = `<!doctype html><title>Padaria</title><body style="margin:0;font:15
 <p style="padding:0 20px">Pão de queijo, broa e café.</p><button style="margin:0 20px" onclick="Notification.requestPermission()">Avisar</button>`;
 
 /** The only portal of a workspace, until the next picture begins. */
-async function portal(stage: Stage, url: string | null, comes = 'message || page.title'): Promise<Locator> {
+async function portal(stage: Stage, url: string | null, comes = 'message || page.state.title'): Promise<Locator> {
   const { app } = stage;
   const known = await app.run<string | undefined>(`__kest.workspaces().find(({ name }) => name === 'Web')?.id`);
   const workspace = known ?? (await app.workspace('Web'));

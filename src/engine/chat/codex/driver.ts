@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatRequest, ChatTool } from '../../../shared/chat.ts';
 import type { ServiceFault } from '../../../shared/chat-status.ts';
+import { reasonOf } from '../../../shared/protocol.ts';
 import { say } from '../../../shared/said.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { isCodexMode, type Choices } from '../../agents/choices.ts';
@@ -88,7 +89,7 @@ export class CodexDriver implements ChatDriver {
         if (this.turn === '') this.turn = text(fieldsOf(turn).id);
       },
       (error: Error) => {
-        this.complain(error.message);
+        this.complain(error);
         this.finish('failed');
       },
     );
@@ -139,7 +140,7 @@ export class CodexDriver implements ChatDriver {
     this.turn = '';
     this.isOrdered = true;
     this.rpc.ask('thread/compact/start', { threadId: this.thread }).catch((error: Error) => {
-      this.complain(error.message);
+      this.complain(error);
       this.finish('failed');
     });
   }
@@ -170,7 +171,7 @@ export class CodexDriver implements ChatDriver {
     if (this.turn === null) return this.send([{ id: randomUUID(), text: words, images: [] }]);
     const input = [{ type: 'text', text: words }];
     const steered = this.rpc.ask('turn/steer', { threadId: this.thread, expectedTurnId: this.turn, input });
-    steered.catch((error: Error) => this.complain(error.message));
+    steered.catch((error: Error) => this.complain(error));
   }
 
   private get thread(): string {
@@ -313,7 +314,8 @@ export class CodexDriver implements ChatDriver {
 
   private completed({ status, error }: Fields): void {
     if (status !== 'failed') return this.finish(status === 'interrupted' ? 'interrupted' : 'done');
-    this.complain(text(fieldsOf(error).message));
+    const why = text(fieldsOf(error).message);
+    if (why) this.complain(new AgentError(why));
     this.finish('failed', faultIn(error));
   }
 
@@ -336,8 +338,8 @@ export class CodexDriver implements ChatDriver {
     this.events.turnEnded(how);
   }
 
-  private complain(message: string): void {
-    if (message) this.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: message });
+  private complain(error: Error): void {
+    this.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', said: reasonOf(error) });
   }
 }
 

@@ -1,8 +1,7 @@
 import { parseFilesList, type Listing } from '../../../shared/files.ts';
 import type { EngineReply, ErrorRecord } from '../../../shared/protocol.ts';
 import type { Target } from '../../../shared/target.ts';
-import { ProtocolError } from '../../../shared/validate.ts';
-import { saidText } from '../../base/engine-text.ts';
+import { parsed, saidText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import type { FileTreeCard } from '../card.ts';
 
@@ -41,13 +40,9 @@ export async function listNow({ host }: FileTreeCard, folder: string, target: Ta
 }
 
 function read(reply: EngineReply, folder: string): Listing | string {
-  if ('err' in reply) return reply.err.msg;
-  try {
-    const { folders, errors } = parseFilesList(reply.ok);
-    const reason = errors?.[folder];
-    return folders[folder] ?? (reason ? saidText(reason) : t('Não consegui abrir %@.', folder));
-  } catch (error) {
-    if (error instanceof ProtocolError) return error.message;
-    throw error;
-  }
+  const answer = parsed(reply, parseFilesList);
+  if ('err' in answer) return answer.err.msg;
+  const { folders, errors } = answer.ok;
+  const reason = errors?.[folder];
+  return folders[folder] ?? (reason ? saidText(reason) : t('Não consegui abrir %@.', folder));
 }

@@ -4,9 +4,8 @@
 import type { SecretKind } from '../../../shared/bridge.ts';
 import { parseServerTest, type Server, type ServerTest } from '../../../shared/machine-records.ts';
 import { asPrinted } from '../../../shared/said.ts';
-import { ProtocolError } from '../../../shared/validate.ts';
 import type { EngineApi } from '../../base/api.ts';
-import { saidText } from '../../base/engine-text.ts';
+import { parsed, saidText } from '../../base/engine-text.ts';
 import { t } from '../../base/i18n.ts';
 import { h } from '../../ui/element.ts';
 import { button } from '../../ui/forms.ts';
@@ -170,14 +169,8 @@ export class ServerEditor {
   }
 
   private async connect(): Promise<ServerTest> {
-    const reply = await this.api.request('server.test', { id: this.id });
-    if ('err' in reply) return { ok: false, message: asPrinted(reply.err.msg) };
-    try {
-      return parseServerTest(reply.ok);
-    } catch (error) {
-      if (error instanceof ProtocolError) return { ok: false, message: asPrinted(error.message) };
-      throw error;
-    }
+    const reply = parsed(await this.api.request('server.test', { id: this.id }), parseServerTest);
+    return 'err' in reply ? { ok: false, message: asPrinted(reply.err.msg) } : reply.ok;
   }
 
   /** One save or test at a time. */

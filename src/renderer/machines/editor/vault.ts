@@ -15,6 +15,7 @@ import {
 } from '../../../shared/machine-records.ts';
 import { ProtocolError } from '../../../shared/validate.ts';
 import type { EngineApi } from '../../base/api.ts';
+import { reasonText } from '../../base/engine-text.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
@@ -193,7 +194,7 @@ export class ServerVault {
       if (copy) return await bridge.copyServerSecret(id, kind, name, confirmed);
       return await bridge.revealServerSecret(id, kind, name, confirmed);
     } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) };
+      return { error: reasonText(error) };
     }
   }
 

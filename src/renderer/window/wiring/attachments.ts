@@ -3,6 +3,7 @@
 import type { FileRef } from '../../../shared/files.ts';
 import type { IntentOf } from '../../../shared/intents.ts';
 import type { Point } from '../../../shared/workspace.ts';
+import { reasonText } from '../../base/engine-text.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
@@ -63,8 +64,7 @@ export class Attachments {
         const path = (await native().pathForFile(file)) || (await this.keep(file));
         if (path) paths.push(path);
       } catch (error) {
-        const reason = error instanceof Error ? error.message : String(error);
-        this.app.toasts.show(t('Não deu para ler o arquivo: %@', reason), 'error');
+        this.app.toasts.show(t('Não deu para ler o arquivo: %@', reasonText(error)), 'error');
       }
     }
     if (paths.length > 0) await this.add(board, { paths }, point);

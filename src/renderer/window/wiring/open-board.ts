@@ -1,7 +1,7 @@
 import { report } from '../../../shared/report.ts';
 import { showsTabs } from '../../../shared/tabs-reading.ts';
 import { api } from '../../base/api.ts';
-import { changeFailure } from '../../base/engine-text.ts';
+import { changeFailure, reasonText } from '../../base/engine-text.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { Board } from '../../canvas/board.ts';
@@ -16,8 +16,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   try {
     store = await WorkspaceStore.open(api, id);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
-    toasts.show(t('Não deu para abrir o workspace: %@', message), 'error');
+    toasts.show(t('Não deu para abrir o workspace: %@', reasonText(error)), 'error');
     return null;
   }
   const other = canvas.boards.get(id);
