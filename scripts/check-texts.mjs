@@ -102,7 +102,7 @@ const THROWN = /^(?!EngineError$)\w*Error$/;
 const WORDED = /^(?:t|translate|say|told)$/;
 /** With these functions engine and main process tell something. */
 const SAYS = /^(?:say|told|refused?)$/;
-/** They hold what agents and models are told, and what a log is told of a refused update. */
+/** They hold what agents and models are told, what a log is told of a refused update, and names that the system gives. */
 const NOT_FOR_PEOPLE = new Set([
   'src/engine/agents/tasks.ts',
   'src/engine/agents/briefing.ts',
@@ -112,6 +112,7 @@ const NOT_FOR_PEOPLE = new Set([
   'src/main/voice/polish-prompt.ts',
   'src/shared/refusals.ts',
   'src/main/updates/signature.ts',
+  'src/shell/windows/system-clipboard.ts',
 ]);
 /** The same in every language: names, and words by which git and agents are understood. */
 const AS_IT_IS =

@@ -39,8 +39,12 @@ mkdirSync(app, { recursive: true });
 await build({ out: join(app, 'dist'), force: true, updateKeys, site });
 await bundle({
   ...{ bundle: true, platform: 'node', target: 'node22', format: 'cjs', packages: 'external', absWorkingDir: root },
-  entryPoints: ['src/shell/windows/thread.ts'],
-  outfile: join(app, 'dist/windows-desktop.cjs'),
+  entryPoints: {
+    'windows-desktop': 'src/shell/windows/thread.ts',
+    'windows-taps': 'src/shell/windows/taps-thread.ts',
+  },
+  outdir: join(app, 'dist'),
+  outExtension: { '.js': '.cjs' },
 });
 
 const { '@lydell/node-pty': pty, 'markdown-it': markdown, sharp, yaml } = dependencies;

@@ -110,7 +110,7 @@ export class TestEngine {
     for (const { link } of this.clients) link.close();
     await this.stop();
     endSessions(this.folder);
-    rmSync(this.folder, { recursive: true, force: true });
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }); // a copy of its data may still be made
   }
 }
 

@@ -91,6 +91,7 @@ export function makeNative(keymap: PageKeymap): KestNative {
     anywhereReplace: asks('anywhere:replace'),
     anywhereDeliver: asks('anywhere:deliver'),
     anywhereReturn: asks('anywhere:return'),
+    anywherePicture: tells('anywhere:picture'),
     anywhereClose: tells('anywhere:close'),
     anywhereFront: tells('anywhere:front'),
     anywhereLinux: asks('anywhere:linux'),

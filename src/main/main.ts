@@ -276,7 +276,11 @@ const anywhere = new Anywhere({
     windows.send('anywhere:event', event);
   },
   barIsOpen: () => windows.bar !== null,
-  closeBar: () => windows.bar?.destroy(),
+  closeBar: () => {
+    windows.bar?.destroy();
+    desktop.showBar(null).catch(report);
+  },
+  showBar: (image) => void desktop.showBar(image).catch(report),
   bringToFront: () => windows.bringToFront(),
   notify: (body) => {
     notices.show({ title: product, body, silent: true, onClick: () => {}, onClose: () => {} }).catch(report);

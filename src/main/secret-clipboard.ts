@@ -2,6 +2,7 @@
 // still there. Only its digest is kept here.
 import { createHash } from 'node:crypto';
 import type { Environment } from '../shared/engine-place.ts';
+import { UNRECORDED } from '../shell/index.ts';
 import type { ClipboardAccess, ClipboardFormats, Log } from './desktop.ts';
 
 const DEFAULT_SECONDS = 60;
@@ -12,15 +13,10 @@ export function clearDelay(env: Environment): number {
 }
 
 function secretFormats(secret: string, platform: string): ClipboardFormats {
-  const no = new Uint8Array(4);
   return {
     'text/plain': secret,
     ...(platform === 'linux' && { 'x-kde-passwordManagerHint': 'secret' }),
-    ...(platform === 'win32' && {
-      ExcludeClipboardContentFromMonitorProcessing: no,
-      CanIncludeInClipboardHistory: no,
-      CanUploadToCloudClipboard: no,
-    }),
+    ...(platform === 'win32' && UNRECORDED),
   };
 }
 

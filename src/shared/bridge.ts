@@ -293,6 +293,8 @@ export interface KestNative extends PortalNative {
   anywhereDeliver(text: string): Promise<boolean>;
   /** Ends it, and presses the Return that was held back. */
   anywhereReturn(): Promise<void>;
+  /** What shows while the voice writes there, on systems where no window of the browser can. */
+  anywherePicture(image: string): void;
   anywhereClose(): void;
   /** Ends it, and shows the app window. */
   anywhereFront(): void;

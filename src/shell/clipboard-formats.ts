@@ -1,6 +1,14 @@
 /** Contents by format, under the system's own names. */
 export type ClipboardFormats = Readonly<Record<string, string | Uint8Array>>;
 
+const no = new Uint8Array(4);
+/** With these beside it, Windows leaves what is copied out of its history and away from other devices. */
+export const UNRECORDED: ClipboardFormats = {
+  ExcludeClipboardContentFromMonitorProcessing: no,
+  CanIncludeInClipboardHistory: no,
+  CanUploadToCloudClipboard: no,
+};
+
 export interface SystemClipboard {
   readText(): Promise<string>;
   /** What was selected last with the mouse. */

@@ -8,10 +8,11 @@ import { wantsLight } from './color-scheme.ts';
 import { chooseFiles, type FileWish } from './file-chooser.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
-import { Carets, type Caret } from './other-apps/caret.ts';
+import { Carets } from './other-apps/caret.ts';
 import { frontApp, nextGetsKeyboard } from './other-apps/front.ts';
 import { nextIsBar } from './other-apps/bar.ts';
-import { OtherApps } from './other-apps/other-apps.ts';
+import type { Caret, OtherApps } from './other-apps/other-apps.ts';
+import { XOtherApps } from './other-apps/x-other-apps.ts';
 import { PortalKeyboard } from './portal-keyboard.ts';
 import { watchPower, type PowerEvents } from './power.ts';
 import { SleepBlocker } from './sleep-blocker.ts';
@@ -79,6 +80,9 @@ export class Desktop {
     if (display) await (takesKeyboard ? nextGetsKeyboard : nextIsBar)(display, browser);
   }
 
+  /** What the voice hears, drawn by the page, on desktops where no window of the browser can show it. Null: nothing more. */
+  async showBar(_image: string | null): Promise<void> {}
+
   /** The desktop keeps its programs apart: only it presses keys in others, and only once the person has agreed. */
   get keepsApart(): boolean {
     return Boolean(process.env.WAYLAND_DISPLAY);
@@ -110,7 +114,7 @@ export class Desktop {
   otherApps(): Promise<OtherApps | null> {
     return this.part('other programs', async () => {
       const [display, clipboard] = await Promise.all([this.display(), this.clipboard.ofX11()]);
-      return display && clipboard && !this.keepsApart ? OtherApps.open(display, clipboard) : null;
+      return display && clipboard && !this.keepsApart ? XOtherApps.open(display, clipboard) : null;
     });
   }
 

@@ -2,7 +2,7 @@
 // shell can take this one's place by giving the same names.
 export type { GuestDownload } from './guests/guest-page.ts';
 
-export type { ClipboardFormats, SystemClipboard } from './clipboard-formats.ts';
+export { type ClipboardFormats, type SystemClipboard, UNRECORDED } from './clipboard-formats.ts';
 
 export { NoBrowser } from './browser.ts';
 export type { Desktop } from './desktop.ts';
@@ -16,9 +16,7 @@ export { preparePerson } from './browser.ts';
 export { claimInstance, type Successor } from './instance.ts';
 export { openDesktop } from './open-desktop.ts';
 export type { SystemNotice } from './notifications.ts';
-export type { Caret } from './other-apps/caret.ts';
-export type { FrontApp } from './other-apps/front.ts';
-export type { OtherApps, PasteResult } from './other-apps/other-apps.ts';
+export type { Caret, FrontApp, OtherApps, PasteResult } from './other-apps/other-apps.ts';
 export { bindingLabel, GnomeShortcut, isGnome } from './gnome-shortcut.ts';
 export { KeysRefused, type PortalKeyboard } from './portal-keyboard.ts';
 export type { PageRequest, PageResponse } from './page-requests.ts';

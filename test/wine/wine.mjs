@@ -56,15 +56,19 @@ export class Wine {
     XDG_DATA_HOME: join(this.folder, 'data'), // of its trash
   };
 
+  /** More of them for the browser. */
+  switches = [];
+
   /** Output goes to files: Node does not start on Wine's own pipes. */
   run(...args) {
     return spawnSync('wine', args, { env: this.env, stdio: 'ignore' }).status;
   }
 
   /** A program for Windows out of its source beside this file. */
-  compile(name) {
-    const files = [join(import.meta.dirname, `${name}.c`), '-o', join(this.drive, `${name}.exe`)];
-    const { status, stderr } = spawnSync('x86_64-w64-mingw32-gcc', ['-municode', ...files, '-lws2_32', '-lshell32']);
+  compile(name, to = `${name}.exe`) {
+    const files = [join(import.meta.dirname, `${name}.c`), '-o', join(this.drive, to)];
+    const kind = to.endsWith('.dll') ? '-shared' : '-municode';
+    const { status, stderr } = spawnSync('x86_64-w64-mingw32-gcc', [kind, ...files, '-lws2_32', '-lshell32']);
     if (status !== 0) throw new Error(`${name}.c was not built: ${stderr}`);
   }
 
@@ -102,6 +106,7 @@ export class Wine {
     );
     this.compile('browser');
     this.compile('console');
+    this.compile('random', 'windows/system32/bcryptprimitives.dll');
     const installer = readdirSync(pictures).find((name) => name.endsWith('-setup.exe'));
     this.run(join(pictures, installer), '/S');
     const programs = join(this.person, 'AppData/Local/Programs/Kestrun');
@@ -231,7 +236,7 @@ export class Wine {
         arg.startsWith('--user-data-dir=') ? arg.replaceAll('\\', '/').replace('C:', this.drive) : arg;
       const own = ['--headless=new', '--remote-debugging-port=0', ...(process.getuid() === 0 ? ['--no-sandbox'] : [])];
       const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
-      browser = spawn(browserPath(), [...given.map(here), ...own], { stdio });
+      browser = spawn(browserPath(), [...given.map(here), ...own, ...this.switches], { stdio });
       browser.stdio[4].pipe(client, { end: false });
       browser.on('exit', () => client.end()); // so that its stand-in does not end before it
       browser.stdio[3].on('error', () => {});

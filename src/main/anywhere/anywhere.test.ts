@@ -60,6 +60,7 @@ function open(apart: boolean): Anywhere {
     tell: async (event: AnywhereEvent) => note(event.kind),
     barIsOpen: () => false,
     closeBar: () => note('bar closed'),
+    showBar: () => note('bar shown'),
     bringToFront: () => {},
     notify: note,
     t: (text, ...args) => text.replace('%@', String(args[0])),
@@ -135,6 +136,14 @@ test('with this program in front, the tap speaks to its own card', async () => {
   front = { ...front, name: 'Kestrun' };
   await dictate();
   expect(done).toEqual(['here']);
+});
+
+test('the shortcut is as good as a tap', async () => {
+  const anywhere = open(false);
+  await anywhere.shortcut();
+  await vi.advanceTimersByTimeAsync(0);
+  await page('phrase', 'olá');
+  expect(done).toEqual(['start', 'paste olá']);
 });
 
 test('where programs are kept apart, the text is copied and pasted by the desktop, which asks once', async () => {

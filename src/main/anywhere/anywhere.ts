@@ -33,6 +33,8 @@ export interface AnywhereHost {
   tell(event: AnywhereEvent): Promise<void>;
   barIsOpen(): boolean;
   closeBar(): void;
+  /** A picture stands for the bar. */
+  showBar(image: string): void;
   bringToFront(): void;
   notify(text: string): void;
   t: Translate;
@@ -49,6 +51,8 @@ interface Session {
   /** Where the first phrase goes; null once it is in. */
   caret: Promise<Caret | null> | null;
   patience?: NodeJS.Timeout;
+  /** By pictures. */
+  isShown?: boolean;
 }
 
 export class Anywhere {
@@ -72,6 +76,7 @@ export class Anywhere {
     guard.handle('anywhere:linux', () => this.status());
     guard.handle('anywhere:allow', () => this.host.apart?.allow() ?? { granted: false, error: 'unavailable' });
     guard.handle('anywhere:return', () => this.pressReturn());
+    guard.listen('anywhere:picture', (image: unknown) => this.showPicture(image));
     guard.listen('anywhere:close', () => this.close());
     guard.listen('anywhere:front', () => {
       this.close();
@@ -100,6 +105,8 @@ export class Anywhere {
     const { host } = this;
     if (host.barIsOpen()) return host.tell({ kind: 'tap' });
     if (!this.watched) return host.log('[voz] em qualquer app: o atalho com o recurso desligado');
+    const apps = outside ? null : await host.otherApps();
+    if (apps) return this.tapped(apps);
     const isHere = !outside && (await host.isInFront());
     await host.tell(isHere ? { kind: 'here' } : { kind: 'start', mode: 'bar', name: '' });
   }
@@ -117,6 +124,14 @@ export class Anywhere {
   /** The page's own window is there, so it listens. */
   barOpened(): void {
     clearTimeout(this.session?.patience);
+  }
+
+  private showPicture(image: unknown): void {
+    const { session } = this;
+    if (!session || typeof image !== 'string') return;
+    if (!session.isShown) this.barOpened();
+    session.isShown = true;
+    this.host.showBar(image);
   }
 
   private async watch(on: boolean): Promise<void> {
@@ -242,6 +257,9 @@ export class Anywhere {
   private problem(result: PasteResult, name: string): string {
     const { t } = this.host;
     if (result === 'secureField') return t('Campo de senha: não colei. O texto ficou copiado.');
+    if (result === 'elevated') {
+      return t('%@ roda como administrador e o Windows não deixa colar. O texto ficou copiado: Ctrl+V.', name);
+    }
     if (result === 'notFrontmost') return t('%@ não estava mais na frente. O texto ficou copiado: Ctrl+V.', name);
     return result === 'notAllowed'
       ? t('Sem a permissão para colar (Ajustes › Voz › Em qualquer app). O texto ficou copiado.')

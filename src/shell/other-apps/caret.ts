@@ -1,13 +1,7 @@
 // What the desktop's accessibility service tells of the field that a program writes in. Many programs tell nothing, such as
 // browsers while no screen reader runs.
 import { Bus, type Remote } from '../bus.ts';
-
-export interface Caret {
-  /** A password field. */
-  readonly secret: boolean;
-  /** The character before the cursor; empty at the start. */
-  readonly before: string;
-}
+import type { Caret } from './other-apps.ts';
 
 const SERVICE: Remote = { name: 'org.a11y.Bus', path: '/org/a11y/bus', interface: 'org.a11y.Bus' };
 const DRIVER: Remote = {

@@ -2,6 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { SUBSTRUCTURE_NOTIFY, SUBSTRUCTURE_REDIRECT, words, type XDisplay } from '../x-display.ts';
+import type { FrontApp } from './other-apps.ts';
 
 const CLIENT_MESSAGE = 33;
 const WM_CLASS = 67;
@@ -9,13 +10,6 @@ const WM_CLASS = 67;
 const TERMINALS = { first: 136, last: 143 } as const;
 /** The message comes from a taskbar or the like, which desktops obey. */
 const PAGER = 2;
-
-export interface FrontApp {
-  readonly window: number;
-  readonly process: number;
-  readonly name: string;
-  readonly terminal: boolean;
-}
 
 async function number(display: XDisplay, window: number, name: string): Promise<number> {
   const { data } = await display.property(window, await display.atom(name));

@@ -1,132 +1,38 @@
-// What the voice does in other programs on an X11 desktop: it puts a text where their cursor is, reads what is selected, and
-// holds keys back for a while. A text travels by the clipboard, and counts as put in once the program has fetched it.
+// What the voice does in other programs: it puts a text where their cursor is, reads what is selected, and holds keys back for a
+// while. Each desktop has a way of its own.
 import type { Disposer } from '../../shared/disposers.ts';
-import type { Signal } from '../../shared/signal.ts';
-import type { XClipboard } from '../x-clipboard.ts';
-import type { XDisplay, XEvent } from '../x-display.ts';
-import { openExtensions } from './extensions.ts';
-import { activate, frontApp, frontWindow, onlyTells, type FrontApp } from './front.ts';
-import { XKeyboard, type KeyName } from './keyboard.ts';
-import { watchTaps } from './taps.ts';
 
-/** A grab holds for exactly these modifiers: none, Caps Lock, Num Lock, both. */
-const LOCKS = [0, 2, 16, 18];
-/** A busy program may take its time. Whoever gives up too early says that a text is not there which then comes. */
-const FETCH_PATIENCE = 4000;
-const COPY_PATIENCE = 250;
-/** Without another question about the clipboard. A program that never stops asking is not waited for. */
-const QUIET = 80;
-const MOST_QUESTIONS = 100;
-
-/** `unavailable`: nobody fetched the text; a menu may have the keyboard. In each case it stays copied. */
-export type PasteResult = 'pasted' | 'secureField' | 'notFrontmost' | 'notAllowed' | 'unavailable';
-
-/** Whether a signal comes in time with a value that fits. */
-function within<T>(ms: number, signal: Signal<T>, fits: (value: T) => boolean = () => true): Promise<boolean> {
-  return new Promise((resolve) => {
-    const end = (came: boolean): void => {
-      clearTimeout(timer);
-      stop();
-      resolve(came);
-    };
-    const timer = setTimeout(() => end(false), ms);
-    const stop = signal.on((value) => fits(value) && end(true));
-  });
+export interface FrontApp {
+  readonly window: number;
+  readonly process: number;
+  readonly name: string;
+  readonly terminal: boolean;
 }
 
-export class OtherApps {
-  private readonly display: XDisplay;
-  private readonly clipboard: XClipboard;
-  private readonly keyboard: XKeyboard;
+/** The field that a program writes in. */
+export interface Caret {
+  /** A password field. */
+  readonly secret: boolean;
+  /** The character before the cursor; empty at the start. */
+  readonly before: string;
+}
 
-  private constructor(display: XDisplay, clipboard: XClipboard, keyboard: XKeyboard) {
-    this.display = display;
-    this.clipboard = clipboard;
-    this.keyboard = keyboard;
-  }
+/** `unavailable`: nobody fetched the text; a menu may have the keyboard. In each case it stays copied. */
+export type PasteResult = 'pasted' | 'secureField' | 'elevated' | 'notFrontmost' | 'notAllowed' | 'unavailable';
 
-  static async open(display: XDisplay, clipboard: XClipboard): Promise<OtherApps> {
-    return new OtherApps(display, clipboard, await XKeyboard.open(display, await openExtensions(display)));
-  }
-
+export interface OtherApps {
   /** Of the right Alt key alone. */
-  watchTaps(tapped: () => void): Promise<Disposer> {
-    return watchTaps(this.display, this.keyboard, tapped);
-  }
-
-  front(): Promise<FrontApp | null> {
-    return frontApp(this.display);
-  }
-
-  press(...keys: KeyName[]): Promise<boolean> {
-    return this.keyboard.press(...keys);
-  }
-
+  watchTaps(tapped: () => void): Promise<Disposer>;
+  front(): Promise<FrontApp | null>;
+  /** False when the person goes on holding keys that would change its meaning. */
+  press(key: 'Return'): Promise<boolean>;
   /** Without pasting it anywhere. */
-  copy(text: string): Promise<void> {
-    return this.clipboard.write({ 'text/plain': text });
-  }
-
-  async paste(text: string, { window, terminal }: FrontApp): Promise<PasteResult> {
-    const { clipboard, display } = this;
-    await this.copy(text);
-    if (!(await this.isFront(window))) return 'notFrontmost';
-    // Others would drop what is selected in them, and the text could not take its place.
-    if (terminal) await clipboard.writeSelection(text);
-    const fetched = within(FETCH_PATIENCE, clipboard.fetched, (reader) => display.isSameProgram(reader, window));
-    if (!(await this.press('Shift', 'Insert')) || !(await fetched)) return 'unavailable';
-    await this.settled(window);
-    return 'pasted';
-  }
-
-  /** A browser goes on asking once it has the text. If the next one came meanwhile, it would put in the first one again. */
-  private async settled(window: number): Promise<void> {
-    const { events } = this.display;
-    const asks = ({ name, requestor }: XEvent): boolean => {
-      return name === 'SelectionRequest' && this.display.isSameProgram(requestor, window);
-    };
-    for (let questions = 0; questions < MOST_QUESTIONS && (await within(QUIET, events, asks)); questions++);
-  }
-
-  /** Some desktops give every new window the keyboard, also the voice's own bar. */
-  private async isFront(window: number): Promise<boolean> {
-    const { display } = this;
-    const front = await frontWindow(display);
-    if (front && front !== window && (await onlyTells(display, front))) await activate(display, window);
-    return (await frontWindow(display)) === window;
-  }
-
-  /** Whether the program has selected something lately: it may no longer be selected. */
-  async maySelect({ window, terminal }: FrontApp): Promise<boolean> {
-    return !terminal && this.display.isSameProgram(await this.clipboard.selectionOwner(), window);
-  }
-
-  /** Has the program copy what is selected. It takes the clipboard only if there is something. */
-  async selection(): Promise<string> {
-    const { clipboard } = this;
-    const before = await clipboard.readText();
-    await clipboard.clear();
-    const copied = within(COPY_PATIENCE, clipboard.lost);
-    if ((await this.press('Control', 'Insert')) && (await copied)) return clipboard.readText();
-    if (before) await clipboard.write({ 'text/plain': before });
-    return '';
-  }
-
+  copy(text: string): Promise<void>;
+  paste(text: string, to: FrontApp): Promise<PasteResult>;
+  /** Whether something may be selected there. */
+  maySelect(app: FrontApp): Promise<boolean>;
+  /** Empty when nothing is selected. */
+  selection(): Promise<string>;
   /** Return and Escape in that window come here when they are let go of, until the answer is called. */
-  hold({ window }: FrontApp, heard: (key: 'Return' | 'Escape') => void): Disposer {
-    const { client, events } = this.display;
-    const keys = new Map((['Return', 'Escape'] as const).map((name) => [this.keyboard.code(name), name]));
-    const each = (run: (code: number, locks: number) => void): void => {
-      for (const code of keys.keys()) for (const locks of LOCKS) run(code, locks);
-    };
-    each((code, locks) => client.GrabKey(window, false, locks, code, 1, 1));
-    const stop = events.on(({ name, keycode }) => {
-      const key = name === 'KeyRelease' && keys.get(keycode);
-      if (key) heard(key);
-    });
-    return () => {
-      stop();
-      each((code, locks) => client.UngrabKey(window, code, locks));
-    };
-  }
+  hold(app: FrontApp, heard: (key: 'Return' | 'Escape') => void): Disposer;
 }

@@ -1,4 +1,4 @@
-// A picture as Windows' clipboard holds it, such as one of the screen: a bitmap without the head of its file.
+// Pictures as Windows holds them: in its clipboard, such as one of the screen, a bitmap without the head of its file.
 
 /** Its pixels follow the head, after three masks where it has some. */
 const MASKED = 3;
@@ -25,4 +25,12 @@ export async function pngOfBitmap(bytes: Buffer): Promise<Uint8Array> {
   return sharp(pixels, { raw: { width, height: rows, channels: 3 } })
     .png()
     .toBuffer();
+}
+
+/** Of a PNG file, as Windows shows them: blue comes first. */
+export async function pixelsOf(png: Uint8Array): Promise<{ pixels: Uint8Array; width: number; height: number }> {
+  const { default: sharp } = await import('sharp');
+  const { data: pixels, info } = await sharp(png).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  for (let at = 0; at < pixels.length; at += 4) [pixels[at], pixels[at + 2]] = [pixels[at + 2]!, pixels[at]!];
+  return { pixels, width: info.width, height: info.height };
 }

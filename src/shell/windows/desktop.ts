@@ -1,65 +1,22 @@
 // The desktop of Windows. What is not here it shares with the others, or does not have.
-import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
 import type { Badge } from '../../shared/bridge.ts';
 import type { SystemClipboard } from '../clipboard-formats.ts';
 import { Desktop } from '../desktop.ts';
 import type { SystemNotice } from '../notifications.ts';
+import type { Caret, OtherApps } from '../other-apps/other-apps.ts';
 import type { PowerEvents } from '../power.ts';
 import type { TrayEntry } from '../tray-menu.ts';
 import type { Tray, TrayContent, TrayLook } from '../tray.ts';
+import { pixelsOf } from './bitmap.ts';
 import { WindowsClipboard } from './clipboard.ts';
-import type { Calls, ThreadData, ThreadEvents } from './thread.ts';
+import { WindowsOtherApps } from './other-apps.ts';
+import { Thread } from './thread-link.ts';
 import type { MenuEntry } from './tray-icon.ts';
-
-/** How long the end of the program may wait for the tray's icon to go. */
-const FAREWELL = 300;
-
-type Answer = { id: number; answer?: unknown; error?: Error };
-type News = { event: keyof ThreadEvents; values: number[] };
-
-class Thread {
-  readonly events: Partial<ThreadEvents> = {};
-  private readonly worker: Worker;
-  private readonly waiting = new Map<number, (answer: Answer) => void>();
-  private last = 0;
-  private fault: Error | null = null;
-
-  constructor(data: Omit<ThreadData, 'left'>) {
-    const left = new Int32Array(new SharedArrayBuffer(4));
-    this.worker = new Worker(join(__dirname, 'windows-desktop.cjs'), { workerData: { ...data, left } });
-    this.worker.unref();
-    this.worker.on('message', (message: Answer | News) => {
-      if ('id' in message) this.waiting.get(message.id)?.(message);
-      else (this.events[message.event] as ((...values: number[]) => void) | undefined)?.(...message.values);
-    });
-    this.worker.on('error', (error) => {
-      this.fault = error;
-      for (const [id, answer] of this.waiting) answer({ id, error });
-    });
-    process.once('exit', () => {
-      if (this.fault) return;
-      this.worker.postMessage({ id: 0, name: 'leave', values: [] });
-      Atomics.wait(left, 0, 0, FAREWELL);
-    });
-  }
-
-  ask<Name extends keyof Calls>(name: Name, ...values: Parameters<Calls[Name]>): Promise<ReturnType<Calls[Name]>> {
-    const id = ++this.last;
-    return new Promise((resolve, reject) => {
-      if (this.fault) return reject(this.fault);
-      this.waiting.set(id, ({ answer, error }) => {
-        this.waiting.delete(id);
-        if (error) reject(error);
-        else resolve(answer as ReturnType<Calls[Name]>);
-      });
-      this.worker.postMessage({ id, name, values });
-    });
-  }
-}
 
 export class WindowsDesktop extends Desktop {
   private notices = 0;
+  /** The picture that the voice wants to show. */
+  private bar: string | null = null;
   private readonly shown = new Map<number, SystemNotice>();
 
   /** The browser draws its title bar itself, and nobody else can take it away. */
@@ -142,6 +99,25 @@ export class WindowsDesktop extends Desktop {
       read: async (formats) => (await thread()).ask('read', formats),
       write: async (parts) => (await thread()).ask('write', parts),
     });
+  }
+
+  override otherApps(): Promise<OtherApps | null> {
+    return this.part('other programs', async () => {
+      const thread = await this.thread();
+      return thread && new WindowsOtherApps(thread, this.clipboard);
+    });
+  }
+
+  override async caretOf(): Promise<Caret | null> {
+    return (await (await this.thread())?.ask('caret')) ?? null;
+  }
+
+  override async showBar(image: string | null): Promise<void> {
+    this.bar = image;
+    const thread = await this.thread();
+    if (!image) return thread?.ask('hidePicture');
+    const { pixels, width, height } = await pixelsOf(Buffer.from(image.slice(image.indexOf(',') + 1), 'base64'));
+    if (this.bar === image) await thread?.ask('showPicture', pixels, width, height);
   }
 
   /** There may be one for programs of other systems; this one's own windows are not on it. */

@@ -6,6 +6,7 @@ import {
   emptyClipboard,
   formatNamed,
   lock,
+  nextFormat,
   openClipboard,
   read,
   setClipboardData,
@@ -15,13 +16,32 @@ import {
 } from './functions.ts';
 
 export type Format = number | string;
+/** Null: the window that writes is asked for the bytes once somebody wants them. */
+export type Part = readonly [format: Format, bytes: Uint8Array | null];
 
 const MOVEABLE = 2;
 /** Another program may be using it: that takes milliseconds. */
 const TRIES = 20;
 const PAUSE = 10;
 
-const numberOf = (format: Format): number => (typeof format === 'number' ? format : formatNamed(format));
+/** Not bytes but things of the system, which makes them again out of other formats. */
+const THINGS = [2, 3, 9, 14] as const;
+/** They mean nothing without the program that offers them, and some take it long to make. */
+const LIVING = [
+  'DataObject',
+  'Ole Private Data',
+  'Embed Source',
+  'Embedded Object',
+  'Link Source',
+  'Link Source Descriptor',
+  'Object Descriptor',
+  'ObjectLink',
+  'OwnerLink',
+  'Native',
+] as const;
+const OWN = { first: 0x80, last: 0x3ff } as const;
+
+export const numberOf = (format: Format): number => (typeof format === 'number' ? format : formatNamed(format));
 
 function inClipboard<T>(window: number, use: () => T): T {
   const clock = new Int32Array(new SharedArrayBuffer(4));
@@ -36,6 +56,15 @@ function inClipboard<T>(window: number, use: () => T): T {
   }
 }
 
+function bytesOf(format: number): Uint8Array | null {
+  const memory = clipboardData(format);
+  if (!memory) return null;
+  const bytes = new Uint8Array(sizeOf(memory));
+  read(lock(memory), bytes);
+  unlock(memory);
+  return bytes;
+}
+
 /** The first of these formats that the clipboard has. */
 export function readClipboard(
   window: number,
@@ -43,25 +72,41 @@ export function readClipboard(
 ): { format: Format; bytes: Uint8Array } | null {
   return inClipboard(window, () => {
     for (const format of formats) {
-      const memory = clipboardData(numberOf(format));
-      if (!memory) continue;
-      const bytes = new Uint8Array(sizeOf(memory));
-      read(lock(memory), bytes);
-      unlock(memory);
-      return { format, bytes };
+      const bytes = bytesOf(numberOf(format));
+      if (bytes) return { format, bytes };
     }
     return null;
   });
 }
 
-export function writeClipboard(window: number, parts: readonly [format: Format, bytes: Uint8Array][]): void {
+/** All that can be put back later. */
+export function readWhole(window: number): Part[] {
+  const passed = new Set<number>([...THINGS, ...LIVING.map(numberOf)]);
+  return inClipboard(window, () => {
+    const parts: Part[] = [];
+    for (let format = nextFormat(0); format; format = nextFormat(format)) {
+      if (passed.has(format) || (format >= OWN.first && format <= OWN.last)) continue;
+      const bytes = bytesOf(format);
+      if (bytes) parts.push([format, bytes]);
+    }
+    return parts;
+  });
+}
+
+/** For a program that has the clipboard open. */
+export function supply(format: Format, bytes: Uint8Array): void {
+  const memory = allocate(MOVEABLE, Math.max(bytes.length, 1));
+  write(lock(memory), bytes);
+  unlock(memory);
+  if (!setClipboardData(numberOf(format), memory)) throw new Error(`the clipboard refuses ${format}`);
+}
+
+export function writeClipboard(window: number, parts: readonly Part[]): void {
   inClipboard(window, () => {
     emptyClipboard();
     for (const [format, bytes] of parts) {
-      const memory = allocate(MOVEABLE, Math.max(bytes.length, 1));
-      write(lock(memory), bytes);
-      unlock(memory);
-      if (!setClipboardData(numberOf(format), memory)) throw new Error(`the clipboard refuses ${format}`);
+      if (bytes) supply(format, bytes);
+      else setClipboardData(numberOf(format), 0);
     }
   });
 }

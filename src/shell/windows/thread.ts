@@ -1,9 +1,17 @@
 // The thread in which Windows' own functions run: a menu that is open, or a program that is slow to come, holds up nobody
 // else. `desktop.ts` asks, and hears of what happens.
 import { parentPort, workerData } from 'node:worker_threads';
-import { beep, hearOfSession, isVisible, keepAwake, nextWindow, openWith, processOf, showWindow } from './functions.ts';
+import { attempt } from '../../shared/report.ts';
+import { beep, hearOfSession, isVisible, keepAwake, nextWindow, openWith, showWindow } from './functions.ts';
+import { caret, frontApp, mayPress, processOf } from './front-app.ts';
+import { HeldKeys } from './held-keys.ts';
 import { HiddenWindow } from './hidden-window.ts';
-import { readClipboard, writeClipboard, type Format } from './system-clipboard.ts';
+import { KEYS, type KeyName } from './key-codes.ts';
+import { areFree, press } from './keys.ts';
+import { LentClipboard } from './lent-clipboard.ts';
+import { PictureWindow } from './picture-window.ts';
+import { readClipboard, writeClipboard, type Format, type Part } from './system-clipboard.ts';
+import { Taps } from './taps.ts';
 import { Taskbar } from './taskbar.ts';
 import { TrayIcon, type MenuEntry, type TrayEvents } from './tray-icon.ts';
 
@@ -13,6 +21,12 @@ export interface ThreadEvents extends TrayEvents {
   locked(): void;
   unlocked(): void;
   shuttingDown(): void;
+  /** Of the right Alt key alone. */
+  tapped(): void;
+  heldKey(key: number): void;
+  /** The text that was lent to another program. */
+  fetched(): void;
+  clipboardLost(): void;
 }
 
 export interface ThreadData {
@@ -39,6 +53,10 @@ const tray = new TrayIcon(window, icon, {
 });
 
 const taskbar = new Taskbar();
+const taps = new Taps(tell('tapped'));
+const heldKeys = new HeldKeys(window, tell('heldKey'));
+const lent = new LentClipboard(window, tell('fetched'), tell('clipboardLost'));
+const picture = new PictureWindow();
 
 const [POWER, SESSION, MAY_END, ENDS] = [0x218, 0x2b1, 0x11, 0x16] as const;
 const POWER_EVENTS = new Map<number, keyof ThreadEvents>([
@@ -63,10 +81,8 @@ const [STAY, SYSTEM] = [0x80000000, 1] as const;
 
 function windowsOf(wanted: number): number[] {
   const found: number[] = [];
-  const process = Buffer.alloc(4);
   for (let one = nextWindow(0, 0, null, null); one; one = nextWindow(0, one, null, null)) {
-    processOf(one, process);
-    if (process.readUInt32LE() === wanted && isVisible(one)) found.push(one);
+    if (processOf(one) === wanted && isVisible(one)) found.push(one);
   }
   return found;
 }
@@ -81,7 +97,7 @@ const calls = {
     if (code <= 32) throw new Error(`Windows does not open ${target.slice(0, 200)} (${code})`);
   },
   read: (formats: readonly Format[]) => readClipboard(window.handle, formats),
-  write: (parts: readonly [Format, Uint8Array][]) => writeClipboard(window.handle, parts),
+  write: (parts: readonly Part[]) => writeClipboard(window.handle, parts),
   tray: (tip: string, entries: readonly MenuEntry[]) => tray.show(tip, entries),
   notify: (notice: number, title: string, body: string, silent: boolean) => tray.notify(notice, title, body, silent),
   takeBack: (notice: number) => tray.takeBack(notice),
@@ -111,7 +127,25 @@ const calls = {
   /** On the windows of a process. */
   badge: (process: number, picture: Uint8Array | null, label: string) =>
     taskbar.show(windowsOf(process), picture, label),
+  watchTaps: (on: boolean) => (on ? taps.watch() : taps.stop()),
+  front: frontApp,
+  caret,
+  mayPress,
+  /** False while the person holds keys that would change what these mean. */
+  press(keys: readonly KeyName[]): boolean {
+    const free = areFree();
+    if (free) press(...keys.map((name) => KEYS[name]));
+    return free;
+  },
+  /** `target`: 0 for none. */
+  hold: (target: number) => (target ? heldKeys.hold(target) : heldKeys.letGo()),
+  lend: (text: Uint8Array | null, reader: number) => lent.lend(text, reader),
+  giveBack: () => lent.giveBack(),
+  showPicture: (pixels: Uint8Array, width: number, height: number) => picture.show(pixels, width, height),
+  hidePicture: () => picture.hide(),
   leave(): void {
+    taps.stop();
+    attempt(() => lent.giveBack());
     tray.remove();
     Atomics.store(left, 0, 1);
     Atomics.notify(left, 0);
@@ -120,10 +154,10 @@ const calls = {
 
 export type Calls = typeof calls;
 
-port.on('message', ({ id, name, values }: { id: number; name: keyof Calls; values: never[] }) => {
+port.on('message', async ({ id, name, values }: { id: number; name: keyof Calls; values: never[] }) => {
   try {
     const call = calls[name] as (...values: never[]) => unknown;
-    port.postMessage({ id, answer: call(...values) });
+    port.postMessage({ id, answer: await call(...values) });
   } catch (error) {
     port.postMessage({ id, error });
   }

@@ -7,7 +7,7 @@ import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
 import type { VoiceController } from '../controller.ts';
 import type { DictationSink, VoiceTarget } from '../target.ts';
-import { VoiceBar } from './bar.ts';
+import { PictureBar, type VoiceBar, WindowBar } from './bar.ts';
 
 /** How long a polish shows before its bar closes. */
 const POLISHED_MS = 700;
@@ -17,7 +17,7 @@ const fieldOf = (title: string): VoiceTarget => ({ node: '', workspace: '', kind
 
 export class AnywhereVoice {
   private readonly voice: VoiceController;
-  private readonly bar = new VoiceBar();
+  private readonly bar: VoiceBar = document.body.dataset.platform === 'win32' ? new PictureBar() : new WindowBar();
   /** Null while no other program is written into. */
   private mode: AnywhereMode | 'polish' | null = null;
   /** The phrases on their way, one after the other. */

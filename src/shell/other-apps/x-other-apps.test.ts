@@ -5,9 +5,9 @@ import { hasXServer, startXServer, type XServer } from '../../../test/x-server.t
 import { XClipboard } from '../x-clipboard.ts';
 import { words, XDisplay, type XEvent } from '../x-display.ts';
 import { openExtensions, type XTestExtension } from './extensions.ts';
-import type { FrontApp } from './front.ts';
 import { PRESS, RELEASE } from './keyboard.ts';
-import { OtherApps } from './other-apps.ts';
+import type { FrontApp } from './other-apps.ts';
+import { XOtherApps } from './x-other-apps.ts';
 
 // Two connections to one desktop: this program's, and one that plays a person at the keyboard and the editor they write in.
 
@@ -56,7 +56,7 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
   let server: XServer;
   let ours: XDisplay;
   let theirs: XDisplay;
-  let apps: OtherApps;
+  let apps: XOtherApps;
   let editor: Editor;
   let person: XTestExtension;
   let root: number;
@@ -65,7 +65,7 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     server = await startXServer();
     process.env.DISPLAY = server.display;
     ours = await XDisplay.connect();
-    apps = await OtherApps.open(ours, new XClipboard(ours));
+    apps = await XOtherApps.open(ours, new XClipboard(ours));
     theirs = await XDisplay.connect();
     ({ root } = theirs);
     person = (await openExtensions(theirs)).xtest;
