@@ -211,6 +211,11 @@ const quit: Quit = new Quit({
   },
 });
 
+async function isInFront(): Promise<boolean> {
+  const front = await desktop.frontProcess();
+  return front === null ? Boolean(windows.app?.focused || windows.settings?.focused) : shell.owns(front);
+}
+
 const windows = new Windows({
   shell,
   guard,
@@ -235,6 +240,7 @@ const windows = new Windows({
     anywhere.close();
   },
   barOpened: () => anywhere.barOpened(),
+  isInFront,
   wantsLight: () => desktop.wantsLight(),
   t,
   log,
@@ -261,10 +267,7 @@ const anywhere = new Anywhere({
         log,
       })
     : null,
-  isInFront: async () => {
-    const front = await desktop.frontProcess();
-    return front === null ? Boolean(windows.app?.focused || windows.settings?.focused) : shell.owns(front);
-  },
+  isInFront,
   otherApps: () => desktop.otherApps(),
   isOn: () => settings.value.voice.anywhere,
   hasVoice: () => voice.isThere,

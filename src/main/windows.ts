@@ -68,6 +68,8 @@ export interface WindowServices {
   /** The page goes, and another one may come in its place. */
   reloading(): void;
   barOpened(): void;
+  /** One of this program's windows has the keyboard. */
+  isInFront(): Promise<boolean>;
   /** Whether the desktop asks for light windows. */
   wantsLight(): Promise<boolean>;
   t: Translate;
@@ -189,7 +191,7 @@ export class Windows {
       },
       closeRequested: () => this.closeRequested(),
       complained: (level, message) => this.services.log(`[renderer:${level}] ${message}`),
-      crashed: () => this.revive('página', () => this.reload()),
+      crashed: () => this.revive('página', () => this.comeBack()),
       stateChanged: () => this.send('app:window', this.state),
       closed: (lost) => {
         this.app = null;
@@ -207,7 +209,17 @@ export class Windows {
     const soon = Date.now() - this.revived < REVIVAL_PAUSE;
     this.revived = Date.now();
     if (soon) void this.giveUp();
-    else again().catch(report);
+    else {
+      again()
+        .then(() => this.services.log(`[renderer] voltou: ${what}`))
+        .catch(report);
+    }
+  }
+
+  /** The browser gives the keyboard to no page that takes the place of one that ended. */
+  private async comeBack(): Promise<void> {
+    await this.reload();
+    if (await this.services.isInFront()) await this.app?.show();
   }
 
   private async giveUp(): Promise<void> {

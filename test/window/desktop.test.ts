@@ -90,3 +90,10 @@ test.runIf(there)(
     await expect.poll(() => app.run('document.documentElement.dataset.theme')).toBe('light');
   },
 );
+
+test.runIf(there)('a page that crashed comes back with the keyboard', async () => {
+  await app.loseWindow('page');
+  await app.run(`void addEventListener('keydown', ({ key }) => (window.pressed = key), true)`);
+  x('key', 'F9');
+  await app.until(`window.pressed === 'F9'`, 5);
+});

@@ -196,9 +196,10 @@ export class WholeApp {
     const killed = part === 'browser' ? [browser] : pids('-s', browser, '-f', 'type=renderer');
     if (part === 'browser') rmSync(join(this.folder, 'browser/DevToolsActivePort'));
     for (const pid of killed) process.kill(Number(pid), 'SIGKILL');
-    const missed = part === 'page' ? 'acabou: página' : 'acabou: o navegador';
-    for (const end = performance.now() + PATIENCE; !this.app.log().includes(missed); await pause(50)) {
-      if (performance.now() > end) throw new Error(`the main process did not miss the ${part}`);
+    // Who attaches to a page that has ended, and is not yet loaded again, never sees the new one, or sees it without focus.
+    const back = part === 'page' ? 'voltou: página' : 'voltou: o navegador';
+    for (const end = performance.now() + PATIENCE; !this.app.log().includes(back); await pause(50)) {
+      if (performance.now() > end) throw new Error(`the main process did not bring back the ${part}`);
     }
     await this.app.attach();
     await this.ready();

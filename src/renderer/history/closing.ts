@@ -29,6 +29,8 @@ export class Closing {
   private readonly host: ClosingHost;
   /** Cards whose closing is under way: the key may be pressed again. */
   private readonly under = new Set<string>();
+  /** What the last notice told of. */
+  private closed: { readonly board: Board; readonly cards: readonly string[] } | null = null;
 
   constructor(host: ClosingHost) {
     this.host = host;
@@ -92,11 +94,18 @@ export class Closing {
     if (ids.length > 0) this.archive(board, ids, false, {});
   }
 
+  /** An engine that ended right after cards were closed had heard of it or not: only now does the window know. */
+  connected(): void {
+    const { board, cards = [] } = this.closed ?? {};
+    if (board?.store.view.nodes.some(({ id }) => cards.includes(id))) this.host.notice.hide();
+  }
+
   private archive(board: Board, ids: readonly string[], keepRunning: boolean, previews: Previews): void {
     const nodes = nodesOf(board, ids);
     const said = Object.keys(previews).length > 0 && { previews };
     const sent = this.host.intent(board, { kind: 'archiveNodes', nodes: ids, keepRunning, ...said });
     if (!sent || board.id !== this.host.current() || nodes.length === 0) return;
+    this.closed = { board, cards: ids };
     const undo = () => this.host.undo(board.id, ids);
     const closed = new Set(ids);
     const leaves = (node: Node) => recruitsOf(board.store.view, node.id).some(({ id }) => !closed.has(id));

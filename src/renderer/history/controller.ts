@@ -68,6 +68,7 @@ export class HistoryController {
   /** It may be another engine than before. */
   async connected(): Promise<void> {
     if (!this.enabled) return;
+    this.closing.connected();
     this.lists.clear();
     const current = this.host.current();
     await Promise.all([current !== null && this.refresh(current), this.loadArchived()]);

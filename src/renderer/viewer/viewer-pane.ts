@@ -53,6 +53,7 @@ export class ViewerPane {
 
   focus(): void {
     this.frame.focus({ preventScroll: true });
+    this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
   }
 
   show(file: PaneFile): void {

@@ -8,11 +8,15 @@ export const [PRESS, RELEASE] = [2, 3] as const;
 const MEANINGS = { Shift: 0xffe1, Control: 0xffe3, Insert: 0xff63, Return: 0xff0d, Escape: 0xff1b } as const;
 export type KeyName = keyof typeof MEANINGS;
 
+const MODIFIERS: { readonly [name in KeyName]?: number } = { Shift: 1, Control: 4 };
+
 /** For the person to let go of Ctrl, Alt, Shift, and of a key that is held back. */
 const PATIENCE = { looks: 100, pause: 20 } as const;
 
 export class XKeyboard {
   readonly extensions: XExtensions;
+  /** The keys that this program presses right now: they are not the person's. */
+  own: readonly number[] = [];
   private readonly display: XDisplay;
   /** What each key means, from the first one on. */
   private readonly meanings: readonly number[][];
@@ -51,14 +55,27 @@ export class XKeyboard {
 
   /** All at once, as a person holds them. False when the person goes on holding keys that would change their meaning. */
   async press(...names: KeyName[]): Promise<boolean> {
-    for (let looks = 0; (await this.held()) !== 0 || this.grabbed; looks++) {
-      if (looks === PATIENCE.looks) return false;
+    for (let looks = 0; looks < PATIENCE.looks; looks++) {
+      if ((await this.held()) === 0 && !this.grabbed && (await this.pressNow(names))) return true;
       await pause(PATIENCE.pause);
     }
+    return false;
+  }
+
+  /** False when the person pressed a key such as Alt since the last look: the program took it for other keys. */
+  private async pressNow(names: readonly KeyName[]): Promise<boolean> {
     const codes = names.map((name) => this.code(name));
-    for (const code of codes) this.fake(PRESS, code);
-    for (const code of codes.reverse()) this.fake(RELEASE, code);
-    return true;
+    const meant = names.reduce((modifiers, name) => modifiers | (MODIFIERS[name] ?? 0), 0);
+    this.own = codes;
+    for (const code of codes.slice(0, -1)) this.fake(PRESS, code);
+    const held = this.held();
+    this.fake(PRESS, codes.at(-1)!);
+    for (const code of codes.toReversed()) this.fake(RELEASE, code);
+    const released = this.held();
+    const isMeant = meant === 0 || (await held) === meant; // a lone key acts all the same
+    await released;
+    this.own = [];
+    return isMeant;
   }
 
   tap(code: number): void {

@@ -36,6 +36,7 @@ export async function watchTaps(display: XDisplay, keyboard: XKeyboard, tapped: 
   client.ChangeWindowAttributes(clock, { eventMask: PROPERTY_CHANGE });
   const mark = await display.atom('KEST_CLOCK');
 
+  const ours = (code: number): boolean => code === key || code === blank || keyboard.own.includes(code);
   let held = 0;
   let since: number | null = null;
   let watches = false;
@@ -53,7 +54,7 @@ export async function watchTaps(display: XDisplay, keyboard: XKeyboard, tapped: 
       client.ChangeProperty(0, clock, mark, mark, 8, Buffer.alloc(0));
       // Alt alone opens the menu bar of some programs, and the text would go into the menus.
       if (blank !== null && keyboard.meaningOf(key) === ALT) keyboard.tap(blank);
-    } else if (since !== null) {
+    } else if (since !== null && !keyboard.own.includes(keycode)) {
       const isTap = keycode === key && eventType === RELEASE && held === 0 && watches && time - since < LONGEST;
       forget();
       if (isTap) tapped();
@@ -64,7 +65,7 @@ export async function watchTaps(display: XDisplay, keyboard: XKeyboard, tapped: 
     if (name === 'XkbStateNotify') modifiersChanged(event as XInputEvent);
     else if (since === null) return;
     else if (name === 'PropertyNotify' && wid === clock) watches = time - since < LATEST_WATCH;
-    else if (name === 'XIRawButtonPress' || (name === 'XIRawKeyPress' && detail !== key && detail !== blank)) forget();
+    else if (name === 'XIRawButtonPress' || (name === 'XIRawKeyPress' && !ours(detail))) forget();
   });
   xkb.SelectEvents(xkb.UseCoreKbd, StateNotify, 0, 0, 0, 0, { stateNotify: [EVERY_PART, HELD_MODIFIERS] });
   return () => {

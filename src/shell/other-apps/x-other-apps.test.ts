@@ -161,6 +161,28 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     release();
   });
 
+  test('a text and a tap of Alt at the same moment both count', async () => {
+    const to = await front();
+    let taps = 0;
+    const stop = await apps.watchTaps(() => taps++);
+    const { xtest } = await openExtensions(ours);
+    const fake = xtest.FakeInput.bind(xtest);
+    for (let tries = 0; tries < 20 && taps === 0; tries++) {
+      editor.text = '';
+      vi.spyOn(xtest, 'FakeInput').mockImplementationOnce((...shift) => {
+        fake(PRESS, Key.rightAlt, 0, root, 0, 0);
+        fake(...shift);
+      });
+      const pasted = apps.paste('olá', to);
+      await pause(100);
+      up(Key.rightAlt);
+      assert.equal(await pasted, 'pasted');
+      await vi.waitFor(() => assert.equal(editor.text, 'olá'));
+    }
+    assert.equal(taps, 1);
+    stop();
+  });
+
   test('a program that is no longer in front gets nothing, and the text stays copied', async () => {
     const to = await front();
     assert.equal(await apps.paste('perdido', { ...to, window: to.window + 1 }), 'notFrontmost');

@@ -30,7 +30,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   store.onError = (error) => {
     if (error.code === 'missing') return; // the whole workspace was deleted: a page or a terminal in it changed once more
     toasts.show(changeFailure(error), 'error');
-    app.history.notice.hide(); // it may tell of a card that has just come back
+    if (error.code !== 'lost') app.history.notice.hide(); // it may tell of a card that has just come back
   };
   board.onIntent = (intent) => intents.send(board, intent);
   board.attention = app.attention.state;

@@ -1,0 +1,38 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { terminal, workspaceOf } from '../../../test/cards.ts';
+import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
+import type { App } from '../app.ts';
+
+const engine = new PageEngine();
+const holds = (...ids: string[]) => {
+  const cards = ids.map((id) => terminal(id));
+  engine.set(workspaceOf(cards, { id: 'a' }));
+};
+let app: App;
+
+beforeAll(async () => {
+  holds('one');
+  app = await openWindow(engine);
+  engine.ready(['history']);
+  await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
+});
+
+test.each([
+  ['had closed it', [], true],
+  ['had not', ['one'], false],
+])('the notice of a closed terminal outlives an engine that ends at once only if it %s', async (_, left, stays) => {
+  holds('one');
+  await app.canvas.current!.store.reload(true);
+  engine.answers['workspace.intent'] = () => {
+    holds(...left);
+    return { err: { code: 'lost', msg: 'o motor parou' } };
+  };
+  await app.history.closeTerminals(app.canvas.current!, ['one']);
+  await vi.waitFor(() => expect(app.canvas.current!.store.busy).toBe(false));
+  expect(app.history.notice.shown).toBe(true);
+  engine.asked.length = 0;
+  engine.tell('onStatus', { state: 'connecting', socket: '/s' });
+  engine.ready(['history']);
+  await vi.waitFor(() => expect(engine.of('workspace.archived')).not.toEqual([]));
+  expect(app.history.notice.shown).toBe(stays);
+});
