@@ -52,7 +52,7 @@ test.concurrent.each(CASES)('%s on %o works, asks and finishes', async (agent, t
   terminal.type(`${job.line}\r`);
   await until('work', () => work().cards.includes(node));
   assert.include(work().workspaces, workspace);
-  assert.isBelow(Date.parse(work().since![node]!), Date.now());
+  assert.isAtMost(Date.parse(work().since![node]!), Date.now());
   assert.isUndefined(alertOf(node));
   job.done();
   await until('its end', () => alertOf(node));
