@@ -216,10 +216,12 @@ export class Windows {
     }
   }
 
-  /** The browser gives the keyboard to no page that takes the place of one that ended. */
+  /** The browser gives the keyboard to no page that takes the place of one that ended, nor to one that it does not draw yet. */
   private async comeBack(): Promise<void> {
     await this.reload();
-    if (await this.services.isInFront()) await this.app?.show();
+    if (!(await this.services.isInFront())) return;
+    await this.app?.drawn();
+    await this.app?.show();
   }
 
   private async giveUp(): Promise<void> {

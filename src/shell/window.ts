@@ -6,6 +6,7 @@ import type { KeyStroke } from '../shared/key-stroke.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
 import { report } from '../shared/report.ts';
 import { dispatchInput } from './guests/guest-input.ts';
+import { TWO_FRAMES } from './guests/laid-page.ts';
 import { Places, type PageEvents, type PageRole, type Place } from './page.ts';
 import type { Session } from './pipe.ts';
 
@@ -135,6 +136,11 @@ export class ShellWindow {
     const { result, exceptionDetails } = await this.session.send('Runtime.evaluate', params);
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
+  }
+
+  /** Settles when the browser has drawn the page, which must be in view. */
+  async drawn(): Promise<void> {
+    await this.run(TWO_FRAMES);
   }
 
   /** What the window shows, as PNG. */
