@@ -94,6 +94,7 @@ const ITEMS: readonly ChatItem[] = [
   { id: 'u2', kind: 'user', text: 'O servidor de testes caiu; o log diz que falta memória.', origin: 'kestrun' },
   tool('c1', 'UserShell', { command: 'free -h' }, { result: { stdout: 'Mem: 15Gi 14Gi 210Mi', exitCode: 0 } }),
   { id: 'u3', kind: 'user', text: 'Gera o relatório de março de novo, por favor.', received: true },
+  tool('b2', 'Bash', { command: 'rm -r reports' }, { status: 'denied' }),
   inGroup('g1', tool('g1', 'Bash', { command: 'node report.mjs --month 3' }, { status: 'running' })),
   answer('t3', '<p>Estou gerando o relatório com a conta nova. Já li os pedidos de <em>março</em></p>', true),
   { id: 'u4', kind: 'user', text: 'E manda para a Rita.', queued: true, streaming: true },
@@ -117,6 +118,7 @@ const GROUPS: readonly ChatGroup[] = [
     added: 12,
     removed: 3,
     failed: 1,
+    denied: 1,
     did: [step('edit', 'report.mjs')],
   },
 ];

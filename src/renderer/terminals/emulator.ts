@@ -6,7 +6,7 @@ import { native } from '../base/native.ts';
 import { clipboardWrite } from './clipboard.ts';
 import { currentTheme, TERM_FAMILY } from './look.ts';
 import { linkProvider } from './open-links.ts';
-import { limitSteps, printPlainFast, shareParseBuffer } from './private.ts';
+import { cutFullScreen, limitSteps, printPlainFast, shareParseBuffer } from './private.ts';
 import { emulatorDocument } from './styles.ts';
 
 export interface EmulatorOptions {
@@ -35,6 +35,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
   shareParseBuffer(term);
   limitSteps(term);
   printPlainFast(term);
+  cutFullScreen(term);
   term.registerLinkProvider(linkProvider(term, openLink));
   term.parser.registerOscHandler(52, (data) => {
     const text = clipboardWrite(data);

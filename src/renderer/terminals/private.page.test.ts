@@ -1,6 +1,6 @@
 import { Terminal, type IBufferCell } from '@xterm/xterm';
 import { expect, test } from 'vitest';
-import { printPlainFast } from './private.ts';
+import { cutFullScreen, printPlainFast } from './private.ts';
 
 /** Whatever a run of plain text can meet in a line, or change in how it is read. */
 const PIECES = [
@@ -45,4 +45,16 @@ test('plain text that is written fast stands as the emulator itself would write 
     const output = Array.from({ length: 60 }, next).join('');
     expect(await screen(output, true), JSON.stringify(output)).toEqual(await screen(output, false));
   }
+});
+
+test('a full screen that became narrower draws nothing behind its last column', async () => {
+  const term = new Terminal({ cols: 30, rows: 2 });
+  cutFullScreen(term);
+  term.open(document.body);
+  const drawn = () => term.element!.querySelector('.xterm-rows')!.textContent;
+  await new Promise<void>((done) => term.write('\x1b[?1049hthe left and the right', done));
+  await expect.poll(drawn).toContain('the right');
+  term.resize(8, 2);
+  await expect.poll(drawn).toBe('the left');
+  term.dispose();
 });

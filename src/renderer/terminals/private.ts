@@ -36,8 +36,15 @@ interface Input extends Record<(typeof STEPS)[number], (parameters: Parameters) 
   print(signs: Uint32Array, start: number, end: number): void;
 }
 
+/** The screen of programs that fill the window. */
+interface FullScreen {
+  readonly lines: { readonly length: number; get(line: number): { resize(cols: number, fill: object): void } };
+  getNullCell(): object;
+}
+
 interface Core {
   _inputHandler: Input;
+  readonly _bufferService: { readonly buffers: { readonly alt: FullScreen } };
   unicodeService: { _activeProvider: WidthTable; activeVersion: string; register(table: WidthTable): void };
   _selectionService?: { shouldForceSelection(event: MouseEvent): boolean };
   _renderService?: {
@@ -120,6 +127,17 @@ export function printPlainFast(terminal: Terminal): void {
     }
     print(signs, at, end);
   };
+}
+
+/**
+ * The emulator keeps what stood behind the last column of a full screen that became narrower. The document renderer draws
+ * it as well, and between two pixels a sliver of it would show at the edge.
+ */
+export function cutFullScreen(terminal: Terminal): void {
+  const { alt } = core(terminal)._bufferService.buffers;
+  terminal.onResize(({ cols }) => {
+    for (let line = 0; line < alt.lines.length; line++) alt.lines.get(line).resize(cols, alt.getNullCell());
+  });
 }
 
 /** The size of one cell in CSS pixels; none before the emulator has measured it. */

@@ -29,6 +29,17 @@ async function portal(stage: Stage, url: string | null, comes = 'message || page
 
 export const portals: Screens = {
   'portal-empty': (stage) => portal(stage, null),
+  'portal-pane': async (stage) => {
+    await portal(stage, 'http://localhost:59321/');
+    const { after } = stage;
+    stage.after = async () => {
+      await stage.app.run(`__kest.setView('canvas')`);
+      await after?.();
+    };
+    await stage.app.run(`__kest.setView('tabs')`);
+    await stage.app.until('__kest.tabs().active');
+    await stage.still();
+  },
   'portal-refused': (stage) => portal(stage, 'http://localhost:59321/'),
   'portal-question': async (stage) => {
     const server = createServer((_, response) => {

@@ -33,7 +33,7 @@ export const voice: Screens = {
     const page = await voicePage(stage, GOOD_KEY);
     const toggle = page.locator('[name=voice-anywhere]');
     if ((await toggle.getAttribute('aria-checked')) === 'false') await toggle.click();
-    await page.locator('[name=voice-anywhere-allow]').scrollIntoViewIfNeeded();
+    await page.locator('[name=voice-anywhere-allow]').click({ trial: true }); // scrolls to it, also when it is drawn anew
     return page;
   },
   'voice-settings-hint': (stage) => voicePage(stage, null, 'voice-restore'),
