@@ -6,7 +6,6 @@ import type { KeyStroke } from '../shared/key-stroke.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
 import { report } from '../shared/report.ts';
 import { dispatchInput } from './guests/guest-input.ts';
-import { TWO_FRAMES } from './guests/laid-page.ts';
 import { Places, type PageEvents, type PageRole, type Place } from './page.ts';
 import type { Session } from './pipe.ts';
 
@@ -140,7 +139,7 @@ export class ShellWindow {
 
   /** Settles when the browser has drawn the page, which must be in view. */
   async drawn(): Promise<void> {
-    await this.run(TWO_FRAMES);
+    await this.run('new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))');
   }
 
   /** What the window shows, as PNG. */
