@@ -55,14 +55,20 @@ async function press(card: PortalCard, chord: string): Promise<void> {
   await card.view.input({ kind: 'keyUp', ...stroke });
 }
 
+async function go(card: PortalCard, to: Parameters<PortalCard['go']>[0]): Promise<object> {
+  // Pages out of view sleep, and many draw nothing then. Any script wakes them, and the agent reads the next page at once.
+  card.view.script('0').catch(() => {});
+  const before = card.stats.loads;
+  await card.go(to);
+  return loaded(card, before);
+}
+
 const historyStep =
   (to: 'back' | 'forward' | 'reload') =>
   async (card: PortalCard): Promise<object> => {
-    const before = card.stats.loads;
     const { back, forward } = card.state();
     if ((to === 'back' && !back) || (to === 'forward' && !forward)) throw new Error('there is no such page');
-    await card.go(to);
-    return loaded(card, before);
+    return go(card, to);
   };
 
 const messenger =
@@ -76,9 +82,7 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args, cleared
   async open(card, { url }) {
     const address = webAddress(str(url, 'url'));
     if (!address) throw new Error('not an address of the web');
-    const before = card.stats.loads;
-    await card.go({ url: address });
-    return loaded(card, before);
+    return go(card, { url: address });
   },
   back: historyStep('back'),
   forward: historyStep('forward'),

@@ -125,7 +125,6 @@ export class GuestPage {
 
   async go(to: PortalGo): Promise<void> {
     const { session } = this;
-    this.wake(); // many pages draw nothing while they sleep, and an agent reads them as soon as they have come
     if (to === 'stop') return void (await session.send('Page.stopLoading'));
     if (to === 'reload') return void (await session.send('Page.reload'));
     if (typeof to === 'object') {

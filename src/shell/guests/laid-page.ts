@@ -48,8 +48,7 @@ export class LaidPage {
   private isAwake: boolean | undefined;
   private isAsking = false;
   private answered: NodeJS.Timeout | undefined;
-  /** At first somebody has just opened it. */
-  private usedAt = Date.now();
+  private usedAt = 0;
   private later: NodeJS.Timeout | undefined;
   private leaving: NodeJS.Timeout | undefined;
   private left: (() => void) | undefined;
