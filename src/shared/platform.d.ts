@@ -35,6 +35,8 @@ declare class URL {
 }
 
 declare function structuredClone<T>(value: T): T;
+declare function setTimeout(run: () => void, ms: number): unknown;
+declare function clearTimeout(timer: unknown): void;
 
 /** A file object of a page: here only a name in the bridge's types. */
 interface File {

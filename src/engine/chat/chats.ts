@@ -5,6 +5,7 @@ import { changeNode } from '../../shared/draft.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
+import { within } from '../../shared/within.ts';
 import type { Attention } from '../attention/index.ts';
 import type { Sign } from '../attention/signs.ts';
 import { EngineError, method, params, told, type EngineArea, type Events } from '../method.ts';
@@ -165,15 +166,7 @@ export class Chats {
   }
 
   private faceChanges(card: string): Promise<boolean> {
-    return new Promise((resolve) => {
-      const finish = (changed: boolean): void => {
-        clearTimeout(timer);
-        stop();
-        resolve(changed);
-      };
-      const timer = setTimeout(() => finish(false), FACE_MS);
-      const stop = this.options.workspaces.changed.on(() => !this.showsChat(card) && finish(true));
-    });
+    return within(FACE_MS, this.options.workspaces.changed, () => !this.showsChat(card));
   }
 
   /** A card that has left the canvas keeps its agent until its session is ended. */

@@ -1,6 +1,6 @@
 // Other programs on an X11 desktop. A text travels by the clipboard, and counts as put in once the program has fetched it.
 import type { Disposer } from '../../shared/disposers.ts';
-import { within } from '../within.ts';
+import { within } from '../../shared/within.ts';
 import type { XClipboard } from '../x-clipboard.ts';
 import type { XDisplay, XEvent } from '../x-display.ts';
 import { openExtensions } from './extensions.ts';

@@ -1,4 +1,4 @@
-import type { Signal } from '../shared/signal.ts';
+import type { Signal } from './signal.ts';
 
 /** Whether a signal comes in time with a value that fits. */
 export function within<T>(ms: number, signal: Signal<T>, fits: (value: T) => boolean = () => true): Promise<boolean> {
