@@ -1,13 +1,14 @@
 // Web pages in cards, judged by the pixels of a display: how many pictures a second a moving page shows beside the same page
 // in a browser's own window, how soon a press shows, and what pages out of view take.
 import { spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { browserPath } from '../scripts/browser.mjs';
 import type { Intent } from '../src/shared/intents.ts';
+import { removeFolder } from '../test/remove-folder.ts';
 import { openScreen, type Screen } from '../test/window/screen.ts';
 import type { WholeApp } from '../test/window/whole-app.ts';
 import { openWindow, percentile } from './measured-window.ts';
@@ -89,7 +90,7 @@ async function plainWindow(screen: Screen, address: string): Promise<number> {
   } finally {
     browser.kill();
     await new Promise((ended) => browser.once('exit', ended));
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    await removeFolder(folder);
   }
 }
 

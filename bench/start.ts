@@ -8,6 +8,7 @@ import { pageOrigin } from '../src/shared/addresses.ts';
 import { parseRunningEngine } from '../src/shared/engine-place.ts';
 import { startBrowser } from '../src/shell/browser.ts';
 import { endSessions } from '../test/end-sessions.ts';
+import { removeFolder } from '../test/remove-folder.ts';
 import { percentile } from './measured-window.ts';
 import { PageLink } from './page-link.ts';
 import type { BenchRow } from './row.ts';
@@ -158,6 +159,6 @@ export async function start(): Promise<BenchRow[]> {
   } finally {
     Started.last?.process.kill();
     endSessions(folder);
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    await removeFolder(folder);
   }
 }

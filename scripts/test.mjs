@@ -1,7 +1,8 @@
 // `npm test`: every check. Arguments are handed on to vitest, which then runs alone.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { prepare, root } from './setup.mjs';
@@ -69,7 +70,7 @@ const all = [
 ];
 for (const kind of only.length > 0 ? [only] : all) await tests(kind);
 await formatting;
-rmSync(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
+await rm(folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
 if (tryAgain.length > 0) console.log(`\nNeeded another try:\n${tryAgain.join('\n')}`);
 if (failed.length > 0) {
   console.error(`\nFailed: ${failed.join(', ')}`);

@@ -10,9 +10,9 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -66,4 +66,4 @@ if (wasReady && code === 0 && installed === NEWER) {
   console.error(`FAILED: the AppImage ended with ${code}, and ${installed} is installed.\n${log()}`);
   process.exitCode = 1;
 }
-for (const folder of [home, out]) rmSync(folder, { recursive: true, force: true, maxRetries: 5 }); // nobody shall hand these on
+for (const folder of [home, out]) await rm(folder, { recursive: true, force: true, maxRetries: 5 }); // nobody shall hand these on

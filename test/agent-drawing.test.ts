@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await engine.dispose();
-  home.dispose();
+  await home.dispose();
 });
 
 async function run(command: string, expected: RegExp): Promise<void> {

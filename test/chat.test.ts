@@ -38,7 +38,7 @@ test('a message to an agent that is not installed is not sent, and goes out once
   await client.ask('chat.attach', page.card);
   await page.send('olá');
   await expect.poll(() => page.written).toEqual(['olá: failed']);
-  assert.deepInclude(page.last.connection, { state: 'offline' });
+  await expect.poll(() => page.last.connection).toMatchObject({ state: 'offline' });
   renameSync(`${program}-later`, program);
   await page.post('resend', { id: page.sorted[0]!.id });
   await page.hears('Ouvi: olá');

@@ -1,6 +1,7 @@
 // A home with small programs that stand in for the tools of the cloud providers, and for an agent that runs what it is told.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { removeFolder } from './remove-folder.ts';
 
 /** The only secret key that AWS takes. */
 export const RIGHT_KEY = 'wJalrXUtnFEMI';
@@ -71,7 +72,7 @@ export class CloudHome {
     else rmSync(file, { force: true });
   }
 
-  dispose(): void {
-    rmSync(this.path, { recursive: true, force: true });
+  dispose(): Promise<void> {
+    return removeFolder(this.path);
   }
 }

@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await engine.dispose();
-  home.dispose();
+  await home.dispose();
 });
 
 const INPUT = {

@@ -1,6 +1,6 @@
 // The real engine as a process of its own, on folders of its own, and a client that speaks to it.
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -11,6 +11,7 @@ import { EngineError, parseTerminalExit, type TerminalExit } from '../src/shared
 import type { TerminalSpec, Workspace } from '../src/shared/workspace.ts';
 import { endSessions } from './end-sessions.ts';
 import { PATIENCE } from './patience.ts';
+import { removeFolder } from './remove-folder.ts';
 
 export { pause };
 
@@ -110,7 +111,7 @@ export class TestEngine {
     for (const { link } of this.clients) link.close();
     await this.stop();
     endSessions(this.folder);
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }); // a copy of its data may still be made
+    await removeFolder(this.folder); // a copy of its data may still be made
   }
 }
 

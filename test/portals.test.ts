@@ -22,7 +22,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await engine.dispose();
-  home.dispose();
+  await home.dispose();
 });
 
 const refusal = (asked: Promise<unknown>): Promise<string> =>

@@ -1,7 +1,8 @@
 // The home of a person whose computer is being set up. Small programs stand in for the installers, the package manager and the
 // agents: nothing is fetched and nothing outside of the home changes.
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { removeFolder } from './remove-folder.ts';
 
 const claims = Buffer.from(
   JSON.stringify({ email: 'ana@acme.com', 'https://api.openai.com/auth': { chatgpt_plan_type: 'plus' } }),
@@ -90,7 +91,7 @@ export class SetupHome {
     writeFileSync(join(this.path, 'browser'), '');
   }
 
-  dispose(): void {
-    rmSync(this.path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  dispose(): Promise<void> {
+    return removeFolder(this.path);
   }
 }

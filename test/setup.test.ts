@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await engine.dispose();
-  home.dispose();
+  await home.dispose();
 });
 
 const told = (): SetupStatus => client.events.findLast(({ name }) => name === 'setup.changed')?.payload as SetupStatus;

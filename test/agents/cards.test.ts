@@ -30,7 +30,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await engine.dispose();
   await server.dispose();
-  agents.dispose();
+  await agents.dispose();
 });
 
 const chat = async (agent = 'claude', target: Target = HERE): Promise<ChatPage> =>

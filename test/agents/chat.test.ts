@@ -19,7 +19,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await engine.dispose();
-  agents.dispose();
+  await agents.dispose();
 });
 
 const BOTH = ['claude', 'codex'];

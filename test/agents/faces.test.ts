@@ -16,7 +16,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await engine.dispose();
-  agents.dispose();
+  await agents.dispose();
 });
 
 const READY = { claude: /shortcuts|for agents|auto mode|manual/, codex: /Ask Codex/ };

@@ -17,7 +17,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await engine.dispose();
-  agents.dispose();
+  await agents.dispose();
 });
 
 const poll = (read: () => string) => expect.poll(read, { timeout: 30_000 });

@@ -1,10 +1,11 @@
 // The real coding agents for one file of tests: a home of their own, and a stand-in for their model (`model/answers.mjs` says
 // what it understands).
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import headless from '@xterm/headless';
 import type { ChatPage } from '../chat-page.ts';
 import { pause, type TestTerminal } from '../engine.ts';
+import { removeFolder } from '../remove-folder.ts';
 import { makeHome } from './home.mjs';
 import { serve, type ModelService } from './model/service.mjs';
 
@@ -32,19 +33,9 @@ export class RealAgents {
     return existsSync(path) ? readFileSync(path, 'utf8') : '';
   }
 
-  dispose(): void {
+  async dispose(): Promise<void> {
     this.model.close();
-    emptyAway(this.folder);
-  }
-}
-
-/** Agents write in their last moments too, also into folders that were empty already. */
-function emptyAway(folder: string, tries = 10): void {
-  try {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-  } catch (error) {
-    if (tries === 0) throw error;
-    emptyAway(folder, tries - 1);
+    await removeFolder(this.folder);
   }
 }
 

@@ -16,7 +16,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await app?.stop();
-  agents.dispose();
+  await agents.dispose();
 });
 
 /** An agent's card with its chat, as somebody uses it. */

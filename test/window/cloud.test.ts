@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await app?.stop();
-  home.dispose();
+  await home.dispose();
 });
 
 test('an account is made, joined to an agent, and asks before the agent uses it', async () => {

@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await app?.stop();
-  home.dispose();
+  await home.dispose();
 });
 
 test('the person has a shell ask, and allows an agent to use it; a window that comes later asks too', async () => {

@@ -24,7 +24,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await app?.stop();
-  home.dispose();
+  await home.dispose();
 });
 
 const shows = (card: string, text: string) =>

@@ -22,7 +22,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.stop();
   site.stop();
-  home.dispose();
+  await home.dispose();
 });
 
 test('an agent reads and sends messages only where, and as far as, the person agrees', async () => {

@@ -25,7 +25,7 @@ afterAll(async () => {
   await app?.stop();
   await server.dispose();
   web.close();
-  home.dispose();
+  await home.dispose();
 });
 
 test('an agent reads a page of a server, types into it and presses its button', async () => {

@@ -40,7 +40,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.stop();
   server.close();
-  home.dispose();
+  await home.dispose();
 });
 
 async function portal(url: string, x: number): Promise<string> {

@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await app?.stop();
-  home.dispose();
+  await home.dispose();
 });
 
 const action = (name: string) => app.page.locator(`[data-action=${name}]`);

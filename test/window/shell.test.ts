@@ -2,11 +2,12 @@
 import { build } from 'esbuild';
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { afterAll, beforeAll, test } from 'vitest';
 import { pageAddress, pageOrigin } from '../../src/shared/addresses.ts';
 import { PORTS_SCRIPT } from '../../src/shared/page-link.ts';
 import { openDesktop, Shell, type PagePort, type ShellWindow } from '../../src/shell/index.ts';
+import { removeFolder } from '../remove-folder.ts';
 
 const PAGE = `<script>
 onmessage = ({ data, ports: [port] }) => {
@@ -45,7 +46,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await shell?.quit();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  await removeFolder(folder);
 });
 
 function openWindow(): Promise<ShellWindow> {

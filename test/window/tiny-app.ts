@@ -1,11 +1,12 @@
 // The real main process with a page of the test's own in place of the app page, headless, in a folder of its own.
 import { build } from 'esbuild';
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright';
 import { PATIENCE } from '../patience.ts';
+import { removeFolder } from '../remove-folder.ts';
 
 const root = new URL('../..', import.meta.url).pathname;
 
@@ -87,7 +88,7 @@ export class TinyApp {
   async stop(): Promise<void> {
     if (this.process.exitCode === null) this.process.kill();
     await this.ended;
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 12, retryDelay: 100 });
+    await removeFolder(this.folder);
   }
 }
 

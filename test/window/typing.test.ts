@@ -49,7 +49,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.stop();
   web.close();
-  home.dispose();
+  await home.dispose();
 });
 
 const at = (row: number) => ({ x: 0, y: row * 700, w: 800, h: 600 });

@@ -5,6 +5,7 @@
 //   portals/NAME/downloads  what has not arrived yet
 //   portals/browser         the common browser's own things, with links to the profiles; new at each start
 import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { GuestBrowser, GuestProfile, preparePerson, type GuestScreen } from '../../shell/index.ts';
@@ -117,7 +118,7 @@ export class Storages {
     await this.busy.get(COMMON);
     const { folder } = this.options;
     rmSync(join(folder, COMMON, name), { force: true });
-    rmSync(join(folder, name), { recursive: true, force: true, maxRetries: 5 });
+    await rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 }); // `rmSync` leaves what comes meanwhile
   }
 
   private start(name: string, home: string, screen: GuestScreen | null): GuestProfile {

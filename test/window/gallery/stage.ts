@@ -57,7 +57,7 @@ export class Stage {
     await this.speech?.stop();
     this.site.stop();
     await this.agents.dispose();
-    this.clouds.dispose();
+    await this.clouds.dispose();
   }
 
   get page(): Page {
