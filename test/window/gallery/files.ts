@@ -24,9 +24,11 @@ async function opened(stage: Stage, name: string): Promise<Frame> {
   await frame.locator(`.title:has(.spinner[hidden]) .name:text-is('${name}')`).waitFor();
   stage.after = async () => {
     await frame.locator('header button').last().click();
-    const answer = stage.page.locator('.sheet[data-sheet=unsaved] [name=discard]');
-    await answer.click({ timeout: 400 }).catch(() => {});
-    await stage.app.until(`!__kest.filePane('${id}')?.path`);
+    const closed = `!__kest.filePane('${id}')?.path`;
+    const answer = '.sheet[data-sheet=unsaved] [name=discard]';
+    await stage.app.until(`${closed} || document.querySelector('${answer}')`);
+    if (!(await stage.app.run<boolean>(closed))) await stage.page.locator(answer).click();
+    await stage.app.until(closed);
   };
   await stage.near(id!);
   return frame;
