@@ -177,6 +177,26 @@ test('a watch tells of folders, the repository and the open file, and not of loo
   assert.deepEqual(told(), []);
 });
 
+test('a watch goes on in a folder that was deleted and made again, and sees a file change behind its link', async () => {
+  mkdirSync(here('dist'), { recursive: true });
+  mkdirSync(here('../elsewhere'));
+  writeFileSync(here('../elsewhere/file'), '');
+  symlinkSync('../elsewhere/file', here('link'));
+  const folders = [here(), here('dist')];
+  await client.ask('files.watch', { target: LOCAL, folders, file: here('link') });
+  const tells = async (text: string, change: () => void): Promise<void> => {
+    client.events.length = 0;
+    change();
+    await until(text, () => JSON.stringify(client.events).includes(text));
+  };
+  await tells(here('dist'), () => {
+    rmSync(here('dist'), { recursive: true });
+    mkdirSync(here('dist'));
+  });
+  await tells(here('dist'), () => writeFileSync(here('dist/new'), ''));
+  await tells('3:1219131554', () => writeFileSync(here('../elsewhere/file'), 'abc'));
+});
+
 test('deleted items lie in the trash of the desktop, with a note of where they were', async () => {
   mkdirSync(here('pasta'), { recursive: true });
   const names = ['pasta', '-a %ç', 'pasta'];

@@ -68,7 +68,9 @@ export class CloudAccounts {
     this.told = new StateEvent(events, 'cloud.changed');
     // how many workspaces show each account
     const count = (): void => void (this.storage.all.length > 0 && this.announce());
-    workspaces.changed.on(count);
+    workspaces.changed.on(({ gone, come }) => {
+      if ([...gone, ...come].some(({ cloud }) => cloud)) count();
+    });
     workspaces.listed.on(count);
     this.watchFreeTimes();
   }

@@ -2,9 +2,10 @@
 import { execFileSync } from 'node:child_process';
 import { chmodSync, existsSync, linkSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, posix } from 'node:path';
 import { afterEach, assert, beforeEach, describe, test } from 'vitest';
 import { localDisk, MACHINES, serverDisk } from '../../../test/disks.ts';
+import { sortEntries } from '../../shared/file-order.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import type { Disk, FoundEntry } from './disk.ts';
 import { FieldReader, readFolders } from './host-entries.ts';
@@ -120,6 +121,16 @@ describe.each(MACHINES)('%s', (_, open) => {
     assert.isFalse(existsSync(path('atalho')));
     assert.equal(text('pasta/x'), 'pasta/x');
     for (const top of ['/', '~', '~/..', `${folder}/`]) assert.throws(() => checkedItem(disk, top), 'nem ser apagada');
+  });
+
+  test('a copied link leads where the first one does, also out of a folder behind a link', async () => {
+    mkdirSync(path('pasta/funda'), { recursive: true });
+    put('pasta/x');
+    symlinkSync('../x', path('pasta/funda/atalho'));
+    symlinkSync('pasta/funda', path('perto'));
+    const watch = { signal: new AbortController().signal, copied: () => {} };
+    await open(folder).copy(path('perto/atalho'), path('cópia'), watch);
+    assert.equal(text('cópia'), 'pasta/x');
   });
 
   test('saves a file only over the version that was read', async () => {
@@ -253,6 +264,18 @@ test('an item that may not go to the trash does not keep the others from it', as
   const { message } = await refusal(trashItems(localDisk(folder), [path('a'), path('b')], move));
   assert.equal(message, `Sem permissão para mexer em ${path('a')}.`);
   assert.deepEqual(readdirSync(folder), ['a']);
+});
+
+test('a long folder is in order too', async () => {
+  const names = Array.from({ length: 1300 }, (_, at) => `${at % 2 ? 'Ação' : 'acao'} ${(at * 7) % 1300}`);
+  const found = names.map((name, at): FoundEntry => ({ name, kind: at % 5 ? 'file' : 'folder', size: 0, modified: 0 }));
+  const list = () => Promise.resolve({ folders: [found], git: null, open: null });
+  const { folders } = await filesList({ home: folder, paths: posix, list } as unknown as Disk, { paths: ['/p'] });
+  const inOrder = sortEntries(found).map(({ name }) => name);
+  assert.deepEqual(
+    folders['/p']!.entries.map(({ name }) => name),
+    inOrder,
+  );
 });
 
 test('versions are those of cksum', () => {

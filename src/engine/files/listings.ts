@@ -1,10 +1,11 @@
 // The answer to a tree that asks for its folders.
 import { FilePath } from '../../shared/file-paths.ts';
 import { sortEntries } from '../../shared/file-order.ts';
-import type { FilesList, Listing } from '../../shared/files.ts';
+import type { Entry, FilesList, Listing } from '../../shared/files.ts';
 import { say, type Said } from '../../shared/said.ts';
 import { reportOf, type PlainReport } from '../git/report.ts';
-import type { Disk, FoundFolder } from './disk.ts';
+import { Pauses } from '../pauses.ts';
+import type { Disk, FoundEntry, FoundFolder } from './disk.ts';
 import { absolutePath } from './disks.ts';
 import { Room, tooMany } from './room.ts';
 
@@ -16,17 +17,35 @@ export interface ListingRequest {
 
 type Answer = Omit<FilesList, 'git'> & { readonly git?: PlainReport | null };
 
+/** Sorted in one go. */
+const PIECE = 500;
+
 /** Built with the texts that were asked: by them the window finds everything again. */
 class Folders {
   readonly folders = Object.create(null) as Record<string, Listing | null>;
   readonly errors = Object.create(null) as Record<string, Said>;
   private readonly room = new Room();
+  private readonly pauses = new Pauses();
 
-  add(asked: string, resolved: string, found: FoundFolder): void {
+  async add(asked: string, resolved: string, found: FoundFolder): Promise<void> {
+    await this.pauses.pause();
     if ('text' in found) return this.close(asked, found);
     if (!found.every(({ name }) => this.room.take(asked, name))) return this.close(asked, tooMany(asked));
-    const entries = sortEntries(found).map((entry) => ({ ...entry, path: FilePath.join(asked, entry.name) }));
+    const entries: Entry[] = [];
+    for (const entry of await this.sorted(found)) {
+      entries.push({ ...entry, path: FilePath.join(asked, entry.name) });
+      if (entries.length % PIECE === 0) await this.pauses.pause();
+    }
     this.folders[asked] = { resolved, entries };
+  }
+
+  /** Two halves that are in order already are soon one. */
+  private async sorted(found: readonly FoundEntry[]): Promise<readonly FoundEntry[]> {
+    if (found.length <= PIECE) return sortEntries(found);
+    const half = found.length >> 1;
+    const halves = [...(await this.sorted(found.slice(0, half))), ...(await this.sorted(found.slice(half)))];
+    await this.pauses.pause();
+    return sortEntries(halves);
   }
 
   close(asked: string, reason: Said): void {
@@ -45,7 +64,7 @@ export async function filesList(disk: Disk, { paths, git, open }: ListingRequest
   }
   const full = (path: string | null | undefined): string | null => (path == null ? null : absolutePath(disk, path));
   const found = await disk.list({ folders: asked.map(([, path]) => path), git: full(git), open: full(open) });
-  for (const [at, [path, resolved]] of asked.entries()) answer.add(path, resolved, found.folders[at]!);
+  for (const [at, [path, resolved]] of asked.entries()) await answer.add(path, resolved, found.folders[at]!);
   const { folders, errors } = answer;
   return {
     folders,

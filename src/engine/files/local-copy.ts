@@ -7,6 +7,7 @@ import {
   open,
   readdir,
   readlink,
+  realpath,
   symlink,
   utimes,
   chmod,
@@ -35,8 +36,9 @@ export async function weighLocal(path: string): Promise<number> {
 /** Pipes, sockets and devices hold nothing that could be copied, and are left out. */
 export async function copyLocal(path: string, goal: string, watch: CopyWatch): Promise<void> {
   if (!(await lstat(onDisk(path))).isSymbolicLink()) return copyItem(path, goal, watch);
-  // from its new place a relative link would lead elsewhere
-  await symlink(onDisk(resolve(dirname(path), fromBytes(await readlink(onDisk(path), 'buffer')))), onDisk(goal));
+  // from its new place a relative link would lead elsewhere; the way to it may itself go through links
+  const folder = fromBytes(await realpath(onDisk(dirname(path)), 'buffer'));
+  await symlink(onDisk(resolve(folder, fromBytes(await readlink(onDisk(path), 'buffer')))), onDisk(goal));
 }
 
 async function copyItem(path: string, goal: string, watch: CopyWatch): Promise<void> {

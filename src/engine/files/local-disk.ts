@@ -6,6 +6,7 @@ import platformPath, { basename, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { FileWritten, ViewerContent } from '../../shared/files.ts';
 import { localRepository } from '../git/local-repository.ts';
+import { Gate } from '../gate.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
 import { endGroup, type LocalPrograms } from '../programs.ts';
 import type { Base, CopyWatch, Disk, Flow, Found, ListRequest, Source } from './disk.ts';
@@ -16,6 +17,9 @@ import { hiddenName, itemAt, placeCopy, removeCopy, renameNew } from './local-mo
 import { localVersion, writeLocal } from './local-write.ts';
 import { about, aboutEach, codeOf, folderProblem, isMissing, localProblem, refused } from './problems.ts';
 import { mostBytes, viewerContent } from './viewer-content.ts';
+
+/** What comes of more at a time would hold up the terminals, and it would not come sooner. */
+const FOLDERS_AT_ONCE = 8;
 
 export class LocalDisk implements Disk {
   readonly home: string;
@@ -32,8 +36,9 @@ export class LocalDisk implements Disk {
   }
 
   async list({ folders, git, open: file }: ListRequest): Promise<Found> {
+    const reading = new Gate(FOLDERS_AT_ONCE);
     const [found, repository, version] = await Promise.all([
-      Promise.all(folders.map(localFolder)),
+      Promise.all(folders.map((folder) => reading.pass(() => localFolder(folder)))),
       git === null ? null : localRepository(this.programs, git),
       file === null ? null : localVersion(file),
     ]);

@@ -25,8 +25,9 @@ function entry(name: string, folder: string): Promise<FoundEntry | null> {
   });
 }
 
-/** So many names come at once: the engine has terminals to serve between them. */
-const NAMES = { encoding: 'buffer' as BufferEncoding, bufferSize: 256 };
+/** So many names come at once, and so many of their files are asked about: the engine has terminals to serve between them. */
+const AT_ONCE = 256;
+const NAMES = { encoding: 'buffer' as BufferEncoding, bufferSize: AT_ONCE };
 
 /** The names come first: a folder with too many is given up before any of its files is asked about. */
 export async function localFolder(folder: string): Promise<FoundFolder> {
@@ -38,8 +39,12 @@ export async function localFolder(folder: string): Promise<FoundFolder> {
       if (!room.take(folder, name)) return tooMany(folder);
       names.push(name);
     }
-    const entries = await Promise.all(names.map((name) => entry(name, folder)));
-    return entries.filter((found) => found !== null);
+    const entries: FoundEntry[] = [];
+    for (let at = 0; at < names.length; at += AT_ONCE) {
+      const some = await Promise.all(names.slice(at, at + AT_ONCE).map((name) => entry(name, folder)));
+      entries.push(...some.filter((found) => found !== null));
+    }
+    return entries;
   } catch (error) {
     return codeOf(error) === 'ENOENT' ? say(FOLDER_GONE, folder) : reasonOf(localProblem(error, folder));
   }

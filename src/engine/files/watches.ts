@@ -1,8 +1,10 @@
 // Watches on folders of this computer. Each belongs to the connected window and ends with it.
 import { randomUUID } from 'node:crypto';
-import { watch, type FSWatcher } from 'node:fs';
+import { statSync, watch, type FSWatcher, type Stats } from 'node:fs';
+import { realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { FilesChanged, VersionNow } from '../../shared/files.ts';
+import { attempt } from '../../shared/report.ts';
 import { gitFolders } from '../git/local-repository.ts';
 import type { Events } from '../method.ts';
 import { fromBytes, onDisk } from '../path-bytes.ts';
@@ -25,10 +27,25 @@ const MOST_FOLDERS = 2000;
 const SOON_MS = 150;
 const LATER_MS = 700;
 
+/** A watcher belongs to the folder that it was opened on, not to the path. */
+interface Place {
+  readonly path: string;
+  /** Answers false when it was nothing. */
+  readonly changed: (name: string) => unknown;
+  watcher: FSWatcher | null;
+  /** null while there is no folder. */
+  folder: string | null;
+}
+
+/** Drives soon give the number of a deleted folder to the next one. */
+const identity = ({ ino, birthtimeMs }: Stats): string => `${ino} ${birthtimeMs}`;
+
 class Watch {
   private readonly id: string;
   private readonly events: Events;
-  private readonly watchers: FSWatcher[] = [];
+  private readonly places: Place[] = [];
+  /** Something came, went or got another name: maybe a folder that is watched. */
+  private isMoved = false;
   private folders = new Set<string>();
   private isGitChanged = false;
   private file: { path: string; seen: string; isTouched: boolean } | null = null;
@@ -55,29 +72,57 @@ class Watch {
   async content(path: string): Promise<void> {
     const file = { path, seen: JSON.stringify(await localVersion(path)), isTouched: false };
     this.file = file;
-    this.open(dirname(path), (name) => {
-      if (name !== '' && name !== basename(path)) return false;
-      file.isTouched = true;
-    });
+    const real = await realpath(onDisk(path), 'buffer').then(fromBytes, () => path);
+    for (const place of new Set([path, real])) {
+      this.open(dirname(place), (name) => {
+        if (name !== '' && name !== basename(place)) return false;
+        file.isTouched = true;
+      });
+    }
   }
 
   close(): void {
     this.isClosed = true;
     if (this.timer) clearTimeout(this.timer);
-    for (const watcher of this.watchers) watcher.close();
+    for (const { watcher } of this.places) watcher?.close();
   }
 
-  /** `changed` answers false when it was nothing. A folder that has just gone is its parent's change. */
-  private open(path: string, changed: (name: string) => unknown): void {
+  private open(path: string, changed: Place['changed']): void {
+    const place: Place = { path, changed, watcher: null, folder: null };
+    this.places.push(place);
+    this.begin(place);
+  }
+
+  /** A folder that has just gone is its parent's change. */
+  private begin(place: Place): void {
     if (this.isClosed) return;
+    const { changed } = place;
+    const path = onDisk(place.path);
     try {
-      const watcher = watch(onDisk(path), { encoding: 'buffer', persistent: false }, (_, name) => {
+      place.folder = identity(statSync(path)); // first: one that is replaced in between is found out later
+      const watcher = watch(path, { encoding: 'buffer', persistent: false }, (kind, name) => {
+        this.isMoved ||= kind === 'rename';
         if (changed(name ? fromBytes(name) : '') !== false) this.tellSoon();
       });
       watcher.on('error', () => watcher.close());
-      this.watchers.push(watcher);
+      place.watcher = watcher;
     } catch (error) {
       if (!['ENOENT', 'ENOTDIR', 'EACCES'].includes(codeOf(error))) throw error;
+    }
+  }
+
+  /** A folder that was deleted and made again, as builds do, is another one. */
+  private async follow(): Promise<void> {
+    if (!this.isMoved) return;
+    this.isMoved = false;
+    const folders = await Promise.all(this.places.map(({ path }) => stat(onDisk(path)).then(identity, () => null)));
+    for (const [at, place] of this.places.entries()) {
+      if (folders[at] === place.folder) continue;
+      place.watcher?.close();
+      place.watcher = place.folder = null;
+      if (folders[at] === null) continue;
+      attempt(() => this.begin(place));
+      place.changed('');
     }
   }
 
@@ -88,6 +133,7 @@ class Watch {
 
   private async tell(): Promise<void> {
     this.timer = null; // what comes while the file is read is told next
+    await this.follow();
     const version = await this.newVersion();
     if (this.isClosed) return;
     const changed: Partial<FilesChanged> = {

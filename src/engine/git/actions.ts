@@ -8,9 +8,11 @@ import type { Output } from '../child-output.ts';
 import type { Disk } from '../files/disk.ts';
 import { refused } from '../files/problems.ts';
 import { EngineError } from '../method.ts';
-import { fromBytes, zeroSeparated } from '../path-bytes.ts';
-import { discard } from './discard.ts';
+import { fromBytes, toBytes, zeroSeparated } from '../path-bytes.ts';
+import type { RunOptions } from '../programs.ts';
+import { committed, discard } from './discard.ts';
 import { checkedName, checkedPath, Git } from './git.ts';
+import { withOwnIndex } from './own-index.ts';
 
 const NETWORK_PATIENCE = 10 * 60_000;
 const PATIENCE = 2 * 60_000;
@@ -102,8 +104,8 @@ export class GitActions {
   }
 
   /** Runs git with the paths behind its arguments; a refusal ends the action. */
-  private async must(args: readonly string[], paths?: readonly string[]): Promise<string> {
-    const options = { timeout: this.timeout };
+  private async must(args: readonly string[], paths?: readonly string[], more: RunOptions = {}): Promise<string> {
+    const options = { timeout: this.timeout, ...more };
     const output = await (paths ? this.git.runOn(args, paths, options) : this.git.run(args, options));
     const printed = printedBy(output);
     if (output.code !== 0) throw new Refusal(printed, await this.hasConflicts());
@@ -146,8 +148,31 @@ export class GitActions {
     if (all) {
       await this.must(['add', '--update']);
       await this.must(['commit', `--message=${message}`]);
-    } else if (wanted.length > 0) await this.must(['commit', '--only', `--message=${message}`], wanted);
-    else throw new Refusal('nothing to commit');
+    } else if (wanted.length > 0) {
+      await this.must(['commit', '--only', `--message=${message}`], wanted).catch((error: unknown) => {
+        const isFolder = error instanceof Refusal && error.run.output.includes('does not have a commit checked out');
+        if (!isFolder) throw error;
+        return this.commitFolders(wanted, message);
+      });
+    } else throw new Refusal('nothing to commit');
+  }
+
+  /** The same for a file that has become a folder, which git takes for a submodule there. */
+  private async commitFolders(wanted: readonly string[], message: string): Promise<void> {
+    const stage = (how: readonly string[], paths: Iterable<string>, more: RunOptions = {}): Promise<string> => {
+      const input = Buffer.concat([...paths].flatMap((path) => [toBytes(path), Buffer.of(0)]));
+      return this.must(['update-index', ...how, '-z', '--stdin'], undefined, { input, ...more });
+    };
+    await withOwnIndex(this.git, this.disk, async (index) => {
+      const env = { GIT_INDEX_FILE: index };
+      await this.must(['read-tree', '--reset', `--index-output=${index}`, 'HEAD']);
+      await stage(['--add', '--remove', '--replace'], wanted, { env });
+      await this.must(['commit', `--message=${message}`], undefined, { env });
+    });
+    const kept = await committed(this.git, wanted);
+    const gone = wanted.filter((path) => !kept.has(path));
+    await stage(['--force-remove'], gone);
+    await stage(['--add', '--replace'], kept.keys());
   }
 
   /** New files, which git does not know yet. */

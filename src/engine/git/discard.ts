@@ -8,6 +8,7 @@ import { trashItems } from '../files/trash-items.ts';
 import { EngineError } from '../method.ts';
 import { onDisk, zeroSeparated } from '../path-bytes.ts';
 import { checkedPath, gitRefusal, type Git } from './git.ts';
+import { parseStatus, STATUS } from './status.ts';
 
 const SUBMODULE = '160000';
 
@@ -16,13 +17,13 @@ export async function discard(git: Git, disk: Disk, action: GitActionOf<'discard
   const tracked = action.tracked.map(checkedPath);
   const added = action.new.map(checkedPath);
   const left: Said[] = [];
+  if (added.length > 0) left.push(...(await remove(git, disk, added))); // they may stand where the others come back
   if (tracked.length > 0) left.push(...(await restore(git, tracked)));
-  if (added.length > 0) left.push(...(await remove(git, disk, added)));
   return left;
 }
 
 /** What the last commit holds of the paths, by path, with git's number for its kind. */
-async function committed(git: Git, paths: readonly string[]): Promise<Map<string, string>> {
+export async function committed(git: Git, paths: readonly string[]): Promise<Map<string, string>> {
   const wanted = new Set(paths);
   const found = new Map<string, string>();
   for (const record of zeroSeparated(await git.read(['ls-tree', '-r', '-z', '--full-tree', 'HEAD']))) {
@@ -32,14 +33,33 @@ async function committed(git: Git, paths: readonly string[]): Promise<Map<string
   return found;
 }
 
+const foldersOf = (path: string): string[] =>
+  path.split('/').flatMap((_, depth, parts) => (depth === 0 ? [] : parts.slice(0, depth).join('/')));
+
+/**
+ * What stands where a committed file was: files in a folder of its name, or a file in the place of its folder. git would
+ * remove them for ever to bring the file back.
+ */
+async function standingAt(git: Git): Promise<(path: string) => string | undefined> {
+  const { changes = {}, ignoredFiles = [], ignoredFolders = [] } = (await parseStatus(await git.read(STATUS))) ?? {};
+  const changed = Object.keys(changes).filter((path) => changes[path] !== 'deleted');
+  const present = new Set([...changed, ...ignoredFiles, ...ignoredFolders.map((folder) => `${folder}/`)]);
+  const inside = new Map([...present].flatMap((path) => foldersOf(path).map((folder) => [folder, path])));
+  return (path) => inside.get(path) ?? foldersOf(path).find((folder) => present.has(folder));
+}
+
 async function restore(git: Git, paths: readonly string[]): Promise<Said[]> {
-  const found = await committed(git, paths);
-  const files = paths.filter((path) => found.has(path) && found.get(path) !== SUBMODULE);
+  const [found, thereNow] = await Promise.all([committed(git, paths), standingAt(git)]);
+  const reason = (path: string): Said | null => {
+    if (!found.has(path)) return say('%@ ficou: não está no último commit.', path);
+    if (found.get(path) === SUBMODULE) return say('%@ ficou: é um submódulo.', path);
+    const other = thereNow(path);
+    return other === undefined ? null : say('%@ ficou: %@ está no lugar.', path, other);
+  };
+  const reasons = paths.map(reason);
+  const files = paths.filter((_, at) => reasons[at] === null);
   if (files.length > 0) await must(git, ['checkout', 'HEAD'], files);
-  return paths.flatMap((path) => {
-    if (!found.has(path)) return [say('%@ ficou: não está no último commit.', path)];
-    return found.get(path) === SUBMODULE ? [say('%@ ficou: é um submódulo.', path)] : [];
-  });
+  return reasons.filter((why) => why !== null);
 }
 
 async function remove(git: Git, disk: Disk, paths: readonly string[]): Promise<Said[]> {

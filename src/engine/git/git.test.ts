@@ -143,6 +143,22 @@ describe.each(MACHINES)('%s', (machine, open) => {
     );
   });
 
+  test('a file that has become a folder is committed so, and never comes back over what is new there', async () => {
+    for (const name of ['a', 'b']) {
+      rmSync(join(top, name));
+      mkdirSync(join(top, name));
+      put(`${name}/x`);
+    }
+    put('b/erros.log');
+    git('mv', 'c', 'a/c');
+    await done({ kind: 'commit', paths: ['a', 'a/x'], message: 'pasta', all: false });
+    assert.deepEqual(committed(), ['D', 'a', 'A', 'a/x']);
+    assert.deepEqual((await report())!.status.renamedFrom, { 'a/c': 'c' });
+    const { said } = await run({ kind: 'discard', tracked: ['b'], new: ['b/x'] });
+    assert.deepEqual(said, [say('%@ ficou: %@ está no lugar.', 'b', 'b/erros.log')]);
+    assert.deepEqual(['b/x', 'b/erros.log'].map(isThere), [false, true]);
+  });
+
   test('a merge stops at conflicts, and is taken back or concluded', async () => {
     git('checkout', '--quiet', '-b', 'dev');
     for (const name of ['a', 'b']) put(name, 'deles\n');

@@ -4,6 +4,7 @@ import type { Disk } from '../files/disk.ts';
 import { fromBytes, zeroSeparated } from '../path-bytes.ts';
 import { nothing, OWN_DIFF } from './diff.ts';
 import { checkedName, checkedPath, type Git } from './git.ts';
+import { withOwnIndex } from './own-index.ts';
 
 const BRANCH = ['%(refname)', '%(HEAD)', '%(upstream:short)', '%(committerdate:unix)', '%(symref)'].join('%00');
 
@@ -40,10 +41,7 @@ export async function mergeCount(git: Git, from: string, into: string): Promise<
   return Number(await git.read(['rev-list', '--count', `${checkedName(into)}..${checkedName(from)}`, '--']));
 }
 
-/**
- * New files count too: an index of its own, which goes right afterwards, takes them as announced. The repository's own index
- * stays as it is.
- */
+/** New files count too: an index of its own takes them as announced. */
 export async function commitRows(git: Git, disk: Disk, paths: readonly string[]): Promise<CommitRows> {
   const wanted = paths.map(checkedPath).filter((path) => !path.endsWith('/'));
   const [counts, sizes, remotes] = await Promise.all([
@@ -55,15 +53,13 @@ export async function commitRows(git: Git, disk: Disk, paths: readonly string[])
   return { counts, sizes: Object.fromEntries(known), remote: Boolean(remotes) };
 }
 
-async function lineCounts(git: Git, disk: Disk, paths: readonly string[]): Promise<CommitRows['counts']> {
-  const own = fromBytes(await git.read(['rev-parse', '--absolute-git-dir'])).replace(/\n$/, '');
-  const index = disk.paths.join(own, `kestrun-index-${process.pid}-${Date.now().toString(36)}`);
-  const env = { GIT_INDEX_FILE: index };
-  const hasCommits = (await git.ask('rev-parse', '--verify', '--quiet', 'HEAD')) !== null;
-  const old = hasCommits ? 'HEAD' : await nothing(git);
-  const counting = ['-c', 'diff.autoRefreshIndex=false', 'diff', '--numstat', '-z', '--no-renames'];
-  const rows: [string, readonly [number, number]][] = [];
-  try {
+function lineCounts(git: Git, disk: Disk, paths: readonly string[]): Promise<CommitRows['counts']> {
+  return withOwnIndex(git, disk, async (index) => {
+    const env = { GIT_INDEX_FILE: index };
+    const hasCommits = (await git.ask('rev-parse', '--verify', '--quiet', 'HEAD')) !== null;
+    const old = hasCommits ? 'HEAD' : await nothing(git);
+    const counting = ['-c', 'diff.autoRefreshIndex=false', 'diff', '--numstat', '-z', '--no-renames'];
+    const rows: [string, readonly [number, number]][] = [];
     await git.look(['read-tree', old], { env });
     for (let at = 0; at < paths.length; at += AT_ONCE) {
       const some = paths.slice(at, at + AT_ONCE);
@@ -75,7 +71,5 @@ async function lineCounts(git: Git, disk: Disk, paths: readonly string[]): Promi
       }
     }
     return Object.fromEntries(rows);
-  } finally {
-    await disk.deleteFiles([index, `${index}.lock`]).catch(() => {});
-  }
+  });
 }

@@ -101,7 +101,7 @@ export type PlainReport = Omit<GitReport, 'status'> & { readonly status: Omit<Gi
 
 /** null: there is no repository, or git does not open it. */
 export async function reportOf(facts: RepositoryFacts | null, programs: Programs): Promise<PlainReport | null> {
-  const status = facts && parseStatus(facts.status);
+  const status = facts && (await parseStatus(facts.status));
   if (!status) return null;
   const { top, prefix, hasModules, hasRemote, stashes } = facts;
   const conflicts = conflictsOf(status);

@@ -2,6 +2,7 @@
 import type { GitChange, GitStatus } from '../../shared/git.ts';
 import { STAGE } from '../files/stage.ts';
 import { zeroSeparated } from '../path-bytes.ts';
+import { Pauses } from '../pauses.ts';
 
 /** Files of submodules would be compared with those ones' own settings: see `modules.ts`. */
 export const STATUS = [
@@ -16,13 +17,15 @@ export type PlainStatus = Omit<GitStatus, 'folders' | 'modules'>;
 /** A report must fit into one frame; whoever has more new files than this has forgotten to have them ignored. */
 const MOST_LOOSE = 60_000;
 
+const PIECE = 1000;
+
 /** git's letters for a change since the last commit, and for one since then; null when nothing has come of both. */
 function changeOf(index: string, disk: string): GitChange | null {
   const isNew = /[ARC]/.test(index);
   if (disk === 'D') return isNew ? null : 'deleted';
   if (index === 'D' && disk === '.') return 'deleted';
-  if (index === 'R') return 'renamed';
-  return isNew || disk === 'A' ? 'added' : 'modified';
+  if (index === 'R' || disk === 'R') return 'renamed';
+  return isNew || /[AC]/.test(disk) ? 'added' : 'modified';
 }
 
 /** What comes behind so many fields. */
@@ -66,7 +69,7 @@ class StatusReader {
     if (index !== '.') this.staged.push(path);
     const change = changeOf(index, disk);
     if (change) this.changes[path] = change;
-    if (old === null || index !== 'R') return;
+    if (old === null || (index !== 'R' && disk !== 'R')) return;
     if (change) this.renamedFrom[path] = old;
     else this.changes[old] = 'deleted'; // its new place is gone too
   }
@@ -82,10 +85,14 @@ class StatusReader {
 }
 
 /** null: git did not print a status. */
-export function parseStatus(printed: Buffer): PlainStatus | null {
+export async function parseStatus(printed: Buffer): Promise<PlainStatus | null> {
   const records = zeroSeparated(printed);
   const reader = new StatusReader();
-  for (let at = 0; at < records.length; at++) if (records[at]) reader.read(records[at]!, () => records[++at] ?? '');
+  const pauses = new Pauses();
+  for (let at = 0; at < records.length; at++) {
+    if (records[at]) reader.read(records[at]!, () => records[++at] ?? '');
+    if (at % PIECE === 0) await pauses.pause();
+  }
   const { head, changes, renamedFrom, staged, ignoredFiles, ignoredFolders } = reader;
   const [oid, branch] = [head.get('branch.oid'), head.get('branch.head')];
   if (oid === undefined) return null;

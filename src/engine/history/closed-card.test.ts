@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { card, workspaceOf } from '../../../test/cards.ts';
+import { parseDrawingInfo } from '../../shared/card-specs.ts';
 import { draftOf } from '../../shared/draft.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
 import type { Workspace } from '../../shared/workspace.ts';
@@ -56,6 +57,25 @@ test('what others have taken meanwhile stays theirs, and a folder that was moved
   putBack(draft, cards);
   expect(draft.nodes.filter((node) => node.dock).map((node) => node.id)).toEqual(['e']);
   expect(draft.folders?.f?.order).not.toContain('c');
+});
+
+test('a card joins its folder in the group where that is now', () => {
+  const { draft, cards } = closed('a');
+  draft.nodes = draft.nodes.map((node) => (node.id === 'd' ? node : { ...node, group: 'h' }));
+  draft.groups = { h: 'Site' };
+  putBack(draft, cards);
+  expect(draft.folders).toEqual(before.folders);
+  expect(draft.nodes.find((node) => node.id === 'a')!.group).toBe('h');
+  expect(draft.groups).toEqual({ h: 'Site' });
+});
+
+test('an arrow comes back without the card that has gone meanwhile', () => {
+  const start = { node: 'b', anchor: { x: 1, y: 1 } };
+  const drawing = parseDrawingInfo({ shape: 'arrow', start });
+  const kept = closedCard(before, card('arrow', { kind: 'drawing', drawing }));
+  const { draft } = closed('b');
+  putBack(draft, [kept]);
+  expect(draft.nodes.at(-1)!.drawing!.start).toBeNull();
 });
 
 test('into another workspace, cards come to free room in the view, together', () => {

@@ -1,7 +1,8 @@
 // A card that has left the canvas, with what it leaned on there, so that it can come back as it was.
 
+import { relayoutArrows } from '../../shared/arrows.ts';
 import type { Draft } from '../../shared/draft.ts';
-import { folderOf, nodeOf, setFolders } from '../../shared/folders.ts';
+import { dropGroupNames, folderOf, joinGroup, nodeOf, setFolders } from '../../shared/folders.ts';
 import { offset, sameFrame, unionAll } from '../../shared/rects.ts';
 import { keepSinglePlaces, withoutPlaces } from '../../shared/single-places.ts';
 import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
@@ -38,9 +39,10 @@ export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
       draft.groups = { ...draft.groups, [node.group]: groupName };
     }
   }
-  keepSinglePlaces(draft, before);
   const back = new Set(cards.map(({ node }) => node.id));
   for (const card of cards) joinFolder(draft, card, back);
+  dropGroupNames(draft);
+  keepSinglePlaces(draft, before);
   putTabsBack(draft, cards);
   connect(draft, cards);
 }
@@ -67,9 +69,13 @@ function connect(draft: Draft, cards: readonly ClosedCard[]): void {
     ({ id, from, to }) => !known.has(id) && nodeOf(draft, from) && nodeOf(draft, to),
   );
   if (back.length > 0) draft.connections = [...draft.connections, ...back];
+  relayoutArrows(draft); // what one was bound to may have gone
 }
 
-/** Also a folder that fell apart when the card left it, unless the person has moved what was left of it. */
+/**
+ * Also a folder that fell apart when the card left it, unless the person has moved what was left of it. Its cards may be in
+ * another group now.
+ */
 function joinFolder(draft: Draft, { node: { id }, folder: was }: ClosedCard, back: ReadonlySet<string>): void {
   if (!was) return;
   const { key, folder } = was;
@@ -88,4 +94,5 @@ function joinFolder(draft: Draft, { node: { id }, folder: was }: ClosedCard, bac
   const order = [...old, ...mates.filter((card) => !old.includes(card))];
   const active = folder.active === id ? id : (present?.active ?? mates[0]!);
   setFolders(draft, { ...draft.folders, [key]: { ...(present ?? folder), order, active } });
+  joinGroup(draft, order, nodeOf(draft, mates[0]!)!.group);
 }

@@ -2,6 +2,7 @@
 // left of their split.
 
 import type { Draft } from '../../shared/draft.ts';
+import { nodeOf } from '../../shared/folders.ts';
 import { keeping, paneCards, paneContains, resolvedTabs, savedEntry, single, store } from '../../shared/tabs.ts';
 import type { Node, TabPane, Workspace } from '../../shared/workspace.ts';
 
@@ -18,9 +19,11 @@ export function tabPlaceOf(workspace: Workspace, { id, group }: Node): TabPlace 
   return at < 0 ? null : { pane: tabs[at]!, at };
 }
 
-/** The cards stand in the workspace again. */
+/** The cards stand in the workspace again, maybe in another group than before. */
 export function putTabsBack(draft: Draft, cards: readonly { node: Node; tab: TabPlace | null }[]): void {
-  const back = cards.flatMap(({ node, tab }) => (tab ? { ...tab, id: node.id, group: node.group } : []));
+  const back = cards.flatMap(({ node: { id, group }, tab }) =>
+    tab && nodeOf(draft, id)?.group === group ? { ...tab, id, group } : [],
+  );
   const waiting = new Set(back.map(({ id }) => id));
   for (const { at, group, id, pane } of back.toSorted((one, other) => one.at - other.at)) {
     const entry = resolvedTabs(draft, group);

@@ -6,17 +6,25 @@ import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
 import { keepSinglePlaces } from '../../shared/single-places.ts';
 import { pruneTabs } from '../../shared/tabs.ts';
-import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
+import { isRecord } from '../../shared/validate.ts';
+import type { Node, Workspace } from '../../shared/workspace.ts';
 
 type Table<T> = Readonly<Record<string, T>>;
 
+type Carry<T> = (now: T | undefined, from: T | undefined, to: T) => T;
+
 /** The entries that differ between the two tables, put into the present one. */
-function carriedTable<T>(now: Table<T>, from: Table<T>, to: Table<T>): Table<T> {
+function carriedTable<T>(
+  now: Table<T>,
+  from: Table<T>,
+  to: Table<T>,
+  carry: Carry<T> = (_, __, next) => next,
+): Table<T> {
   if (from === to) return now;
   const table = new Map(Object.entries(now));
   for (const key of new Set([...Object.keys(from), ...Object.keys(to)])) {
     if (from[key] === to[key]) continue;
-    if (Object.hasOwn(to, key)) table.set(key, to[key]!);
+    if (Object.hasOwn(to, key)) table.set(key, carry(now[key], from[key], to[key]!));
     else table.delete(key);
   }
   return Object.fromEntries(table);
@@ -25,14 +33,15 @@ function carriedTable<T>(now: Table<T>, from: Table<T>, to: Table<T>): Table<T> 
 const byId = <T extends { readonly id: string }>(list: readonly T[]): Table<T> =>
   Object.fromEntries(list.map((item) => [item.id, item]));
 
-/** Only the fields that differ; a field missing in `to` goes. A card may have grown since it was moved. */
-export function carriedNode(now: Node, from: Node, to: Node): Node {
-  const node = carriedTable(now as unknown as Table<unknown>, from as never, to as never) as unknown as Node;
-  return { ...node, frame: carriedFrame(now.frame, from.frame, to.frame) };
-}
+const carriedRecord: Carry<unknown> = (now, from, to) =>
+  isRecord(now) && isRecord(from) && isRecord(to) ? carriedTable(now, from, to) : to;
 
-const carriedFrame = (now: Frame, from: Frame, to: Frame): Frame =>
-  carriedTable(now as never, from as never, to as never) as unknown as Frame;
+/**
+ * Only the fields that differ, also of the records in it; a field missing in `to` goes. A card may have grown since it was
+ * moved, and a portal that was renamed may show another page.
+ */
+export const carriedNode = (now: Node, from: Node, to: Node): Node =>
+  carriedTable<unknown>(now as never, from as never, to as never, carriedRecord) as unknown as Node;
 
 function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): void {
   const before = new Map(from.map((node) => [node.id, node]));

@@ -103,10 +103,17 @@ export class Steps {
     return step.from.nodes.flatMap(({ id }) => (stay.has(id) ? [] : id));
   }
 
-  taken(direction: Direction): void {
-    const [source, goal] = direction === 'undo' ? [this.done, this.undone] : [this.undone, this.done];
+  /** `now`: the workspace until then. Cards that leave the canvas with the step come back as they are now, not as they once were. */
+  taken(direction: Direction, now: Workspace): void {
+    const isUndo = direction === 'undo';
+    const [source, goal] = isUndo ? [this.done, this.undone] : [this.undone, this.done];
     const step = source.pop();
-    if (step) goal.push(step);
+    if (!step) return;
+    const [left, reached] = isUndo ? [step.after, step.before] : [step.before, step.after];
+    const stay = new Set(reached.nodes.map(({ id }) => id));
+    const last = new Map(now.nodes.map((node) => [node.id, node]));
+    const nodes = left.nodes.map((node) => (stay.has(node.id) ? node : (last.get(node.id) ?? node)));
+    goal.push({ ...step, [isUndo ? 'after' : 'before']: { ...left, nodes } });
   }
 }
 

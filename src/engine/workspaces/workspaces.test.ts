@@ -101,6 +101,40 @@ test('steps: typing joins, what is only shown makes none, a new step ends redo',
   expect(send({ kind: 'undo' })).toEqual({ rev, action: null });
 });
 
+test('taking back a name or a role leaves the page, the account and the face of the card', () => {
+  const portal = send({ kind: 'createPortal', frame, target }).node!;
+  send({ kind: 'renameNode', node: portal, title: 'Loja' });
+  send({ kind: 'setPortal', node: portal, url: 'https://one.example' });
+  send({ kind: 'undo' });
+  expect(workspaces.node(id, portal)).toMatchObject({
+    title: '',
+    browser: { url: 'https://one.example', named: false },
+  });
+  const agent = send({ kind: 'createTerminal', frame, target, title: '', agent: 'claude' }).node!;
+  send({ kind: 'setRole', node: agent, role: 'Revisora' });
+  send({ kind: 'setTerminalAccount', node: agent, account: 'work' });
+  send({ kind: 'setChatMode', node: agent, chat: true });
+  send({ kind: 'undo' });
+  expect(workspaces.node(id, agent)!.terminal).toMatchObject({ account: 'work', chat: true });
+  expect(workspaces.node(id, agent)!.terminal!.role).toBeUndefined();
+});
+
+test('a card whose creation or deletion is taken back comes again as it was last', () => {
+  const portal = send({ kind: 'createPortal', frame, target }).node!;
+  const visit = (url: string) => send({ kind: 'setPortal', node: portal, url });
+  const address = () => workspaces.node(id, portal)!.browser!.url;
+  visit('https://one.example');
+  send({ kind: 'undo' });
+  send({ kind: 'redo' });
+  expect(address()).toBe('https://one.example');
+  send({ kind: 'deleteNodes', nodes: [portal] });
+  send({ kind: 'undo' });
+  visit('https://two.example');
+  send({ kind: 'redo' });
+  send({ kind: 'undo' });
+  expect(address()).toBe('https://two.example');
+});
+
 test('a text is taken back with its first words, which alone can be seen', () => {
   const text = send({ kind: 'addText', frame, text: '' }).node!;
   send({ kind: 'setText', node: text, text: 'Olá' });

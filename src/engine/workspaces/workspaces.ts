@@ -157,7 +157,10 @@ export class Workspaces {
     if (!step) return { rev, action: null };
     const after = this.withoutMoved(workspace, carryOver(workspace, step.from, step.to));
     const { name } = step;
-    const [now] = this.ledger.commit([{ id, after, step: () => steps.taken(intent.kind) }], { intent, name });
+    const [now] = this.ledger.commit([{ id, after, step: () => steps.taken(intent.kind, workspace) }], {
+      intent,
+      name,
+    });
     return { rev: now!, action: name };
   }
 

@@ -271,6 +271,18 @@ test('the watch follows what the tree shows, and takes only its own events', asy
   expect(engine.of('files.list')).toHaveLength(lists);
 });
 
+test('a tree whose folder is gone looks by itself until it is back', async () => {
+  await vi.waitFor(() => expect(treeCard.watch.isLive).toBe(true));
+  const there = disk['/p']!;
+  delete disk['/p'];
+  engine.event('files.changed', { watch: 'w1', folders: ['/p'] });
+  await vi.waitFor(() => expect(treeCard.watch.isLive).toBe(false));
+  disk['/p'] = [...there, 'new.ts'];
+  treeCard.poll.round();
+  await vi.waitFor(() => expect(rows()).toContain('new.ts'));
+  await vi.waitFor(() => expect(treeCard.watch.isLive).toBe(true));
+});
+
 test('git colours the rows, and its chip and banner tell the state', async () => {
   const chip = document.querySelector<HTMLElement>('.ft-chip[name=git]')!;
   expect(chip.hidden).toBe(true);

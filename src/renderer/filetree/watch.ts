@@ -53,7 +53,9 @@ export class TreeWatch {
     const { card } = this;
     const { host, id, model, spec } = card;
     if (!card.started || card.disposed || TreeWatch.stopped || document.hidden) return false;
-    return spec.target.kind === 'local' && has('files.watch') && model.children.has(spec.root) && host.isShown(id);
+    // a root that is gone is not watched: the tree looks by itself until it is back
+    const isOpen = model.children.has(spec.root) && !model.failed.has(spec.root);
+    return spec.target.kind === 'local' && has('files.watch') && isOpen && host.isShown(id);
   }
 
   /** Brings the watch in line with what the tree shows. */
