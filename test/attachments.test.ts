@@ -54,7 +54,7 @@ test('files become cards around the point, a picture by its proportions; what is
   await expect(add('nada.txt')).rejects.toThrow('não existe mais');
 });
 
-test('a text edited in its card changes neither the original nor the card that was duplicated from it', async () => {
+test('a text edited in its card changes neither the original nor what was copied from the card before', async () => {
   writeFileSync(join(home, 'lista 2.txt'), 'um');
   const item = { target: { kind: 'local' }, path: join(home, 'lista 2.txt'), isFolder: false };
   const [id = ''] = (await change({ kind: 'addFiles', at: { x: 0, y: 0 }, items: [item] })).nodes;
@@ -69,12 +69,15 @@ test('a text edited in its card changes neither the original nor the card that w
   expect(first.file).toMatchObject({ text: true, size: 2, origin: { path: item.path } });
   const [copy = ''] = (await change({ kind: 'duplicateNodes', nodes: [id] })).nodes;
   const second = await whole(copy);
+  const { clip } = await client.ask<{ clip: string }>('nodes.copy', { workspace, nodes: [id] });
   const { path } = await locate(first);
   await client.ask('files.write', { target: item.target, path, text: 'um dois', force: true });
   const [edited] = await nodes([id]);
   expect(edited!.file).toMatchObject({ size: 7, origin: null }); // it is no longer the file that it came from
-  const texts = [path, (await locate(second)).path, item.path].map((file) => readFileSync(file, 'utf8'));
-  expect(texts).toEqual(['um dois', 'um', 'um']);
+  const visible = { x: 0, y: 0, w: 900, h: 600 };
+  const [pasted = ''] = (await change({ kind: 'pasteNodes', clip, visible })).nodes;
+  const copies = [await locate(second), await locate(await whole(pasted))].map((copy) => copy.path);
+  expect([path, ...copies, item.path].map((file) => readFileSync(file, 'utf8'))).toEqual(['um dois', 'um', 'um', 'um']);
 });
 
 test('the card of a server’s file takes the copy that was made for it, and nothing else', async () => {

@@ -148,6 +148,7 @@ async function main(): Promise<void> {
   sessions.closedTitle = history.titleOf.bind(history);
   server.add(historyArea(history));
   const attachments = new Attachments({ db, workspaces, folder });
+  workspaces.frozenFile = attachments.frozen.bind(attachments);
   const savedGroups = new SavedGroups({
     db,
     workspaces,

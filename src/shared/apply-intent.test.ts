@@ -186,6 +186,29 @@ test('a bound arrow stops short of its card, follows it, and lets go when it is 
   }
 });
 
+test('a tree that is the open tab of a folder takes the folder with it when it grows', () => {
+  const before = workspaceOf([card('t', { fileTree: tree }), card('b', { at: [500, 0] })]);
+  const folded = applyIntent(before, { kind: 'fold', nodes: ['t', 'b'], active: 't' });
+  const [folder] = Object.values(applyIntent(folded, { kind: 'setFileTree', node: 't', tree, frame }).folders!);
+  expect(folder!.frame).toEqual(frame);
+});
+
+test('an arrow stays with its card in a folder, wherever the folder goes', () => {
+  const bind = { kind: 'moveArrowEnd', node: 'line', end: 1 } as const;
+  let workspace = workspaceOf([line, card('a', { at: [300, 0] }), card('b', { at: [500, 0] })]);
+  const steps: [intent: Intent, stop: number][] = [
+    [{ ...bind, point: { x: 350, y: 50 }, target: 'a' }, 294],
+    [{ kind: 'fold', nodes: ['a', 'b'], active: 'b' }, 494],
+    [{ kind: 'moveNodes', moves: [{ node: 'b', frame: { x: 700, y: 0, w: 100, h: 100 } }] }, 694],
+    [{ ...bind, point: { x: 750, y: 50 }, target: 'b' }, 694],
+    [{ kind: 'spread', folder: '~f:a,b' }, 694],
+  ];
+  for (const [intent, stop] of steps) {
+    workspace = applyIntent(workspace, intent);
+    expect(ends(workspace)[1], intent.kind).toEqual([stop, 50]);
+  }
+});
+
 test('board items: blank text goes, styles are kept in range', () => {
   const text = { text: 'a', font: 'sans', size: 22, bold: false, color: 'black' };
   const workspace = workspaceOf([card('t', { kind: 'text', text }), line]);

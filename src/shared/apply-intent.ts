@@ -3,7 +3,8 @@
 
 import { PRINCIPAL } from './agent-accounts.ts';
 import type { IntentResult } from './answers.ts';
-import { applyBoardIntent, boardFollows } from './board-apply.ts';
+import { linesMoved, relayoutArrows } from './arrows.ts';
+import { applyBoardIntent } from './board-apply.ts';
 import type { BrowserInfo } from './card-specs.ts';
 import { changeNode, changeNodes, draftOf, without, type Draft } from './draft.ts';
 import { FilePath } from './file-paths.ts';
@@ -15,6 +16,7 @@ import {
   joinGroup,
   nodeOf,
   openTab,
+  setShownFrame,
   setShownFrames,
   spread,
   takeOutOfFolder,
@@ -54,8 +56,13 @@ export function applyIntent(workspace: Workspace, intent: Intent, result?: Inten
   const draft = draftOf(workspace);
   if (apply(draft, intent, result) === UNKNOWN) return workspace;
   keepSinglePlaces(draft, workspace.nodes);
+  if (hasMoved(workspace, draft)) relayoutArrows(draft);
   return draft;
 }
+
+/** Typing in a note leaves everything where it is. */
+const hasMoved = (before: Workspace, { nodes, folders }: Workspace): boolean =>
+  folders !== before.folders || nodes.some(({ frame }, index) => frame !== before.nodes[index]?.frame);
 
 const UNKNOWN = Symbol('only the engine knows the outcome');
 
@@ -63,7 +70,7 @@ function apply(draft: Draft, intent: Intent, result: IntentResult | undefined): 
   switch (intent.kind) {
     case 'moveNodes':
       setShownFrames(draft, new Map(intent.moves.map(({ node, frame }) => [node, frame])));
-      return boardFollows(
+      return linesMoved(
         draft,
         intent.moves.map((move) => move.node),
       );
@@ -101,12 +108,13 @@ function apply(draft: Draft, intent: Intent, result: IntentResult | undefined): 
       return changeNode(draft, intent.node, (node) =>
         node.browser ? portalChanged(node, node.browser, intent) : node,
       );
-    case 'setFileTree':
-      return changeNode(draft, intent.node, (node) =>
-        node.fileTree
-          ? { ...node, fileTree: intent.tree, title: rootTitle(intent.tree.root), frame: intent.frame ?? node.frame }
-          : node,
-      );
+    case 'setFileTree': {
+      const { node: id, tree, frame } = intent;
+      if (!nodeOf(draft, id)?.fileTree) return;
+      changeNode(draft, id, (node) => ({ ...node, fileTree: tree, title: rootTitle(tree.root) }));
+      if (frame) setShownFrame(draft, id, frame);
+      return;
+    }
     case 'setNoteText':
       return changeNode(draft, intent.node, (node) => ({
         ...node,

@@ -1,8 +1,9 @@
 // Lines and arrows of the board. An end may be bound to a node: it then stops short of that node's outline, aimed from the
-// other end, and follows when the node moves.
+// other end, and follows when the node moves. A card in a folder is where the folder is.
 
 import type { Draft } from './draft.ts';
 import type { Binding, DrawingInfo } from './card-specs.ts';
+import { drawnNodes, withFolderMates } from './folders.ts';
 import type { Frame, Point } from './frame.ts';
 import { distance } from './rects.ts';
 import type { Node, Workspace } from './workspace.ts';
@@ -127,32 +128,28 @@ function relaidOut(node: Node, lookup: Lookup): Node {
   return { ...node, frame, drawing: { ...unbound, points } };
 }
 
-/** Lays out every bound arrow again, and answers the ids of those that changed. */
-export function relayoutArrows(draft: Draft): string[] {
-  if (!draft.nodes.some(isBound)) return [];
-  const nodes = new Map(draft.nodes.map((node) => [node.id, node]));
-  const changed: string[] = [];
+/** Lays out every bound arrow again. */
+export function relayoutArrows(draft: Draft): void {
+  if (!draft.nodes.some(isBound)) return;
+  const drawn = drawnNodes(draft);
   for (const [index, node] of draft.nodes.entries()) {
     if (!isBound(node)) continue;
-    const next = relaidOut(node, (id) => nodes.get(id));
+    const next = relaidOut(node, (id) => drawn.get(id));
     if (next === node) continue;
     draft.nodes[index] = next;
-    nodes.set(next.id, next);
-    changed.push(next.id);
+    drawn.set(next.id, next);
   }
-  return changed;
 }
 
-/** Lines that were moved away from all of their cards let go of them; then every bound arrow follows. */
-export function nodesMoved(draft: Draft, ids: Iterable<string>, along: ReadonlySet<string>): void {
-  const moved = new Set(ids);
+/** Lines that were moved away from all of their cards let go of them. */
+export function linesMoved(draft: Draft, ids: readonly string[]): void {
+  const moved = new Set(withFolderMates(draft, ids));
   for (const [index, node] of draft.nodes.entries()) {
     if (!moved.has(node.id) || !isBound(node)) continue;
     const drawing = node.drawing!;
-    const stays = [drawing.start, drawing.end].some((binding) => binding && along.has(binding.node));
+    const stays = [drawing.start, drawing.end].some((binding) => binding && moved.has(binding.node));
     if (!stays) draft.nodes[index] = { ...node, drawing: { ...drawing, start: null, end: null } };
   }
-  relayoutArrows(draft);
 }
 
 export interface FollowingArrow {
@@ -163,16 +160,15 @@ export interface FollowingArrow {
 
 /** The arrows bound to cards that are being moved and not moved themselves, as they stand with the cards' live frames. */
 export function arrowsFollowing(workspace: Workspace, frames: ReadonlyMap<string, Frame>): FollowingArrow[] {
+  const moving = new Set(withFolderMates(workspace, [...frames.keys()]));
   const arrows = workspace.nodes.filter((node) => {
-    if (frames.has(node.id) || !isBound(node) || !isLinear(node.drawing!)) return false;
-    return [node.drawing!.start, node.drawing!.end].some((binding) => binding && frames.has(binding.node));
+    if (moving.has(node.id) || !isBound(node) || !isLinear(node.drawing!)) return false;
+    return [node.drawing!.start, node.drawing!.end].some((binding) => binding && moving.has(binding.node));
   });
   if (arrows.length === 0) return [];
-  const nodes = new Map(
-    workspace.nodes.map((node) => [node.id, { ...node, frame: frames.get(node.id) ?? node.frame }]),
-  );
+  const drawn = drawnNodes(workspace, frames);
   return arrows.map((arrow) => {
-    const { id, frame, drawing } = relaidOut(arrow, (other) => nodes.get(other));
+    const { id, frame, drawing } = relaidOut(arrow, (other) => drawn.get(other));
     return { id, frame, points: drawing!.points };
   });
 }

@@ -1,9 +1,9 @@
 // Intents that change the loose items of the board: texts, shapes, lines and arrows.
 
-import { endsOf, isLinear, lineFrame, nodesMoved, relayoutArrows, routedEnds } from './arrows.ts';
+import { endsOf, isLinear, lineFrame, routedEnds } from './arrows.ts';
 import type { Binding, DrawingInfo, TextInfo } from './card-specs.ts';
 import { changeNode, type Draft } from './draft.ts';
-import { nodeOf } from './folders.ts';
+import { drawnNodes, nodeOf } from './folders.ts';
 import type { Point } from './frame.ts';
 import type { Intent, IntentOf } from './intents.ts';
 import { removeNodes } from './remove-nodes.ts';
@@ -50,7 +50,6 @@ function setText(draft: Draft, intent: IntentOf<'setText'>): void {
     const size = frame && { w: frame.w, h: frame.h };
     return { ...node, text, title: textTitle(text.text), frame: { ...node.frame, ...size } };
   });
-  relayoutArrows(draft);
 }
 
 function setDrawing(draft: Draft, intent: IntentOf<'setDrawing'>): void {
@@ -68,19 +67,18 @@ function setDrawing(draft: Draft, intent: IntentOf<'setDrawing'>): void {
       return { ...node, drawing, title: drawingTitle(drawing) };
     });
   }
-  relayoutArrows(draft);
 }
 
 function moveArrowEnd(draft: Draft, { node: id, end, point, target }: IntentOf<'moveArrowEnd'>): void {
   const arrow = nodeOf(draft, id);
   if (!arrow?.drawing || !isLinear(arrow.drawing) || arrow.drawing.points.length !== 2) return;
-  const binding = target === undefined || target === id ? null : bindingAt(nodeOf(draft, target), point);
+  const drawn = drawnNodes(draft);
+  const binding = target === undefined || target === id ? null : bindingAt(drawn.get(target), point);
   const drawing: DrawingInfo = { ...arrow.drawing, [end === 0 ? 'start' : 'end']: binding };
   const ends = endsOf(arrow.frame, arrow.drawing).with(end, point);
-  const [from, to] = routedEnds(drawing, ends, (other) => nodeOf(draft, other));
+  const [from, to] = routedEnds(drawing, ends, (other) => drawn.get(other));
   const { frame, points } = lineFrame(from!, to!, drawing.width);
   changeNode(draft, id, (node) => ({ ...node, frame, drawing: { ...drawing, points } }));
-  relayoutArrows(draft);
 }
 
 export const BOARD_INTENTS = ['addFiles', 'addText', 'setText', 'addShape', 'setDrawing', 'moveArrowEnd'] as const;
@@ -92,12 +90,6 @@ export function applyBoardIntent(draft: Draft, intent: BoardIntent): void {
   if (intent.kind === 'setText') setText(draft, intent);
   else if (intent.kind === 'setDrawing') setDrawing(draft, intent);
   else if (intent.kind === 'moveArrowEnd') moveArrowEnd(draft, intent);
-}
-
-/** Bound arrows follow their cards; `moved` names the nodes that moved, null stands for any other change. */
-export function boardFollows(draft: Draft, moved: readonly string[] | null): void {
-  if (moved) nodesMoved(draft, moved, new Set(moved));
-  else relayoutArrows(draft);
 }
 
 /** Whether the intent still has something to change; bindings to cards that have gone are left out. */

@@ -66,6 +66,20 @@ export function shownFrame(workspace: Workspace, id: string): Frame | undefined 
   return folderHolding(workspace, id)?.frame ?? nodeOf(workspace, id)?.frame;
 }
 
+/** All nodes by their ids, with the frames that they are drawn at. `live`: where some are under the hand. */
+export function drawnNodes({ nodes, folders }: Workspace, live?: ReadonlyMap<string, Frame>): Map<string, Node> {
+  const drawn = new Map(
+    nodes.map((node) => [node.id, live?.has(node.id) ? { ...node, frame: live.get(node.id)! } : node]),
+  );
+  for (const { active, order, frame } of Object.values(folders ?? {})) {
+    for (const id of order) {
+      const node = drawn.get(id);
+      if (node) drawn.set(id, { ...node, frame: live?.get(active) ?? frame });
+    }
+  }
+  return drawn;
+}
+
 /** The card that is drawn where this one is. */
 export function shownCard(workspace: Workspace, id: string): string {
   return folderHolding(workspace, id)?.active ?? id;
@@ -206,11 +220,21 @@ export function addToFolder(draft: Draft, ids: readonly string[], target: string
 export function takeOutOfFolder(draft: Draft, id: string, frame: Frame): void {
   const key = folderOf(draft, id);
   if (key === null) return;
+  keepDocked(draft, new Set([id]));
   const folder = folderAt(draft, key)!;
   const order = folder.order.filter((other) => other !== id);
   setFrame(draft, id, frame);
   setFolder(draft, key, { ...folder, order, active: folder.active === id ? (order[0] ?? id) : folder.active });
   pruneFolders(draft);
+}
+
+/** A docked folder whose open card is about to leave stays at the window's edge, with the card that opens instead. */
+export function keepDocked(draft: Draft, leaving: ReadonlySet<string>): void {
+  for (const { active, order } of Object.values(draft.folders ?? {})) {
+    if (!leaving.has(active) || !nodeOf(draft, active)?.dock) continue;
+    const next = order.find((id) => !leaving.has(id));
+    if (next !== undefined) openTab(draft, next);
+  }
 }
 
 /** A folder that is docked at the window's edge stays there: the card that opens takes that place over. */

@@ -91,6 +91,16 @@ test('a card of another group moves beside its new neighbour', () => {
   expect(draft.tabs?.group).toBe('g');
 });
 
+test('cards of a folder move to another group together, with their folder', () => {
+  const far = card('far', { at: [5000, 0], group: 'g' });
+  const frame = { x: 300, y: 900, w: 100, h: 100 };
+  const folders = { f: { active: 'a', order: ['a', 'b'], frame } };
+  const draft = draftOf(workspaceOf([...cards('a', 'b'), far], { groups: { g: 'G' }, folders }));
+  moveCardsToGroup(draft, ['a', 'b'], 'g', newGroup);
+  expect(draft.nodes.map((node) => node.group)).toEqual(['g', 'g', 'g']);
+  expect(draft.folders!.f!.frame).toMatchObject({ x: 5140, y: 0 });
+});
+
 test('moving to a group that has lost its last card makes a new one', () => {
   const draft = draftOf(workspaceOf(cards('a', 'b')));
   moveCardsToGroup(draft, ['a', 'b'], 'gone', newGroup);

@@ -1,8 +1,17 @@
 // The tabs view shows one group of cards at a time as tabs; the cards without a group make a group of their own. These
 // rules change the workspace given; each stores the group that it touches in resolved form, with all of its cards.
 
-import { changeNode, type Draft } from './draft.ts';
-import { dropGroupNames, isCard, joinGroup, nodeOf, withFolderMates } from './folders.ts';
+import type { Draft } from './draft.ts';
+import {
+  dropGroupNames,
+  isCard,
+  joinGroup,
+  nodeOf,
+  setShownFrame,
+  shownCard,
+  shownFrame,
+  withFolderMates,
+} from './folders.ts';
 import { isLooseId } from './groups.ts';
 import {
   dropping,
@@ -15,7 +24,7 @@ import {
   type PanePath,
   type Side,
 } from './panes.ts';
-import { maxX } from './rects.ts';
+import { maxX, unique } from './rects.ts';
 import { freePlace, placeWithoutCanvas } from './tabs-placement.ts';
 import {
   activeTabCard,
@@ -223,10 +232,11 @@ export function moveCardsToGroup(
       ungroupCards(draft, [id]);
       continue;
     }
-    const { frame } = nodeOf(draft, id)!;
+    if (nodeOf(draft, id)!.group === group) continue; // it came with another card of its folder
+    const frame = shownFrame(draft, id)!;
     const place = placeWithoutCanvas(draft, frame, group);
     ungroupCards(draft, [id]);
-    changeNode(draft, id, (node) => ({ ...node, frame: { ...node.frame, ...place } }));
+    setShownFrame(draft, shownCard(draft, id), { ...frame, ...place });
     const members = groupMembers(draft, group).map((node) => node.id);
     groupCards(draft, [id, ...members], newGroup);
   }
@@ -251,10 +261,13 @@ export function makeTabsGroup(
   const group = groupCards(draft, members, newGroup)!;
   const trimmed = trimWhitespaces(name);
   if (trimmed !== '') draft.groups = { ...draft.groups, [group]: trimmed };
-  let x = maxX(anchor.frame) + GROUP_GAP;
-  for (const { id, frame } of cards.slice(1)) {
-    const place = freePlace(draft, { ...frame, x, y: anchor.frame.y }, [id], group);
-    changeNode(draft, id, (node) => ({ ...node, frame: { ...node.frame, ...place } }));
+  const [first, ...others] = unique(members.map((id) => shownCard(draft, id)));
+  const start = shownFrame(draft, first!)!;
+  let x = maxX(start) + GROUP_GAP;
+  for (const id of others) {
+    const frame = shownFrame(draft, id)!;
+    const place = freePlace(draft, { ...frame, x, y: start.y }, withFolderMates(draft, [id]), group);
+    setShownFrame(draft, id, { ...frame, ...place });
     x = place.x + frame.w + GROUP_GAP;
   }
   activateTab(draft, active !== null && members.includes(active) ? active : anchor.id);

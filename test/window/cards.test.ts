@@ -67,7 +67,7 @@ test('copied cards are pasted into another workspace', async () => {
   await app.page.locator('#viewport').focus();
   await app.page.keyboard.press('Control+c');
   await app.run('__kest.open(__kest.workspaces()[1].id)');
-  await app.until('__kest.cards().length === 1');
+  await app.until(`document.activeElement.closest('.card')`); // it goes on where it was left
   await app.page.locator('#viewport').focus();
   await app.page.keyboard.press('Control+v');
   await app.until('__kest.cards().length === 3');
@@ -102,4 +102,22 @@ test('a group’s box holds all of its cards again once one is back from focus m
   await app.until(`__kest.lifted() && ${width} !== '${whole}'`);
   await press('Control+Shift+Enter');
   await app.until(`!__kest.lifted() && ${width} === '${whole}'`);
+});
+
+test('a shell beside a tab of a folder stands where the folder is now, and begins in the same place', async () => {
+  const workspace = await app.workspace('Ao lado');
+  await app.run(`__kest.open('${workspace}')`);
+  const [tab, other] = [await app.terminal(workspace, 'Um'), await app.terminal(workspace, 'Dois')];
+  const frame = { x: 2000, y: 500, w: 600, h: 400 };
+  await app.send(workspace, [
+    { kind: 'fold', nodes: [tab, other], active: tab },
+    { kind: 'moveNodes', moves: [{ node: tab, frame }] },
+  ]);
+  await app.until(`__kest.cards().length === 1 && __kest.cards()[0].frame.x === 2000`);
+  await app.run(`__kest.focusCard('${tab}')`);
+  await app.run(`__kest.action({ kind: 'shellBeside' })`);
+  await app.until(`__kest.cards().some(({ title }) => title === 'Shell')`);
+  const { x, y } = (await app.card('Shell')).frame;
+  assert.deepEqual([x, y], [2640, 500]);
+  assert.equal(await app.run(`__kest.view().nodes.find(({ title }) => title === 'Shell').terminal.directory`), '~');
 });

@@ -8,7 +8,7 @@ import { Turns } from '../gate.ts';
 import { method, params, type EngineArea, type Events } from '../method.ts';
 import { Copies } from './copies.ts';
 import type { Base } from './disk.ts';
-import { absolutePath, mustBeAbsolute, type Disks } from './disks.ts';
+import { mustBeAbsolute, type Disks } from './disks.ts';
 import type { FileDrafts } from './drafts.ts';
 import { filesList } from './listings.ts';
 import { deleteItems, makeItem, moveItem, renameItem } from './operations.ts';
@@ -98,10 +98,6 @@ export class FileArea {
         const content = await disk.read(mustBeAbsolute(disk, path));
         const kept = drafts.of(target, disk, path);
         return kept.length > 0 ? { ...content, drafts: kept } : content;
-      }),
-      'files.resolve': method(params({ ...WHERE, paths: strings }), async ({ target, paths }) => {
-        const disk = await disks.of(target);
-        return { paths: paths.map((path) => absolutePath(disk, path) ?? path) };
       }),
       'files.places': method(params(WHERE), async ({ target }) => {
         if (target.kind !== 'local') throw refused('Só este computador tem estas pastas.');

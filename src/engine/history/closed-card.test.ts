@@ -50,6 +50,21 @@ test.each([['a'], ['b'], ['a', 'b'], ['c', 'b', 'a']])(
   },
 );
 
+test('the open card of a docked folder takes its edge back from the one that stood in for it', () => {
+  const dock = { side: 'right', width: 400 } as const;
+  const cards = [card('a'), card('b', { dock })];
+  const draft = draftOf(workspaceOf(cards, { folders: { f: { active: 'b', order: ['a', 'b'], frame } } }));
+  const docks = () => draft.nodes.map((node) => [node.id, node.dock]);
+  const kept = closedCard(draft, cards[1]!);
+  removeNodes(draft, new Set(['b']));
+  expect(docks()).toEqual([['a', dock]]);
+  putBack(draft, [kept]);
+  expect(docks()).toEqual([
+    ['a', undefined],
+    ['b', dock],
+  ]);
+});
+
 test('what others have taken meanwhile stays theirs, and a folder that was moved is left alone', () => {
   const { draft, cards } = closed('a', 'b');
   draft.nodes = draft.nodes.map((node) => ({ ...node, frame: { ...node.frame, x: 900 } }));

@@ -1,7 +1,7 @@
 // A card that has left the canvas, with what it leaned on there, so that it can come back as it was.
 
 import { relayoutArrows } from '../../shared/arrows.ts';
-import type { Draft } from '../../shared/draft.ts';
+import { changeNodes, without, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, folderOf, joinGroup, nodeOf, setFolders } from '../../shared/folders.ts';
 import { offset, sameFrame, unionAll } from '../../shared/rects.ts';
 import { keepSinglePlaces, withoutPlaces } from '../../shared/single-places.ts';
@@ -32,6 +32,9 @@ export function closedCard(workspace: Workspace, node: Node): ClosedCard {
 
 /** Everything to its old place, as far as that is still free for it. */
 export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
+  for (const { node, folder } of cards) {
+    if (node.dock && folder?.folder.active === node.id) undock(draft, folder.folder.order);
+  }
   const before = [...draft.nodes];
   for (const { node, groupName } of cards) {
     draft.nodes.push(node);
@@ -46,6 +49,14 @@ export function putBack(draft: Draft, cards: readonly ClosedCard[]): void {
   putTabsBack(draft, cards);
   connect(draft, cards);
 }
+
+/** The other cards of its folder only stood in for one that was open at the window's edge. */
+const undock = (draft: Draft, mates: readonly string[]): void =>
+  changeNodes(
+    draft,
+    ({ id }) => mates.includes(id),
+    (node) => without(node, 'dock'),
+  );
 
 /** Into another workspace: on free room, in the view when there is one. */
 export function putInto(draft: Draft, cards: readonly ClosedCard[], visible: Frame | undefined): void {

@@ -37,7 +37,7 @@ export class TerminalCards {
 
   /** A card that moves to another workspace leaves one and comes to the other, in either order. */
   private follow({ id, before, after }: WorkspaceChange): void {
-    if (!this.cards) return;
+    if (!this.cards || !this.workspaces.list().some((workspace) => workspace.id === id)) return;
     const left = new Set(after.nodes.map((node) => node.id));
     for (const node of before.nodes) {
       if (!left.has(node.id) && this.cards.get(node.id)?.workspace === id) this.cards.delete(node.id);

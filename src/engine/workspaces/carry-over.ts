@@ -1,7 +1,7 @@
 // Undo and redo take the difference between two earlier states over to the present one. What has changed since by other
 // hands (a title given by an agent, a card raised) stays.
 
-import { boardFollows } from '../../shared/board-apply.ts';
+import { relayoutArrows } from '../../shared/arrows.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
 import { keepSinglePlaces } from '../../shared/single-places.ts';
@@ -82,6 +82,6 @@ export function carryOver(now: Workspace, from: Workspace, to: Workspace): Works
   pruneFolders(draft);
   pruneTabs(draft);
   keepSinglePlaces(draft, now.nodes);
-  boardFollows(draft, null);
+  relayoutArrows(draft);
   return draft;
 }

@@ -4,7 +4,7 @@
 
 import { randomUUID } from 'node:crypto';
 import type { MoveResult } from '../../shared/answers.ts';
-import { boardFollows } from '../../shared/board-apply.ts';
+import { relayoutArrows } from '../../shared/arrows.ts';
 import { draftOf } from '../../shared/draft.ts';
 import { nodeOf, setFolders, shownFrame, withFolderMates } from '../../shared/folders.ts';
 import { unionAll } from '../../shared/rects.ts';
@@ -143,6 +143,6 @@ function withNodesOf(source: Workspace, goal: Workspace, moving: ReadonlySet<str
     return [[key, { ...folder, frame: shifted(frame), ...(anchor && { anchor: shifted(anchor) }) }] as const];
   });
   if (folders.length > 0) setFolders(joined, { ...joined.folders, ...Object.fromEntries(folders) });
-  boardFollows(joined, null);
+  relayoutArrows(joined);
   return joined;
 }

@@ -8,7 +8,7 @@ import { bindingAt, clampSize, clampWidth, drawingTitle, textTitle } from '../..
 import { parseDrawingInfo, parseFileTree, parseTextInfo } from '../../shared/card-specs.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Draft } from '../../shared/draft.ts';
-import { folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folders.ts';
+import { drawnNodes, folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { activateTab, resolvedTabs, single, store, tabIndex } from '../../shared/tabs.ts';
 import type { Target } from '../../shared/target.ts';
@@ -165,9 +165,10 @@ function newShape(draft: Draft, intent: IntentOf<'addShape'>): Node {
     const [x, y] = [Math.min(from.x, to.x), Math.min(from.y, to.y)];
     return { ...titled({ x, y, w: Math.abs(from.x - to.x), h: Math.abs(from.y - to.y) }), drawing };
   }
-  const lookup = (id: string | undefined) => (id === undefined ? undefined : nodeOf(draft, id));
-  const bindings = { start: bindingAt(lookup(startTarget), from), end: bindingAt(lookup(endTarget), to) };
-  const [start, end] = routedEnds(bindings, [from, to], lookup);
+  const drawn = drawnNodes(draft);
+  const at = (id: string | undefined) => drawn.get(id ?? '');
+  const bindings = { start: bindingAt(at(startTarget), from), end: bindingAt(at(endTarget), to) };
+  const [start, end] = routedEnds(bindings, [from, to], at);
   const { frame, points } = lineFrame(start!, end!, drawing.width);
   return { ...titled(frame), drawing: { ...drawing, ...bindings, points } };
 }

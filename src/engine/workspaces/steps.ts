@@ -1,6 +1,7 @@
 // What can be undone in a workspace: the states before and after each step. States share whatever did not change, so a
 // step costs little. The history lives as long as the engine.
 
+import { isDeepStrictEqual } from 'node:util';
 import { nodeOf, shownFrame } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { sameFrame } from '../../shared/rects.ts';
@@ -75,7 +76,9 @@ export class Steps {
     return this.undone.at(-1)?.name ?? null;
   }
 
+  /** A card that was dragged and put back has made no step: taking that back would do nothing. */
   add(name: StepName, intent: Intent | null, before: Workspace, after: Workspace): void {
+    if (isDeepStrictEqual(before, after)) return;
     const going = goingOn(intent);
     const last = this.done.at(-1);
     const at = Date.now();

@@ -93,6 +93,7 @@ test('steps: typing joins, what is only shown makes none, a new step ends redo',
   expect(undoable()).toMatchObject({ undo: 'edit', redo: null });
   send({ kind: 'undo' });
   expect(workspaces.node(id, a)!.note!.text).toBe('a');
+  send({ kind: 'moveNodes', moves: [{ node: a, frame }] }); // dragged, and put back
   expect(undoable()).toMatchObject({ undo: 'create', redo: 'edit' });
   send({ kind: 'moveNodes', moves: [{ node: a, frame: { ...frame, w: 300 } }] });
   expect(undoable()).toMatchObject({ undo: 'resize', redo: null });

@@ -7,7 +7,7 @@ import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
 import { say } from '../../shared/said.ts';
 import { Signal } from '../../shared/signal.ts';
-import type { Node, Workspace } from '../../shared/workspace.ts';
+import type { FileInfo, Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, told, type Events } from '../method.ts';
 import { carryOut, type Sources } from './carry-out.ts';
 import { carryOver } from './carry-over.ts';
@@ -40,6 +40,8 @@ export class Workspaces {
   };
   /** What a copy of the card needs to begin with its content as it now is. */
   contentOf: (card: string) => Launch = () => ({});
+  /** The file of a card, for a copy that later edits do not reach. */
+  frozenFile: (file: FileInfo) => FileInfo = (file) => file;
   /** The drawing of a card, or a kept one, as a file; null when there is nothing in it. */
   drawingFile: (drawing: string) => string | null = () => null;
   /** Keeps a text that is too long for its card, and answers in which file. */
@@ -245,8 +247,9 @@ export class Workspaces {
     const { storage } = this.ledger;
     const clip = clipOf(this.ledger.get(id).workspace, ids, (node) => this.launchOfCopy(node));
     if (clip.nodes.length === 0) throw told('refused', 'Os cartões não existem mais.');
+    const nodes = clip.nodes.map((node) => (node.file ? { ...node, file: this.frozenFile(node.file) } : node));
     const key = randomUUID();
-    storage.addClip(key, clip);
+    storage.addClip(key, { ...clip, nodes });
     return key;
   }
 }

@@ -1,5 +1,5 @@
 import { groupMembers } from '../../shared/beside.ts';
-import { isFoldedAway, shownCard } from '../../shared/folders.ts';
+import { isFoldedAway, nodeOf, shownCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import { stillMakesSense } from '../../shared/still-makes-sense.ts';
@@ -165,7 +165,8 @@ export class Board {
 
   private forget(id: string, card: CardView): void {
     const { view } = this.store;
-    const heir = isFoldedAway(view, id) ? this.cards.get(shownCard(view, id)) : undefined;
+    const left = isFoldedAway(view, id) ? id : card.folder?.tabs.find((tab) => nodeOf(view, tab.id))?.id;
+    const heir = this.cards.get(shownCard(view, left ?? id));
     this.cards.delete(id);
     this.away.forget(card, heir);
     if (this.staysOpen(card)) this.putBehind(card);

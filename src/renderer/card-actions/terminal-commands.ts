@@ -19,7 +19,7 @@ import { aloneSize } from '../geometry/screen-tiles.ts';
 import { TILE_GAP } from '../geometry/tile-snap.ts';
 import type { Preferences } from '../settings/preferences.ts';
 import { TerminalCard } from '../terminals/card.ts';
-import { terminalFolder } from '../terminals/folder.ts';
+import { folderForCopy } from '../terminals/folder.ts';
 import type { Toast } from '../ui/toasts.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 
@@ -70,7 +70,7 @@ export class TerminalCommands {
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { accounts, canvas } = this.host;
-    const directory = await terminalFolder(this.host.api, card);
+    const directory = await folderForCopy(this.host.api, card);
     const { node, target } = card;
     const agent = has('agents') ? codingAgent(node.terminal?.agent) : null;
     const account = accounts.enabled && accountAgent(agent) && (accounts.byId(node.terminal?.account)?.id ?? PRINCIPAL);
@@ -103,7 +103,7 @@ export class TerminalCommands {
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { canvas } = this.host;
-    const directory = await terminalFolder(this.host.api, card);
+    const directory = await folderForCopy(this.host.api, card);
     const frame = this.placeBeside(board, card);
     const created = await this.make(board, {
       kind: 'createTerminal',
@@ -126,7 +126,6 @@ export class TerminalCommands {
 
   private placeBeside(board: Board, card: TerminalCard): Frame {
     const { view } = board.store;
-    const resting = view.nodes.find(({ id }) => id === card.id)?.frame ?? card.frame;
     const others = [...board.cards.values()].filter((other) => other !== card && other.id !== board.away.liftedId);
     const zones = [...groupMembers(view)].flatMap(([group, members]) => {
       const frames = members.flatMap((id) => board.cards.get(id)?.frame ?? []);
@@ -134,7 +133,7 @@ export class TerminalCommands {
     });
     const size = this.host.canvas.standard.companionSize;
     return spotBeside(
-      resting,
+      card.frame,
       size,
       others.map(({ frame }) => frame),
       zones,

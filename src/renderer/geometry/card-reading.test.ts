@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { card } from '../../../test/cards.ts';
 import type { Node } from '../../shared/workspace.ts';
-import { reading, readingRole } from './card-reading.ts';
+import { reading, readingArea, readingRole } from './card-reading.ts';
 
 const portal = (device: string | null) => ({ kind: 'browser', browser: { device } as Node['browser'] });
 
@@ -17,4 +17,9 @@ const cards: [what: string, node: Partial<Node>, shown: string, organized: strin
 test.each(cards)('how %s is read', (_what, node, shown, organized) => {
   const made = card('a', node);
   expect([reading(made), readingRole(made)]).toEqual([shown, organized]);
+});
+
+test('two docked columns that fill a small window leave an area without room, never one that is less than nothing', () => {
+  const { w, h } = readingArea({ x: 440, y: 60, w: 1, h: 90 });
+  expect([w > 0, h > 0]).toEqual([true, true]);
 });

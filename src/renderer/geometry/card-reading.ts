@@ -68,7 +68,7 @@ export function readingArea(free: Frame): Frame {
   return {
     x: free.x + READING_MARGIN,
     y: free.y + top,
-    w: free.w - 2 * READING_MARGIN,
-    h: free.h - top - (FOOT_BAND + READING_MARGIN),
+    w: Math.max(1, free.w - 2 * READING_MARGIN),
+    h: Math.max(1, free.h - top - (FOOT_BAND + READING_MARGIN)),
   };
 }

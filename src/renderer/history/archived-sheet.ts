@@ -1,4 +1,5 @@
 import type { Summary } from '../../shared/answers.ts';
+import { drawnNodes } from '../../shared/folders.ts';
 import type { ArchivedWorkspace, HistoryCard, HistoryList } from '../../shared/history.ts';
 import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
@@ -99,8 +100,9 @@ export class ArchivedSheet {
     this.sheet.setSubtitle(this.subtitle(terminals, notes.length, running));
 
     const look = h('div');
+    const stood = this.workspace ? [...drawnNodes(this.workspace).values()] : [];
     const caption = t('Restaurar põe tudo de volta assim, e cada cartão retoma a sua conversa.');
-    look.append(sectionTitle(t('Como estava o canvas')), thumbnail(nodes), h('div', 'archived-caption', caption));
+    look.append(sectionTitle(t('Como estava o canvas')), thumbnail(stood), h('div', 'archived-caption', caption));
     const noteList = h('div', 'archived-notes');
     noteList.append(
       ...(notes.length > 0

@@ -1,4 +1,6 @@
 import { parseCwd } from '../../shared/answers.ts';
+import { FilePath } from '../../shared/file-paths.ts';
+import { parsePaths } from '../../shared/files.ts';
 import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import type { TerminalCard } from './card.ts';
@@ -13,4 +15,12 @@ export async function terminalFolder(api: EngineApi, card: TerminalCard): Promis
   } catch {
     return opened;
   }
+}
+
+/** The same as a new card is to show it: the home folder is `~` there. */
+export async function folderForCopy(api: EngineApi, card: TerminalCard): Promise<string | null> {
+  const folder = await terminalFolder(api, card);
+  if (!folder?.startsWith('/') || folder === card.node.terminal?.directory) return folder;
+  const answer = await api.request('files.resolve', { target: card.target, paths: ['~'] });
+  return 'ok' in answer ? FilePath.fromHome(folder, parsePaths(answer.ok)) : folder;
 }

@@ -55,6 +55,7 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   if (next !== undefined) await switching.open(next);
   else if (!again) void told.then(() => firstStart(app)).catch(report);
   if (!again) goOn(app);
+  app.viewReport.schedule(); // before anything that may take long: no alert comes for a card that is being looked at
   afterPaint(() => {
     // Nobody waits for the first key's answer because of what they do not see yet.
     requestIdleCallback(
@@ -72,5 +73,4 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   await app.engineSettings.push();
   await app.accounts.load();
   void app.outside.connected().catch(report);
-  app.viewReport.schedule();
 }

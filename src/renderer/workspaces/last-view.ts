@@ -4,7 +4,7 @@ import { parseCamera, type Camera } from '../../shared/workspace.ts';
 import { remember, remembered } from '../base/remember.ts';
 
 const KEY = 'view';
-const QUIET_MS = 500;
+const PAUSE_MS = 500;
 
 interface View {
   workspace: string | null;
@@ -37,7 +37,7 @@ export class LastView {
   readonly card: string | null;
   private readonly cameras: View['cameras'];
   private readonly canvas: Shown;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private waits = false;
 
   constructor(canvas: Shown) {
     this.canvas = canvas;
@@ -56,10 +56,14 @@ export class LastView {
     this.cameras.delete(workspace);
   }
 
-  /** Asked on every frame of a camera move. */
+  /** Asked on every frame of a camera move, and whenever an agent does something: it may never be quiet. */
   schedule(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.keep(), QUIET_MS);
+    if (this.waits) return;
+    this.waits = true;
+    setTimeout(() => {
+      this.waits = false;
+      this.keep();
+    }, PAUSE_MS);
   }
 
   keep(): void {

@@ -1,6 +1,7 @@
 // The canvas's gestures with texts, shapes, lines and arrows. The canvas offers every press, double click and key here.
 
 import { isLinear, lineFrame, routedEnds } from '../../../shared/arrows.ts';
+import { drawnNodes } from '../../../shared/folders.ts';
 import type { Frame, Node, Point } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
 import { BareCard } from '../../board-items/bare-card.ts';
@@ -185,15 +186,17 @@ export class BoardTools {
 class Preview {
   private readonly shape = new ShapeDrawing();
   private readonly board: Board;
+  private readonly nodes: ReadonlyMap<string, Node>;
 
   constructor(board: Board) {
     this.board = board;
+    this.nodes = drawnNodes(board.store.view);
     this.shape.svg.classList.add('shape-preview');
   }
 
   show({ shape, from, to, startTarget, endTarget }: DrawnShape, style: LineStyle): void {
     const bound = (id: string | undefined, at: Point) => {
-      const frame = this.lookup(id)?.frame;
+      const frame = this.nodes.get(id ?? '')?.frame;
       return frame ? { node: id!, anchor: { x: (at.x - frame.x) / frame.w, y: (at.y - frame.y) / frame.h } } : null;
     };
     const drawing = {
@@ -212,7 +215,7 @@ class Preview {
     };
     let points: readonly Point[] = [];
     if (isLinear(drawing)) {
-      const [start, end] = routedEnds(drawing, [from, to], (id) => this.lookup(id));
+      const [start, end] = routedEnds(drawing, [from, to], (id) => this.nodes.get(id));
       ({ frame, points } = lineFrame(start!, end!, style.width));
     }
     if (!this.shape.svg.isConnected) this.board.el.append(this.shape.svg);
@@ -222,9 +225,5 @@ class Preview {
 
   remove(): void {
     this.shape.svg.remove();
-  }
-
-  private lookup(id: string | undefined): Node | undefined {
-    return this.board.store.view.nodes.find((node) => node.id === id);
   }
 }

@@ -253,6 +253,23 @@ test('another tab of a folder opens in the panel or the column where the folder 
   hand.release();
 });
 
+test('when the open tab of a folder is closed, the next one stands in its panel or column', () => {
+  const folders = { f: { active: 'a', order: ['a', 'b', 'c'], frame: { x: 100, y: 100, w: 300, h: 200 } } };
+  open([note('a', 100, 100), note('b', 500, 100), note('c', 900, 100)], { folders });
+  const { focus } = stage.canvas;
+  const close = (id: string) => void stage.board.store.intent({ kind: 'deleteNodes', nodes: [id] });
+
+  focus.lift(card('a'));
+  const panel = onScreen('a');
+  close('a');
+  expect([focus.liftedId, onScreen('b')]).toEqual(['b', panel]);
+
+  focus.dock(card('b'), 'left');
+  const column = onScreen('b');
+  close('b');
+  expect([focus.dockSide('c'), onScreen('c')]).toEqual(['left', column]);
+});
+
 test('the way back leads home for as long as the cards stand, wherever the view is', () => {
   open(four());
   const before = places();
