@@ -46,6 +46,7 @@ async function walk(screens: Screens): Promise<void> {
     await stage.rest();
     await stage.speak(language);
     for (const size of looks.sizes) {
+      await stage.rest();
       await stage.size(size);
       for (const [name, screen] of some) {
         await take(name, screen, size).catch(async (error: Error) => {
