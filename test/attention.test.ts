@@ -115,6 +115,19 @@ test('a question that the person saw and left unanswered alerts after all', asyn
   assert.isUndefined(alertOf(card.node));
 });
 
+test('an alert goes at once with its workspace, and comes back with it', async () => {
+  const { node, workspace: id } = await client.card({ agent: 'claude', directory: '~/site' });
+  const terminal = await client.attach({ node, workspace: id }, 200);
+  await opened(terminal);
+  await say(terminal, 'oi');
+  terminal.type('ask\r');
+  await until('a question', () => alertOf(node));
+  await client.ask('workspace.archive', { id, stopAgents: false });
+  assert.isUndefined(alertOf(node));
+  await client.ask('workspace.restore', { id });
+  await until('the question', () => alertOf(node));
+});
+
 test('who finished while the program was closed is told afterwards, and stays told until the person looks', async () => {
   const card = await client.card({ agent: 'claude', directory: '~/site' });
   const terminal = await client.attach(card, 200);

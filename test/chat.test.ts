@@ -3,9 +3,10 @@
 import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
+import { parseAttention } from '../src/shared/attention.ts';
 import { AgentHome } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
-import { TestEngine, type TestClient } from './engine.ts';
+import { TestEngine, until, type TestClient } from './engine.ts';
 
 const agentHome = new AgentHome();
 let engine: TestEngine;
@@ -39,7 +40,37 @@ test('a message to an agent that is not installed is not sent, and goes out once
   await page.send('olá');
   await expect.poll(() => page.written).toEqual(['olá: failed']);
   await expect.poll(() => page.last.connection).toMatchObject({ state: 'offline' });
+  await page.post('mode', { value: 'plan' });
+  await until('the mode that it will start in', () => page.info.permissionMode === 'plan');
   renameSync(`${program}-later`, program);
   await page.post('resend', { id: page.sorted[0]!.id });
   await page.hears('Ouvi: olá');
+});
+
+test('what no agent has read is in the message box again when a closed card comes back', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
+  const { node, workspace } = card;
+  const page = await new ChatPage(client, card).attached();
+  await page.send('trabalhe até-depois');
+  await until('work', () => page.status.busy);
+  await page.send('olá');
+  await page.intent({ kind: 'archiveNodes', nodes: [node], keepRunning: false });
+  await client.ask('history.stop', { workspace, node });
+  await client.ask('history.reopen', { workspace, nodes: [node] });
+  await page.attached();
+  await until('the message', () => page.last.giveBack);
+  assert.deepEqual(page.last.giveBack, { text: 'olá', images: [] });
+});
+
+test('an agent that has finished in an archived workspace is told of when that comes back', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
+  const page = await new ChatPage(client, card).attached();
+  await page.send('trabalhe fim');
+  await until('work', () => page.status.busy);
+  await client.ask('workspace.archive', { id: card.workspace, stopAgents: false });
+  writeFileSync(join(agentHome.path, 'loja/fim'), '');
+  await page.hears('Ouvi: trabalhe fim');
+  await client.ask('workspace.restore', { id: card.workspace });
+  const alerts = () => parseAttention(client.events.findLast(({ name }) => name === 'attention.changed')?.payload);
+  await until('its end', () => alerts().some(({ node, kind }) => node === card.node && kind === 'done'));
 });

@@ -4,9 +4,10 @@ import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeFolder } from './remove-folder.ts';
 
-const claims = Buffer.from(
-  JSON.stringify({ email: 'ana@acme.com', 'https://api.openai.com/auth': { chatgpt_plan_type: 'plus' } }),
-).toString('base64url');
+const tokenOf = (email: string): string => {
+  const claims = { email, 'https://api.openai.com/auth': { chatgpt_plan_type: 'plus' } };
+  return `a.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.c`;
+};
 
 /** Signs in when the person has done so in the browser: a file tells. */
 const CLAUDE = `#!/bin/sh
@@ -27,8 +28,10 @@ const CODEX = `#!/bin/sh
 case "$*" in
   --version) echo 'codex-cli 0.90.1' ;;
   login)
+    token=${tokenOf('ana@acme.com')}
+    if test -f "$HOME/.codex/auth.json"; then token=${tokenOf('ana@casa.com')}; fi
     mkdir -p "$HOME/.codex"
-    echo '{"tokens":{"id_token":"a.${claims}.c"}}' >"$HOME/.codex/auth.json"
+    echo "{\\"tokens\\":{\\"id_token\\":\\"$token\\"}}" >"$HOME/.codex/auth.json"
     echo 'Signed in. Press a key.'; exec sleep 60 ;;
   *) echo '[codex is open]'; exec cat ;;
 esac

@@ -74,11 +74,13 @@ test('a sign-in tells whose account it is, can be left, and ends by itself when 
 
   await run({ purpose: 'install', tool: 'codex' });
   await until('codex', () => toolOf(told(), 'codex')!.state === 'installed');
-  const waits = await run({ purpose: 'signIn', agent: 'codex' });
-  await until('its end', () => waits.exit);
-  expect(waits.exit!.code).toBe(0);
-  await until('the account', () => accountOf(told(), 'codex')!.state === 'signedIn');
-  expect(accountOf(told(), 'codex')).toMatchObject({ email: 'ana@acme.com', plan: 'ChatGPT Plus' });
+  for (const email of ['ana@acme.com', 'ana@casa.com']) {
+    const waits = await run({ purpose: 'signIn', agent: 'codex' });
+    await until('its end', () => waits.exit);
+    expect(waits.exit!.code).toBe(0);
+    await until('the account', () => accountOf(told(), 'codex')!.state === 'signedIn');
+    expect(accountOf(told(), 'codex')).toMatchObject({ email, plan: 'ChatGPT Plus' });
+  }
 });
 
 test('a card installs an agent once, and tells when it can be found', async () => {

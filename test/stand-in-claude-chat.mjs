@@ -121,7 +121,8 @@ const orders = {
 };
 
 async function turn({ message, uuid }) {
-  const said = typeof message.content === 'string' ? message.content : message.content.at(-1).text;
+  const { content } = message;
+  const said = typeof content === 'string' ? content : content.findLast(({ text }) => !text?.startsWith('<bash-')).text;
   print({ type: 'system', subtype: 'init', cwd, model, permissionMode: mode, apiKeySource: 'none', ...common() });
   keep({ type: 'user', message, uuid });
   const [order, ...rest] = said.split(' ');

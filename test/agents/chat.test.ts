@@ -2,7 +2,8 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { ChatItem, ToolItem } from '../../src/shared/chat.ts';
+import type { ChatConversation, ChatItem, ToolItem } from '../../src/shared/chat.ts';
+import type { TailMessage } from '../../src/shared/history.ts';
 import { ChatPage } from '../chat-page.ts';
 import { TestEngine, until, type TestClient } from '../engine.ts';
 import { allowing, RealAgents } from './real-agents.ts';
@@ -194,6 +195,39 @@ test.concurrent.each(BOTH)('%s stops, and its answer is not being written any mo
   expect(page.sorted.at(-1)).toMatchObject({ kind: 'result', stats: { subtype: 'error_during_execution' } });
 });
 
+test.concurrent.each(BOTH)('%s makes way for a message, and remembers what the person ran', async (agent) => {
+  const page = await chat(agent);
+  await page.post('shell', { command: 'echo one' });
+  await until('its end', () => page.tools[0]?.status === 'done');
+  await page.send('slow');
+  await until('an answer', () => page.texts[0]?.includes('A line of'));
+  await page.send('hello', true);
+  await page.hears('You said: hello');
+  const turns = page.sorted.flatMap((item) => (item.kind === 'user' ? item.text : item.kind === 'result' ? 'end' : []));
+  expect(turns).toEqual(['slow', 'end', 'hello', 'end']);
+  await page.post('shell', { command: 'echo two' });
+  await until('its end', () => page.tools[1]?.status === 'done');
+  const { session: conversation } = await client.ask<{ session: string }>('attention.session', page.card);
+  const wish = { target: { kind: 'local' }, agent, conversation };
+  const { messages } = await client.ask<{ messages: TailMessage[] }>('history.tail', wish);
+  expect(messages.filter(({ mine }) => mine).map(({ text }) => text)).toEqual(['slow', 'hello']);
+  await page.face(false);
+  page.last = {};
+  await page.open();
+  const ran = page.tools.map(({ name, input, result }) => [name, input.command, result?.stdout]);
+  expect(ran).toEqual(['one', 'two'].map((word) => ['UserShell', `echo ${word}`, `${word}\n`]));
+});
+
+test.concurrent('Claude Code finds an order among the messages that waited', async () => {
+  const page = await chat('claude');
+  await page.send('think');
+  await until('work', () => page.status.busy);
+  for (const text of ['one', '/context', 'two']) await page.send(text);
+  await page.hears('You said: two');
+  expect(page.texts).toContain('You said: one');
+  expect(page.texts.some((text) => text.startsWith('Context Usage'))).toBe(true);
+});
+
 test.concurrent.each(BOTH)('%s says that its context is full, or that the person wanted the summary', async (agent) => {
   const page = await chat(agent);
   const isAutomatic = () => page.status.compacting?.automatic;
@@ -215,10 +249,9 @@ test.concurrent('Claude Code forgets a conversation that is cleared, and tells w
   expect(first).toBeGreaterThan(0);
   const { sessionID, contextWindow } = page.info;
   await page.send('/clear');
-  await until('the end', () => page.sorted.length === 0);
   await page.send('again');
   await page.hears('You said: again');
-  expect(page.texts).toEqual(['You said: again']);
+  expect([page.written, page.texts]).toEqual([['again: received'], ['You said: again']]);
   expect(page.info.sessionID).not.toBe(sessionID);
   expect(page.info.contextWindow).toBe(contextWindow);
   await page.send('/context');
@@ -230,6 +263,27 @@ test.concurrent('Claude Code forgets a conversation that is cleared, and tells w
   await page.hears('You said: more');
   expect(cost()[0]).toBeLessThan(2 * first!);
   expect(page.texts.filter((text) => text.startsWith('Context Usage'))).toHaveLength(1);
+});
+
+test.concurrent.each(BOTH)('%s: what waits to be read comes along into another conversation', async (agent) => {
+  const before = await chat(agent);
+  await before.send(`colours of ${agent}`);
+  await before.hears(`You said: colours of ${agent}`);
+  await client.change(before.card.workspace, { kind: 'discardNodes', nodes: [before.card.node] });
+  const page = await chat(agent);
+  await page.send('slow');
+  await until('work', () => page.status.busy);
+  await page.send('hello');
+  await page.post('conversations');
+  const offered = () => page.last.conversations as ChatConversation[] | undefined;
+  await until('the list', offered);
+  const { id } = offered()!.find(({ title }) => title.includes(`colours of ${agent}`))!;
+  page.last = {};
+  await page.post('resume', { id });
+  await page.live();
+  expect(page.written).toEqual([`colours of ${agent}: received`, 'hello: failed']);
+  await page.post('resend', { id: page.sorted.at(-1)!.id });
+  await page.hears('You said: hello');
 });
 
 test.concurrent.each(BOTH)('%s in a service that fails says so once, and why', async (agent) => {

@@ -1,4 +1,5 @@
 // What the person has chosen for a card's agent. It holds when the agent starts again, in the terminal as in the chat.
+import type { ChatInfo } from '../../shared/chat.ts';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 
 export interface Choices {
@@ -24,6 +25,16 @@ const LEVEL = /^[a-z]{1,20}$/;
 /** Claude Code takes it only once it runs; in a terminal the person turns it on. */
 export const ULTRACODE = 'ultracode';
 const MODE = /^[A-Za-z]{1,40}$/;
+
+/** As a chat's page shows them. */
+export function shownChoices({ model, effort, mode, fast }: Choices, { models }: ChatInfo): Partial<ChatInfo> {
+  return {
+    ...(model && { model, currentModel: models?.find(({ value }) => value === model)?.value }),
+    ...(effort && (effort === ULTRACODE ? { ultracode: true } : { effort, ultracode: false })),
+    ...(mode && { permissionMode: mode }),
+    ...(fast !== undefined && { fastMode: fast ? 'on' : 'off' }),
+  };
+}
 
 /** Each value is one argument with its option, so that none can pass for another option. */
 export function chosenOptions(agent: CodingAgent, { model, effort, mode }: Choices): string[] {

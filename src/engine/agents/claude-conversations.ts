@@ -2,7 +2,7 @@
 // FOLDER is the working folder's path with every character but letters and digits written as a hyphen. Titles are lines of
 // their own: the last one holds, a person's before one that the agent made.
 import type { TailMessage } from '../../shared/history.ts';
-import { textIn, titleOf } from './json-text.ts';
+import { textIn, titleOf, withoutCommands } from './json-text.ts';
 import {
   FileCache,
   messagesAtEnd,
@@ -29,10 +29,15 @@ const SPOKEN = '"isSidechain": ?false.*"role": ?"(user|assistant)"';
 const WANTED = ['question', 'plan', 'command', 'file_path', 'url'];
 const TITLES = '"type": ?"(custom-title|ai-title|summary)"';
 
+/** An order that became a question to the agent; those for the program itself begin with their names. */
+const ORDER = /^<command-message>[^]*?<command-name>(.*?)<\/command-name>\s*(?:<command-args>([^]*?)<\/command-args>)?/;
+
 /** What the person typed; other lines of the kind hold results of tools, commands and notes for the agent. */
 export function promptIn(line: string): string | null {
   if (/"tool_result"|"isMeta": ?true|"isCompactSummary": ?true|"isSidechain": ?true/.test(line)) return null;
-  const text = textIn(line, 'content', 'text')?.trim();
+  const text = textIn(withoutCommands(line), 'content', 'text')?.trim();
+  const [, order, about = ''] = ORDER.exec(text ?? '') ?? [];
+  if (order) return `${order} ${about}`.trim();
   return text && !/^(<[a-z]|Caveat:|\[Request interrupted)/.test(text) ? text : null;
 }
 

@@ -1,7 +1,7 @@
 // Codex keeps a conversation as sessions/YYYY/MM/DD/rollout-TIME-ID.jsonl below the account's folder. The first line tells
 // the working folder; names stand in session_index.jsonl, the latest line of a conversation last.
 import type { TailMessage } from '../../shared/history.ts';
-import { textIn, titleOf } from './json-text.ts';
+import { textIn, titleOf, withoutCommands } from './json-text.ts';
 import {
   FileCache,
   messagesAtEnd,
@@ -144,7 +144,7 @@ function wantedIn(call: string): string {
   return textIn(asks, 'cmd', 'command') ?? /^\*\*\* \w+ File: (.+)$/m.exec(input)?.[1] ?? '';
 }
 
-const promptIn = (line: string): string | null => textIn(line, 'message', 'text')?.trim() || null;
+const promptIn = (line: string): string | null => textIn(withoutCommands(line), 'message', 'text')?.trim() || null;
 
 function messageIn(line: string): TailMessage | null {
   const text = promptIn(line);

@@ -21,6 +21,7 @@ const write = (path: string, lines: (object | string)[]): void => {
   writeFileSync(join(home, path), text);
 };
 const huge = { type: 'novidade', data: 'x'.repeat(3_000_000) };
+const part = (text: string) => ({ type: 'text', text });
 const said = (content: unknown, more = {}) => ({ type: 'user', message: { role: 'user', content }, ...more });
 
 test.each(ways)('Claude Code, %s', async (_, files) => {
@@ -53,6 +54,17 @@ test.each(ways)('Claude Code, %s', async (_, files) => {
       ],
     ],
     ['d', '', [huge, 'not json']],
+    [
+      'g',
+      '/review o menu',
+      [
+        said('<command-name>/clear</command-name>\n<command-message>clear</command-message>'),
+        said(
+          '<command-message>review</command-message>\n<command-name>/review</command-name>\n<command-args>o menu</command-args>',
+        ),
+      ],
+    ],
+    ['h', 'por quê?', [said(['<bash-input>ls</bash-input>', '<bash-stdout>"a"</bash-stdout>', 'por quê?'].map(part))]],
     ['e', '', []],
   ];
   for (const [id, , lines] of titles) write(`.claude/projects/-srv-meu-site/${id}.jsonl`, lines);

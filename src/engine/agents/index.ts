@@ -126,9 +126,13 @@ export class Agents {
     const countCards = (): void => void (accounts.all.length > 0 && accountArea.announce());
     workspaces.changed.on((change) => {
       countCards();
+      if (change.gone.length + change.come.length > 0) attention.tell();
       follow(change, agents, restarts);
     });
-    workspaces.listed.on(countCards);
+    workspaces.listed.on(() => {
+      countCards();
+      attention.tell();
+    });
     const session = running.conversationIn.bind(running);
     return [agents.area, accountArea.area, attentionArea(attention, session, tasks), this.chats.area];
   }

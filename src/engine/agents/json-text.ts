@@ -6,6 +6,10 @@ export function textIn(line: string, ...names: readonly string[]): string | null
   return written === undefined ? null : unescaped(written);
 }
 
+/** Without the person's own commands and what they printed, which came to the agent with their words. */
+export const withoutCommands = (line: string): string =>
+  line.replace(/"text": ?"<bash-(?:input|stdout)>(?:[^"\\]|\\.)*"/g, '"":""');
+
 function unescaped(written: string): string {
   try {
     return JSON.parse(`"${written.replace(/\\u[0-9a-fA-F]{0,3}$/, '')}"`) as string;

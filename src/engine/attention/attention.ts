@@ -10,7 +10,7 @@ import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts'
 import { StateEvent } from '../state-event.ts';
 import type { ViewState } from '../workspaces/view-state.ts';
 import type { Judge } from './judge.ts';
-import type { Alert, KeptAlerts } from './kept-alerts.ts';
+import type { Alert, KeptAlerts, KeptSign } from './kept-alerts.ts';
 import type { Reach } from './reach.ts';
 import type { AgentSigns, Ending, Sign } from './signs.ts';
 import { stepBetween } from './step.ts';
@@ -59,6 +59,18 @@ interface Followed {
   readonly since: string;
 }
 
+/** What an agent wants to do, and only the person may allow. */
+interface Wish {
+  readonly card: string;
+  readonly text: string;
+  /** Raised once, when the person is elsewhere. */
+  alert: Alert | null;
+}
+
+/** Its subagents go on after its turn. They wake it when they have finished. */
+const hasHelpers = ({ agent, sign }: Pick<Followed, 'agent' | 'sign'>): boolean =>
+  sign.doing === 'behind' && (agent.work?.kind === 'agents' || agent.work?.kind === 'workflow');
+
 const KEPT_LINES = 40;
 /** Longer than the next look at a terminal takes: an answer given just before the person left is noticed by then. */
 const LEFT_MS = 5000;
@@ -71,10 +83,12 @@ export class Attention {
   private readonly followed = new Map<string, Followed>();
   private readonly alerts = new Map<string, Alert>();
   /** What agents did when this program last ended, until they are seen again. */
-  private readonly before = new Map<string, Sign>();
+  private readonly before = new Map<string, KeptSign>();
   /** Alerts that are about to be raised, by card. */
-  private readonly coming = new Map<string, { timer: NodeJS.Timeout }>();
-  /** Cards whose agent waits for an answer that only the window asks for. */
+  private readonly coming = new Map<string, { timer: NodeJS.Timeout | undefined }>();
+  /** They wait for an answer that only the window asks for. */
+  private readonly wishes = new Set<Wish>();
+  /** Their alerts, by card. */
   private readonly requests = new Map<string, Alert>();
   /** Cards whose question the person has seen: it still waits when they leave without an answer. */
   private readonly unanswered = new Set<string>();
@@ -105,9 +119,9 @@ export class Attention {
 
   /** Whether an agent may change what it does without anybody touching its card. */
   get isBusy(): boolean {
-    return (
-      this.coming.size > 0 || [...this.followed.values()].some(({ sign }) => ['working', 'behind'].includes(sign.doing))
-    );
+    const isThere = (card: string): boolean => this.options.cards.get(card) !== undefined;
+    const isActive = ({ sign }: Followed): boolean => sign.doing === 'working' || sign.doing === 'behind';
+    return this.coming.size > 0 || [...this.followed].some(([card, one]) => isActive(one) && isThere(card));
   }
 
   /** Runs before the machines are looked at. */
@@ -141,15 +155,17 @@ export class Attention {
     this.tell();
   }
 
-  /** Calls the person to their window, which asks them something for the card's agent. Answers what to call afterwards. */
+  /**
+   * Calls the person to their window, which asks them something for the card's agent, also when they leave without an answer.
+   * Answers what to call afterwards.
+   */
   request(card: string, text: string): () => void {
-    if (this.options.screen()?.frontmost === true || !this.allows('asking')) return () => {};
-    const alert: Alert = { kind: 'asking', reason: 'Pediu permissão', text, since: new Date().toISOString() };
-    this.requests.set(card, alert);
-    this.tell();
-    this.notify(card, alert);
+    const wish: Wish = { card, text, alert: null };
+    this.wishes.add(wish);
+    this.call(wish);
     return () => {
-      if (this.requests.get(card) === alert) this.requests.delete(card);
+      this.wishes.delete(wish);
+      if (this.requests.get(card) === wish.alert) this.requests.delete(card);
       this.tell();
     };
   }
@@ -163,6 +179,7 @@ export class Attention {
 
   /** The person looks at something else. */
   looked(): void {
+    for (const wish of this.wishes) this.call(wish);
     for (const [card, { agent, sign }] of this.followed) {
       if (sign.doing !== 'asking') continue;
       if (this.isSeen(card)) this.unanswered.add(card);
@@ -207,16 +224,22 @@ export class Attention {
     const last = this.followed.get(card);
     if (last && last.agent.pid !== agent.pid) this.left(card); // another one has begun in its place
     const before = this.followed.get(card);
-    const step = stepBetween(before?.sign ?? this.before.get(card), sign);
-    this.before.delete(card);
+    const step = stepBetween(before?.sign ?? this.takeBefore(agent), sign);
     const since = before?.sign.doing === sign.doing ? before.since : new Date().toISOString();
     this.followed.set(card, { agent, sign, since });
     if (!step) return;
     this.note(card, `${sign.doing} ${JSON.stringify(step)}`);
     this.drop(card);
     if (step.kind === 'ask') this.announce(agent, 'asking', 0);
-    if (step.kind === 'end') this.announce(agent, 'done', step.after);
+    if (step.kind === 'end') this.announce(agent, 'done', hasHelpers({ agent, sign }) ? null : step.after);
     if (step.kind === 'end' && sign.doing === 'behind') void this.consult(agent).catch(report);
+  }
+
+  /** What it did when this program last ended. The computer may have been off since, and another one began in its place. */
+  private takeBefore({ card, pid }: Watched): Sign | undefined {
+    const before = this.before.get(card.id);
+    this.before.delete(card.id);
+    return before?.pid === undefined || before.pid === pid ? before : undefined;
   }
 
   /** The agent has ended. That it had finished its work still holds. */
@@ -237,8 +260,10 @@ export class Attention {
     this.alerts.delete(card);
   }
 
-  private announce(agent: Watched, kind: Alert['kind'], after: number): void {
-    const coming = { timer: setTimeout(() => this.raise(agent, kind, coming).catch(report), after).unref() };
+  /** `after`: null when time alone does not raise it. */
+  private announce(agent: Watched, kind: Alert['kind'], after: number | null): void {
+    const raise = (): void => void this.raise(agent, kind, coming).catch(report);
+    const coming = { timer: after === null ? undefined : setTimeout(raise, after).unref() };
     this.coming.set(agent.card.id, coming);
   }
 
@@ -287,6 +312,15 @@ export class Attention {
     this.notify(card, alert);
   }
 
+  private call(wish: Wish): void {
+    if (wish.alert || this.options.screen()?.frontmost === true || !this.allows('asking')) return;
+    const { card, text } = wish;
+    wish.alert = { kind: 'asking', reason: 'Pediu permissão', text, since: new Date().toISOString() };
+    this.requests.set(card, wish.alert);
+    this.tell();
+    this.notify(card, wish.alert);
+  }
+
   private notify(node: string, { reason, text }: Alert): void {
     const { cards, events } = this.options;
     const card = cards.get(node);
@@ -310,10 +344,11 @@ export class Attention {
 
   private work(): Work {
     const { cards, node, isConnected } = this.options;
-    const working = [...this.followed].flatMap(([id, { agent, sign, since }]) => {
+    const working = [...this.followed].flatMap(([id, followed]) => {
       const card = cards.get(id);
-      return card && sign.doing === 'working' && isConnected(card.terminal.target)
-        ? [{ ...card, since, work: agent.work }]
+      const isAtWork = followed.sign.doing === 'working' || hasHelpers(followed);
+      return card && isAtWork && isConnected(card.terminal.target)
+        ? [{ ...card, since: followed.since, work: followed.agent.work }]
         : [];
     });
     const groups = working.flatMap(({ workspace, id }) => node(workspace, id)?.group ?? []);
@@ -329,7 +364,8 @@ export class Attention {
   /** Who asks is found again by its question. */
   private keep(): void {
     const { cards, kept } = this.options;
-    const signs = new Map([...this.before, ...[...this.followed].map(([card, { sign }]) => [card, sign] as const)]);
+    const seen = [...this.followed].map(([card, { agent, sign }]) => [card, { ...sign, pid: agent.pid }] as const);
+    const signs = new Map<string, KeptSign>([...this.before, ...seen]);
     const known = [...new Set([...this.alerts.keys(), ...signs.keys()])].filter((card) => cards.get(card));
     kept.write(
       known.flatMap((card) => {

@@ -1,11 +1,14 @@
 import { afterEach, assert, beforeEach, test, vi } from 'vitest';
+import type { Work } from '../../shared/attention.ts';
 import type { AgentInCard } from '../agents/running-agents.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
+import type { ViewState } from '../workspaces/view-state.ts';
 import { Attention, type AlertSettings } from './attention.ts';
+import type { KeptCard } from './kept-alerts.ts';
 import type { Sign } from './signs.ts';
 import { SERVES_MS, WAKES_MS } from './step.ts';
 
-// An agent that has stopped while a command of its goes on: for whom does it wait?
+// Who is told of an agent that has stopped, and when. A command of its may go on: for whom does it wait then?
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -20,19 +23,27 @@ const CASES: [what: string, answer: boolean | null, judge: AlertSettings['judge'
   ['nobody is asked when the rules decide', true, 'rules', SERVES_MS],
 ];
 
+const SCREEN = { workspace: null, lifted: [], standard: [], selection: [], visible: null } as unknown as ViewState;
+let isInFront = false;
+const told: Record<string, unknown> = {};
 const ending = () => ({ reason: 'Terminou', text: 'Pronto…', message: 'Posso publicar?' });
 
-/** `looks`: what the agents in terminals are found to do. */
-const attentionOf = (judge: AlertSettings['judge'], answer: boolean | null, looks: Sign[] = []): Attention => {
+/** `looks`: what the agents in terminals are found to do. `kept`: by an earlier run of this program. */
+const attentionOf = (
+  judge: AlertSettings['judge'],
+  answer: boolean | null,
+  looks: Sign[] = [],
+  kept: KeptCard[] = [],
+): Attention => {
   const attention = new Attention({
     signs: { read: async () => new Map([[CARD.id, looks.shift()!]]), ending: async () => ending(), forget: () => {} },
     reach: { keep: () => {} },
     cards: { get: () => CARD },
-    events: { send: () => {} },
-    kept: { read: () => [], write: () => {}, settings: null },
+    events: { send: (name, payload) => void (told[name] = payload) },
+    kept: { read: () => kept, write: () => {}, settings: null },
     judge: async (message) => (message === 'Posso publicar?' ? answer : null),
     node: () => undefined,
-    screen: () => null,
+    screen: () => ({ ...SCREEN, frontmost: isInFront }),
     wasOpened: () => true,
     isConnected: () => true,
   });
@@ -69,4 +80,42 @@ test('an agent that takes the place of another one has not finished anything', a
   await look(3);
   await vi.advanceTimersByTimeAsync(WAKES_MS);
   assert.isEmpty(attention.items);
+});
+
+test.each([
+  ['the same agent', 1, 1],
+  ['another one, since the computer was off', 2, 0],
+])('who worked when this program ended has finished, if it is %s', async (_, pid, alerts) => {
+  const kept = { card: CARD.id, alert: null, sign: { ...sign('working', '10'), pid: 1 } };
+  const attention = attentionOf('rules', null, [sign('still', '20')], [kept]);
+  await attention.follow(CARD.terminal.target, [{ card: CARD, running: { pids: [pid] } } as unknown as AgentInCard]);
+  await vi.advanceTimersByTimeAsync(1);
+  assert.lengthOf(attention.items, alerts);
+});
+
+test('an agent is at work as long as its subagents are, and has finished when they have', async () => {
+  const attention = attentionOf('rules', null);
+  const atWork = (): readonly string[] => (told['work.changed'] as Work).cards;
+  attention.followChat(CARD, sign('working', '1'), ending, { kind: 'turn' });
+  attention.followChat(CARD, sign('behind', '1'), ending, { kind: 'agents', count: 2 });
+  await vi.advanceTimersByTimeAsync(10 * SERVES_MS);
+  assert.deepEqual([attention.items.length, atWork()], [0, [CARD.id]]);
+  attention.followChat(CARD, sign('still', '1'), ending, { kind: 'turn' });
+  await vi.advanceTimersByTimeAsync(WAKES_MS);
+  assert.deepEqual([attention.items.length, atWork()], [1, []]);
+});
+
+test('what only the person may allow calls them when they leave without an answer, and once', () => {
+  const attention = attentionOf('rules', null);
+  isInFront = true;
+  const answered = attention.request(CARD.id, 'npm publish');
+  attention.looked();
+  assert.isEmpty(attention.items);
+  isInFront = false;
+  attention.looked();
+  assert.deepInclude(attention.items[0], { kind: 'asking', text: 'npm publish' });
+  attention.clear(CARD.id);
+  attention.looked();
+  assert.isEmpty(attention.items);
+  answered();
 });

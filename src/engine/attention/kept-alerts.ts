@@ -18,10 +18,15 @@ const SCHEMA = `
 
 export type Alert = Pick<AttentionItem, 'kind' | 'reason' | 'text' | 'since'>;
 
+/** With the process that gave it, where that is known. */
+export interface KeptSign extends Sign {
+  readonly pid?: number | undefined;
+}
+
 export interface KeptCard {
   readonly card: string;
   readonly alert: Alert | null;
-  readonly sign: Sign | null;
+  readonly sign: KeptSign | null;
 }
 
 export class KeptAlerts {

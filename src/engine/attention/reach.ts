@@ -1,5 +1,5 @@
 // Keeps the servers connected on which the person has agents, also while none of their cards is open. It never asks the
-// person anything: a server that needs them waits until they open a card there.
+// person anything: a server that needs them waits until they have opened a card there, or mended its settings.
 import { codingAgent } from '../../shared/coding-agents.ts';
 import { machineKey, type Target } from '../../shared/target.ts';
 import { EngineError } from '../method.ts';
@@ -10,7 +10,7 @@ const FIRST_WAIT_MS = 60_000;
 const LONGEST_WAIT_MS = 900_000;
 
 export class Reach {
-  private readonly places: Pick<Places, 'of' | 'isConnected'>;
+  private readonly places: Pick<Places, 'reach' | 'isConnected'>;
   private readonly cards: Pick<TerminalCards, 'all'>;
   /** When each server that could not be reached is tried again. */
   private readonly waits = new Map<string, { until: number; length: number }>();
@@ -33,11 +33,12 @@ export class Reach {
     const length = Math.min((this.waits.get(key)?.length ?? FIRST_WAIT_MS / 2) * 2, LONGEST_WAIT_MS);
     this.waits.set(key, { until: Infinity, length }); // one try at a time
     try {
-      await this.places.of(target);
+      await this.places.reach(target);
       this.waits.delete(key);
     } catch (error) {
       const needsPerson = error instanceof EngineError && error.code === 'refused';
-      if (!needsPerson) this.waits.set(key, { until: Date.now() + length, length });
+      if (needsPerson) this.waits.delete(key);
+      else this.waits.set(key, { until: Date.now() + length, length });
     }
   }
 }

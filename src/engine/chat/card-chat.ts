@@ -1,5 +1,4 @@
 // One card's chat: between its page, which comes and goes, and its agent, which goes on.
-import { randomUUID } from 'node:crypto';
 import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
@@ -16,7 +15,7 @@ import { Conversation } from './conversation.ts';
 import type { KeptChats } from './kept-chats.ts';
 import type { Markup } from './markup.ts';
 import type { LeftAgents } from './left-agents.ts';
-import { Outbox } from './outbox.ts';
+import { isOrder, Outbox } from './outbox.ts';
 import { PageOrders, type OrdersHost } from './page-orders.ts';
 import { PageState } from './page-state.ts';
 import { PageView } from './page-view.ts';
@@ -91,8 +90,10 @@ export class CardChat {
       agent: () => (!this.link.isLive ? 'away' : this.turns.isWorking ? 'working' : 'resting'),
       give: (messages) => {
         this.turns.work();
-        const heard = this.orders.commands.takeHeard().map((text) => ({ id: randomUUID(), text, images: [] }));
-        this.link.driver!.send([...heard, ...messages]);
+        const last = messages.at(-1)!;
+        const heard = isOrder(last) ? [] : this.orders.commands.takeHeard();
+        // behind the person's words, by which the conversation is known
+        this.link.driver!.send([...messages, ...heard.map((text) => ({ id: last.id, text, images: [] }))]);
       },
       interrupt: () => this.link.driver?.interrupt(),
       keep: (unread) => kept.keepUnread(id, unread),

@@ -23,7 +23,7 @@ export interface ChatsOptions extends SurroundingsOptions {
   readonly kept: KeptChats;
   readonly events: Events;
   readonly cards: TerminalCards;
-  readonly workspaces: Pick<Workspaces, 'change' | 'changed'>;
+  readonly workspaces: Pick<Workspaces, 'change' | 'changed' | 'listed'>;
   readonly attention: Pick<Attention, 'followChat'>;
   /** Something has been said in the card. */
   inConversation(card: TerminalCard): void;
@@ -48,6 +48,8 @@ export class Chats {
     this.surroundings = new Surroundings(options);
     this.kept = options.kept;
     options.workspaces.changed.on(() => this.follow());
+    // nobody heard of an agent that went on in an archived workspace
+    options.workspaces.listed.on(() => this.chats.forEach((chat) => this.signed(chat)));
     this.area = {
       features: ['chat'],
       methods: {
@@ -121,7 +123,8 @@ export class Chats {
     const chat = this.chats.get(card);
     if (chat?.isActive) this.leave(chat);
     await this.leaving.get(card);
-    if (!this.options.cards.get(card)) this.chats.delete(card); // read anew if the card comes back
+    if (this.options.cards.get(card) || !this.chats.delete(card)) return;
+    this.kept.lose(card); // all is read anew if the card comes back
   }
 
   /** For whoever ends the sessions of cards: an agent in a chat is one too. */

@@ -13,7 +13,7 @@ const SCHEMA = `
     card text primary key,
     -- what the person has sent and no agent has begun to read, as a list
     messages text not null,
-    -- the same of an engine that has ended: it goes back into the message box
+    -- the same of a chat that has ended: it goes back into the message box
     lost text not null default '[]'
   );
 `;
@@ -35,7 +35,9 @@ export class KeptChats {
 
   /** Forgets cards that are neither on a canvas nor closed. */
   clean(): void {
-    this.db.exec('delete from card_chats where card not in (select id from nodes union select node from closed_cards)');
+    for (const table of ['card_chats', 'card_sent']) {
+      this.db.exec(`delete from ${table} where card not in (select id from nodes union select node from closed_cards)`);
+    }
   }
 
   draft(card: string): string {
@@ -57,7 +59,7 @@ export class KeptChats {
     this.forgetRead();
   }
 
-  /** What nobody had read when this program last ended. It is told once. */
+  /** What nobody had read when the card's chat last ended. It is told once. */
   takeLost(card: string): ChatUnread[] {
     const lost = this.db.prepare('select lost from card_sent where card = ?').pluck().get(card);
     if (lost === undefined || lost === '[]') return [];
@@ -83,9 +85,11 @@ export class KeptChats {
       .run(card, JSON.stringify({ ...this.choices(card), ...choices, ...(choices.mode && { modeAt: Date.now() }) }));
   }
 
-  /** The program that had taken them is no more. */
-  private lose(): void {
-    const left = this.db.prepare("select card, messages, lost from card_sent where messages <> '[]'").all();
+  /** The chat that had taken them is no more; without a name all of them, since this program has begun anew. */
+  lose(one: string | null = null): void {
+    const left = this.db
+      .prepare("select card, messages, lost from card_sent where messages <> '[]' and card = ifnull(?, card)")
+      .all(one);
     const put = this.db.prepare("update card_sent set messages = '[]', lost = ? where card = ?");
     for (const { card, messages, lost } of left as { card: string; messages: string; lost: string }[]) {
       const all = [...(JSON.parse(lost) as ChatUnread[]), ...(JSON.parse(messages) as ChatUnread[])];

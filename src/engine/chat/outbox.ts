@@ -23,6 +23,10 @@ interface Waiting extends PersonMessage {
 
 type Fate = 'received' | 'queued' | 'dropped' | 'failed' | null;
 
+/** One for the program itself, such as "/clear". It is no order among other words. */
+export const isOrder = ({ text, images }: PersonMessage): boolean =>
+  images.length === 0 && /^\/[\w:-]+(\s|$)/.test(text);
+
 const withFate = ({ id, text, images }: UserItem, fate: Fate): UserItem => ({
   ...{ kind: 'user', id, text, ...(images && { images }) },
   streaming: fate === null || fate === 'queued',
@@ -78,12 +82,15 @@ export class Outbox {
     return true;
   }
 
-  /** Hands over what waits, when the agent rests: all of it at once, so that the last word counts. */
+  /** Hands over what waits, when the agent rests: all of it at once, so that the last word counts. Orders go alone. */
   next(): void {
     if (this.hands.agent() !== 'resting' || this.waiting.length === 0) return;
     const urgent = this.waiting.filter((message) => message.urgent);
-    const messages = (urgent.length > 0 ? urgent : this.waiting).map((message) => this.moved(message));
-    this.waiting = urgent.length > 0 ? this.waiting.filter((message) => !message.urgent) : [];
+    const ready = urgent.length > 0 ? urgent : this.waiting;
+    const order = ready.findIndex(isOrder);
+    const now = order < 0 ? ready : ready.slice(0, Math.max(order, 1));
+    this.waiting = this.waiting.filter((message) => !now.includes(message));
+    const messages = now.map((message) => this.moved(message));
     this.given = [...this.given, ...messages];
     this.hands.give(messages);
   }
@@ -122,9 +129,12 @@ export class Outbox {
   }
 
   /** A message that waited stands where the agent reads it. */
-  private moved(message: PersonMessage): PersonMessage {
-    const item = this.page.conversation.get(message.id);
-    if (item?.kind !== 'user' || !item.queued) return message;
+  private moved(message: Waiting): PersonMessage {
+    const { conversation } = this.page;
+    const item = conversation.get(message.id);
+    const [last] = conversation.backwards();
+    const hasWaited = item?.kind === 'user' && (item.queued || (message.urgent && item !== last));
+    if (!hasWaited) return message;
     const id = randomUUID();
     this.page.remove(message.id);
     this.page.put({ ...withFate(item, null), id });

@@ -7,7 +7,7 @@ import { reasonOf } from '../../shared/protocol.ts';
 import { isKnownRefusal } from '../../shared/refusals.ts';
 import { report } from '../../shared/report.ts';
 import { say } from '../../shared/said.ts';
-import type { Choices } from '../agents/choices.ts';
+import { shownChoices, type Choices } from '../agents/choices.ts';
 import { told } from '../method.ts';
 import type { TerminalCard } from '../sessions/terminal-cards.ts';
 import type { AgentLink } from './agent-link.ts';
@@ -96,7 +96,7 @@ export class PageOrders {
       case 'taskOutput':
         return this.later(this.readOutput(message.id));
       case 'stopTask':
-        return this.later(this.driver.stopTask(message.id).then(() => page.report({})));
+        return this.later(this.driver.stopTask(message.id).finally(() => page.report({})));
 
       case 'btw':
         return this.aside.ask(message.question, surroundings.aside(card, message.question));
@@ -123,8 +123,7 @@ export class PageOrders {
         return this.later(this.driver.readUsage());
       case 'models':
         if (!message.reload || page.info.modelsReload !== 'restart') return this.later(this.driver.readModels());
-        must(!this.host.isWorking, 'O agente ainda trabalha.');
-        return this.host.startAgain();
+        return this.host.startAgainSoon();
       case 'retry':
       case 'restart':
         return this.host.startAgain(); // also an agent that works: it has fallen silent
@@ -166,7 +165,10 @@ export class PageOrders {
 
   private choose(choices: Choices): void {
     const { kept, link, page, card } = this.host;
-    if (!link.isLive) return kept.choose(card.id, choices); // it starts with them
+    if (!link.isLive) {
+      kept.choose(card.id, choices);
+      return page.tell(shownChoices(choices, page.info)); // it starts with them
+    }
     const chosen = link.driver!.choose(choices).then((left) => {
       kept.choose(card.id, choices);
       if (Object.keys(left).length === 0) return;
@@ -201,12 +203,12 @@ export class PageOrders {
 
   private async find(query: string): Promise<void> {
     const { page, surroundings, card } = this.host;
-    const { machine } = await surroundings.place(card);
-    const found = await this.files.find(machine, this.folder, query);
-    page.tell({ fileQuery: query, files: found }, true);
+    const { folder } = this;
+    const found = surroundings.place(card).then(({ machine }) => this.files.find(machine, folder, query));
+    page.tell({ fileQuery: query, files: await found.catch(() => []) }, true); // one is asked for with each letter
   }
 
-  private later(work: Promise<void>): void {
+  private later(work: Promise<unknown>): void {
     work.catch((error: unknown) => {
       if (!(error instanceof Error)) return report(error);
       const said = say('Não deu: %@', reasonOf(error));

@@ -30,6 +30,8 @@ export class PageState {
   status: ChatStatus = { busy: false };
   requests: readonly ChatRequest[] = [];
   aside: ChatAside | null = null;
+  /** Commands of the person of which the agent has not heard: they stand nowhere else. */
+  readonly unheard = new Set<string>();
   /** The last turn was cut off with its agent; shown when the conversation is read. */
   cutOff = false;
 
@@ -66,7 +68,7 @@ export class PageState {
 
   /** Takes a conversation as its agent keeps it. What the person has written meanwhile stays below it. */
   replace(conversation: Conversation): void {
-    const unsent = [...this.conversation.backwards()].filter(isUnsent).toReversed();
+    const { unread } = this;
     this.conversation = conversation;
     const last = [...conversation.backwards()].find(({ parent }) => parent === undefined);
     // an agent that was left behind may have come to its end by itself
@@ -75,7 +77,7 @@ export class PageState {
     }
     if (last) this.cutOff = false;
     this.settle(true);
-    for (const item of unsent) this.put(item);
+    for (const item of unread) this.put(item);
     this.reset();
   }
 
@@ -84,14 +86,22 @@ export class PageState {
     this.drop();
   }
 
-  /** The card takes another conversation. */
+  /** The card takes another conversation. What its agent has not heard from the person comes along. */
   forget(): void {
     const { contextUsed: _, contextParts: __, sessionID: ___, ...info } = this.info;
+    const { unread } = this;
     this.conversation = new Conversation();
+    for (const item of unread) this.conversation.put(item);
     this.info = info;
     this.status = { busy: false };
     this.requests = [];
     this.aside = null;
+  }
+
+  /** Nothing has been said yet, whatever the person has written. */
+  get isEmpty(): boolean {
+    for (const item of this.conversation.backwards()) if (!this.isUnread(item)) return false;
+    return true;
   }
 
   /** The items before a place. */
@@ -205,6 +215,14 @@ export class PageState {
     return items.toSorted((one, other) => one.pos! - other.pos!).map((item) => dressed(item, this.markup));
   }
 
+  private get unread(): ChatItem[] {
+    return [...this.conversation.backwards()].filter((item) => this.isUnread(item)).toReversed();
+  }
+
+  private isUnread(item: ChatItem): boolean {
+    return (item.kind === 'user' && !item.received && !item.dropped) || this.unheard.has(item.id);
+  }
+
   private get waiting(): ReadonlySet<string> {
     return new Set(this.requests.flatMap(({ toolUseID }) => toolUseID ?? []));
   }
@@ -234,5 +252,3 @@ export class PageState {
     for (const set of Object.values(this.changed)) set.clear();
   }
 }
-
-const isUnsent = (item: ChatItem): boolean => item.kind === 'user' && !item.received && !item.dropped;

@@ -81,7 +81,7 @@ export class Printed {
 export class ShellCommands {
   private readonly page: PageState;
   private readonly running = new Map<string, ShellCommand>();
-  private heard: string[] = [];
+  private untold: { readonly id: string; readonly texts: readonly string[] }[] = [];
 
   constructor(page: PageState) {
     this.page = page;
@@ -102,6 +102,7 @@ export class ShellCommands {
         show('running');
       }, SHOWN_EVERY_MS);
     };
+    this.page.unheard.add(id);
     show('running');
     let fault = '';
     const code = await start()
@@ -118,10 +119,8 @@ export class ShellCommands {
     this.running.delete(id);
     show(code === 0 ? 'done' : 'error', code);
     const { stdout, stderr } = printed.texts;
-    this.heard.push(
-      `<bash-input>${command}</bash-input>`,
-      `<bash-stdout>${stdout}</bash-stdout><bash-stderr>${stderr || fault}</bash-stderr>`,
-    );
+    const output = `<bash-stdout>${stdout}</bash-stdout><bash-stderr>${stderr || fault}</bash-stderr>`;
+    this.untold.push({ id, texts: [`<bash-input>${command}</bash-input>`, output] });
   }
 
   /** false when no such command runs. */
@@ -137,7 +136,10 @@ export class ShellCommands {
 
   /** What the agent has not heard of yet. */
   takeHeard(): string[] {
-    return this.heard.splice(0);
+    return this.untold.splice(0).flatMap(({ id, texts }) => {
+      this.page.unheard.delete(id);
+      return texts;
+    });
   }
 }
 

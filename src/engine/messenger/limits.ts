@@ -2,7 +2,7 @@
 // answer got lost may have gone out.
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
-import { WA_STANDARD, type WhatsAppLimits } from '../../shared/settings.ts';
+import { sanitizeWhatsAppLimits, type WhatsAppLimits } from '../../shared/settings.ts';
 
 const HOUR = 3600_000;
 const DAY = 24 * HOUR;
@@ -13,6 +13,7 @@ const SCHEMA = `
     agent text not null,
     at integer not null
   );
+  create table if not exists messenger_limits (limits text not null);
 `;
 
 export interface Sender {
@@ -27,8 +28,6 @@ interface Wait {
 }
 
 export class SendingLimits {
-  /** As the person has set them: the window tells them each time that it connects. */
-  current: WhatsAppLimits = WA_STANDARD;
   private readonly db: Database;
   private readonly now: () => number;
 
@@ -36,6 +35,19 @@ export class SendingLimits {
     this.db = db;
     this.now = now;
     db.exec(SCHEMA);
+  }
+
+  /** As the person has set them. The window tells them only some time after the start, and no looser ones may hold until then. */
+  get current(): WhatsAppLimits {
+    const kept = this.db.prepare('select limits from messenger_limits').pluck().get() as string | undefined;
+    return sanitizeWhatsAppLimits(kept === undefined ? null : JSON.parse(kept));
+  }
+
+  set current(limits: WhatsAppLimits) {
+    this.db.transaction(() => {
+      this.db.exec('delete from messenger_limits');
+      this.db.prepare('insert into messenger_limits values (?)').run(JSON.stringify(limits));
+    })();
   }
 
   /** How long the next message has to wait, in milliseconds. */

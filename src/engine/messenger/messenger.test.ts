@@ -118,8 +118,9 @@ test('free control is asked for once, and each conversation by itself', async ()
 });
 
 test('limits hold for each account: an agent waits a moment, and is told when the hour or the day is full', async () => {
-  const limits = new SendingLimits(new Database(':memory:'));
-  limits.current = { interval: 10, perHour: 2, perDay: 3 };
+  const db = new Database(':memory:');
+  new SendingLimits(db).current = { interval: 10, perHour: 2, perDay: 3 };
+  const limits = new SendingLimits(db); // they hold from the start of the next run
   const [one, two] = [
     { account: 'me', agent: 'a' },
     { account: 'me', agent: 'b' },

@@ -1,5 +1,6 @@
 // The first setup of this computer: which tools and accounts are there, and the one terminal in which the person installs or
 // signs in to another.
+import { isDeepStrictEqual } from 'node:util';
 import { CODING_AGENTS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { report } from '../../shared/report.ts';
 import {
@@ -145,19 +146,21 @@ export class Setup {
     this.isStopped = false;
     if (tool) this.failures.delete(tool);
     this.tell();
-    const watch = agent && !this.seen!.logins.get(agent) && this.watchLogin(agent, terminal);
+    const watch = agent && this.watchLogin(agent, terminal);
     void terminal.ended.then((code) => {
       if (watch) clearInterval(watch);
       return this.end(code);
     });
   }
 
-  /** Some agents wait for a key after the login; nobody has to press it. */
+  /** Some agents wait for a key after the login; nobody has to press it. Another account may take the place of the one before. */
   private watchLogin(agent: CodingAgent, terminal: RunTerminal): NodeJS.Timeout | undefined {
     if (!canSeeLogin(agent)) return undefined;
     const { computer } = this.options;
+    const before = this.seen!.logins.get(agent);
     const look = async (): Promise<void> => {
-      if (!(await loginOf(agent, computer, this.seen!.found))) return;
+      const login = await loginOf(agent, computer, this.seen!.found);
+      if (!login || isDeepStrictEqual(login, before)) return;
       clearInterval(timer);
       setTimeout(() => terminal.finish(), FAREWELL_MS).unref();
     };

@@ -23,6 +23,8 @@ export interface Place {
 export interface DistantMachine extends Machine {
   /** `fresh` first drops a connection that no longer answers. */
   connect(options: { fresh: boolean }): Promise<{ shell: string; home: string; tmux: boolean }>;
+  /** For those who ask again and again: a log-in that has just failed is not tried anew for them. */
+  reach(): Promise<unknown>;
   readonly environment: Readonly<Record<string, string>>;
 }
 
@@ -61,6 +63,12 @@ export class Places {
     }
     const servers = hasTmux ? DISTANT_TMUX : null; // it may have been installed since the first card
     return { ...known, tmux: servers, home, shell, env: machine.environment };
+  }
+
+  /** For whoever asks without the person: what they alone can mend is not tried again before they have. */
+  async reach(target: Target): Promise<void> {
+    if (target.kind === 'host') await this.host(target.alias).reach();
+    await this.of(target);
   }
 
   /** Other sessions of this computer than before: the old ones have all ended. */

@@ -38,25 +38,35 @@ export class ApprovalSheets {
   /** All that the engine has waiting. */
   replace(approvals: readonly Approval[]): void {
     const wanted = new Set(approvals.map(({ id }) => id));
-    for (const { id } of this.queue) if (!wanted.has(id)) this.done(id);
+    this.drop(({ id }) => !wanted.has(id));
     for (const approval of approvals) this.add(approval);
+    this.pump();
   }
 
   /** The request has ended, here or elsewhere. */
   done(id: string): void {
-    this.queue = this.queue.filter((approval) => approval.id !== id);
-    if (this.shown?.id === id) {
-      const { sheet } = this.shown;
-      this.shown = null;
-      this.ended.add(id);
-      sheet.close();
-    }
+    if (this.shown?.id === id) this.ended.add(id);
+    this.drop((approval) => approval.id === id);
     this.pump();
   }
 
-  /** Nothing waits for an answer any more. */
+  /** The engine cannot be reached. What still waits then comes again with its list. */
   reset(): void {
-    for (const { id } of this.queue) this.done(id);
+    this.drop(() => true);
+  }
+
+  /** The engine has not heard the answer, so it still waits for one. */
+  unheard(id: string): void {
+    this.ended.delete(id);
+  }
+
+  private drop(which: (approval: Approval) => boolean): void {
+    const { shown } = this;
+    const isGone = this.queue.some((approval) => approval.id === shown?.id && which(approval));
+    this.queue = this.queue.filter((approval) => !which(approval));
+    if (!isGone) return;
+    this.shown = null;
+    shown!.sheet.close();
   }
 
   private reply({ id }: Approval, answer: string): void {

@@ -46,6 +46,19 @@ test('requests come one by one, and each is answered once', async () => {
   expect(answers).toEqual([['a', 'free15']]);
 });
 
+test('what still waits when the engine is lost comes again with it, also after an answer that did not arrive', async () => {
+  for (const id of ['a', 'b']) sheets.add(request(id));
+  sheets.reset();
+  expect(shown()).toBeUndefined();
+  sheets.replace([request('a'), request('b')]);
+  expect(shown()).toBe('a');
+  await userEvent.click(document.querySelector('[name=refuse]')!);
+  sheets.reset();
+  sheets.unheard('a');
+  sheets.replace([request('a'), request('b')]);
+  expect(shown()).toBe('a');
+});
+
 test('no stray key answers; Escape refuses once the sheet has stood for a moment', async () => {
   const pass = ownTime();
   sheets.add(request('k'));

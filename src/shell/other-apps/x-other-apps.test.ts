@@ -189,12 +189,13 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     assert.deepEqual([editor.text, await new XClipboard(await XDisplay.connect()).readText()], ['', 'perdido']);
   });
 
-  test('what is selected is read, and nothing is lost where nothing is selected', async () => {
+  test('what is selected is read, and the person keeps what they had copied', async () => {
     const copied = new XClipboard(await XDisplay.connect());
     await copied.write({ 'text/plain': 'copiado antes' });
     assert.equal(await apps.selection(), '');
     assert.equal(await copied.readText(), 'copiado antes');
     editor.selected = 'um texto';
     assert.equal(await apps.selection(), 'um texto');
+    assert.equal(await copied.readText(), 'copiado antes');
   });
 });

@@ -83,15 +83,15 @@ export class XOtherApps implements OtherApps {
     return !terminal && this.display.isSameProgram(await this.clipboard.selectionOwner(), window);
   }
 
-  /** Has the program copy what is selected. It takes the clipboard only if there is something. */
+  /** Has the program copy what is selected. It takes the clipboard only if there is something, and the person has it back. */
   async selection(): Promise<string> {
     const { clipboard } = this;
     const before = await clipboard.readText();
     await clipboard.clear();
     const copied = within(COPY_PATIENCE, clipboard.lost);
-    if ((await this.press('Control', 'Insert')) && (await copied)) return clipboard.readText();
+    const text = (await this.press('Control', 'Insert')) && (await copied) ? await clipboard.readText() : '';
     if (before) await clipboard.write({ 'text/plain': before });
-    return '';
+    return text;
   }
 
   hold({ window }: FrontApp, heard: (key: 'Return' | 'Escape') => void): Disposer {

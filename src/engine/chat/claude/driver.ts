@@ -13,6 +13,7 @@ import type { ChatDriver, DriverEvents, PersonMessage, RequestAnswer } from '../
 import { text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
+import { SignsOfLife } from '../signs-of-life.ts';
 import { AGENT, type Speaker } from '../speaker.ts';
 import { activityOf } from '../steps.ts';
 import { Control } from './control.ts';
@@ -40,6 +41,7 @@ export class ClaudeDriver implements ChatDriver {
   private readonly requests: PendingRequests<Fields>;
   private readonly settings: ClaudeSettings;
   private readonly turn: ClaudeTurn;
+  private readonly life: SignsOfLife;
   private hasEnded = false;
 
   constructor(child: ChildProcessWithoutNullStreams, page: PageState, events: DriverEvents, choices: Choices) {
@@ -59,6 +61,7 @@ export class ClaudeDriver implements ChatDriver {
     });
     this.control = new Control((record) => this.child.send(record));
     this.settings = new ClaudeSettings(this.control, page);
+    this.life = new SignsOfLife(page, () => this.control.ask('get_settings'));
     this.ready = this.begin(choices);
   }
 
@@ -153,7 +156,8 @@ export class ClaudeDriver implements ChatDriver {
     const uuid = typeof record.uuid === 'string' ? record.uuid : randomUUID();
     switch (record.type) {
       case 'control_response':
-        return this.control.heard(record);
+        this.control.heard(record);
+        break;
       case 'control_request':
         return this.request(String(record.request_id), fieldsOf(record.request));
       case 'control_cancel_request':
@@ -183,6 +187,7 @@ export class ClaudeDriver implements ChatDriver {
       case 'result':
         return this.turn.finished(record);
       case 'conversation_reset':
+        this.turn.work(); // the order for it has been read
         this.page.forget();
         this.page.reset();
         return;
@@ -190,7 +195,7 @@ export class ClaudeDriver implements ChatDriver {
         this.page.tell(limitInfo(record, this.page.info));
         break;
     }
-    this.turn.sign();
+    this.life.heard();
   }
 
   private system(record: Fields, uuid: string): void {
@@ -249,6 +254,7 @@ export class ClaudeDriver implements ChatDriver {
 
   private exited(code: number, errors: string): void {
     this.hasEnded = true;
+    this.life.stop();
     this.turn.drop();
     this.control.close();
     this.requests.clear();

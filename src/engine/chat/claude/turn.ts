@@ -1,4 +1,4 @@
-// The turn of Claude Code: whether it works, what is over when it ends, and its signs of life meanwhile.
+// The turn of Claude Code: whether it works, and what is over when it ends.
 import { randomUUID } from 'node:crypto';
 import type { ResultStats } from '../../../shared/chat.ts';
 import type { ServiceFault } from '../../../shared/chat-status.ts';
@@ -8,7 +8,6 @@ import type { PageState } from '../page-state.ts';
 import { turnCost } from './info.ts';
 
 const STOP_MS = 10_000;
-const SIGN_OF_LIFE_MS = 10_000;
 
 export class ClaudeTurn {
   /** It has been given something, and has not begun with it. */
@@ -23,7 +22,6 @@ export class ClaudeTurn {
   private busy = false;
   private interrupted = false;
   private stopping: NodeJS.Timeout | undefined;
-  private lastSign = 0;
 
   /** `settle` ends what is open in the conversation. */
   constructor(page: PageState, events: DriverEvents, settle: () => void) {
@@ -88,16 +86,7 @@ export class ClaudeTurn {
     this.settle();
     this.page.report({ compacting: undefined });
     // after "/clear" there is nothing that could have ended
-    if (this.page.conversation.length > 0) this.page.put({ kind: 'result', id: randomUUID(), stats });
+    if (!this.page.isEmpty) this.page.put({ kind: 'result', id: randomUUID(), stats });
     this.events.turnEnded(how);
-  }
-
-  /** A page that hears nothing for a minute takes the agent for silent. */
-  sign(): void {
-    const { compacting } = this.page.status;
-    const now = performance.now();
-    if (!this.busy || now - this.lastSign < SIGN_OF_LIFE_MS) return;
-    this.lastSign = now;
-    this.page.report(compacting ? { compacting: { ...compacting, beats: compacting.beats + 1 } } : {});
   }
 }

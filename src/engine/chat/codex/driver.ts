@@ -7,7 +7,7 @@ import type { ServiceFault } from '../../../shared/chat-status.ts';
 import { reasonOf } from '../../../shared/protocol.ts';
 import { say } from '../../../shared/said.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
-import { isCodexMode, type Choices } from '../../agents/choices.ts';
+import { isCodexMode, shownChoices, type Choices } from '../../agents/choices.ts';
 import { serviceFault } from '../../agents/service-fault.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
@@ -23,6 +23,7 @@ import {
 import { records, text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
+import { SignsOfLife } from '../signs-of-life.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
 import { activityOf } from '../steps.ts';
 import { answerFor, answersAsText, QUESTIONS, requestOf, type Asked } from './approvals.ts';
@@ -46,6 +47,7 @@ export class CodexDriver implements ChatDriver {
   private readonly rpc: Rpc;
   private readonly requests: PendingRequests<Asked>;
   private readonly subagents: CodexSubagents;
+  private readonly life: SignsOfLife;
   private choices: Choices;
   /** The turn that runs; empty while its name is not known. */
   private turn: string | null = null;
@@ -64,9 +66,13 @@ export class CodexDriver implements ChatDriver {
     this.requests = new PendingRequests(page);
     this.subagents = new CodexSubagents(page);
     this.child = new AgentChild(child, {
-      record: (record) => this.rpc.heard(record),
+      record: (record) => {
+        this.rpc.heard(record);
+        this.life.heard();
+      },
       exited: (code, errors) => {
         this.hasEnded = true;
+        this.life.stop();
         clearTimeout(this.stopping);
         this.rpc.close();
         this.requests.clear();
@@ -77,6 +83,7 @@ export class CodexDriver implements ChatDriver {
       told: (method, params) => this.told(method, params),
       asked: (id, method, params) => this.request({ id, method, params }),
     });
+    this.life = new SignsOfLife(page, () => this.rpc.ask('thread/loaded/list'));
     this.ready = this.begin(conversation);
   }
 
@@ -114,16 +121,12 @@ export class CodexDriver implements ChatDriver {
 
   /** They go with the next message. */
   choose(choices: Choices): Promise<Choices> {
-    const { model, effort, mode, fast } = choices;
+    const { mode, fast } = choices;
     if (fast !== undefined) return Promise.reject(new AgentError(say('o Codex não tem um modo rápido aqui')));
     if (mode !== undefined && !isCodexMode(mode))
       return Promise.reject(new AgentError(say('o Codex não conhece este modo')));
     this.choices = { ...this.choices, ...choices };
-    this.page.tell({
-      ...(model && { model, currentModel: model }),
-      ...(effort && { effort }),
-      ...(mode && { permissionMode: mode }),
-    });
+    this.page.tell(shownChoices(choices, this.page.info));
     return Promise.resolve({});
   }
 

@@ -3,7 +3,7 @@ import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { Conversation } from '../conversation.ts';
 import { records, text } from '../loose.ts';
 import { AGENT, under, type Speaker } from '../speaker.ts';
-import { codexItem } from './items.ts';
+import { codexItem, commandsIn } from './items.ts';
 import type { Rpc } from './rpc.ts';
 import { CodexSubagents } from './subagents.ts';
 
@@ -20,6 +20,7 @@ export async function conversationOf(thread: Fields, rpc: Rpc): Promise<Conversa
         const told = await asked.catch(() => ({}) as Fields); // its row stands without them
         await replay(fieldsOf(told.thread), text(item.id));
       }
+      if (speaker === AGENT) for (const ran of commandsIn(item)) conversation.put(ran);
       const known = codexItem(item);
       if (known && (speaker === AGENT || known.kind !== 'user')) conversation.put({ ...known, ...under(speaker) });
       if (known?.kind === 'text') subagents.said(id, known.source);

@@ -38,14 +38,33 @@ const questionsIn = (questions: unknown): Fields[] =>
     options: texts(options).map((label) => ({ label })),
   }));
 
+const wordsIn = (content: unknown): string[] =>
+  records(content)
+    .filter(({ type }) => type === 'text')
+    .map((input) => text(input.text));
+
+const RAN = /^<bash-input>([^]*)<\/bash-input>$/;
+const PRINTED = /^<bash-stdout>([^]*)<\/bash-stdout><bash-stderr>([^]*)<\/bash-stderr>$/;
+
+/** The person's own commands, of which the agent heard with their next message. */
+export function commandsIn({ id, content }: Fields): ChatItem[] {
+  const told = wordsIn(content);
+  return told.flatMap((one, at): ChatItem[] => {
+    const [, command] = RAN.exec(one) ?? [];
+    if (command === undefined) return [];
+    const [, stdout = '', stderr = ''] = PRINTED.exec(told[at + 1] ?? '') ?? [];
+    const tool: ChatTool = { name: 'UserShell', input: { command }, status: 'done', result: { stdout, stderr } };
+    return [{ kind: 'tool', id: `${text(id)}:${at}`, tool }];
+  });
+}
+
 function person({ content }: Fields, id: string): ChatItem {
   const inputs = records(content);
   const images = inputs.flatMap(({ url }): ShownImage[] => {
     const [, type, data] = /^data:(image\/\w+);base64,(.*)$/s.exec(text(url)) ?? [];
     return type && data ? [{ type, data }] : [];
   });
-  const texts = inputs.filter(({ type }) => type === 'text').map((input) => text(input.text));
-  const words = texts.filter((one) => !/^<bash-(input|stdout)>/.test(one)); // what the agent was told of the person's commands
+  const words = wordsIn(content).filter((one) => !RAN.test(one) && !PRINTED.test(one));
   return {
     kind: 'user',
     id,

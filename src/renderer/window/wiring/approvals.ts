@@ -30,6 +30,8 @@ export class Approvals {
 
   private async answer(id: string, answer: string): Promise<void> {
     const reply = await api.request('approval.answer', { id, answer });
-    if ('err' in reply && reply.err.code !== 'not_found') report(new Error(`approval.answer: ${reply.err.msg}`));
+    if (!('err' in reply) || reply.err.code === 'not_found') return;
+    if (reply.err.code === 'lost') this.sheets.unheard(id);
+    else report(new Error(`approval.answer: ${reply.err.msg}`));
   }
 }
