@@ -194,6 +194,32 @@ test('a host of the person’s own configuration that is reached by a command is
   assert.isTrue((await client.ask<ServerTest>('server.test', { id })).ok);
 });
 
+test('a gate on the way of the person’s own command is not told the password of the server behind it', async () => {
+  const gate = await new SSHServer().start();
+  const account = new PasswordUser(gate.home);
+  try {
+    const own = `-o StrictHostKeyChecking=no -o UserKnownHostsFile=/dev/null -i ${gate.keyPath}`;
+    const command = `ssh ${own} -p ${gate.port} -W %h:%p ${account.name}@${gate.host}`;
+    mkdirSync(join(server.folder, '.ssh'));
+    const { host, port } = server;
+    const lines = ['Host atras', `HostName ${host}`, `Port ${port}`, `ProxyCommand ${command}`];
+    writeFileSync(join(server.folder, '.ssh/config'), `${lines.join('\n  ')}\n`);
+    await client.ask('server.import', { group: 'Do ssh' });
+    const { servers } = await client.ask<{ servers: Server[] }>('server.list');
+    await trustServer(client, { ...servers[0]!, auth: 'password' }, { password: account.password });
+
+    await gate.stop();
+    await gate.start(['PubkeyAuthentication no']); // it asks for a password from now on
+    await client.ask('server.test', { id: servers[0]!.id });
+    const log = gate.takeLog();
+    assert.include(log, account.name);
+    assert.notInclude(log, 'Accepted password');
+  } finally {
+    account.dispose();
+    await gate.dispose();
+  }
+});
+
 const newFingerprint = (): string => {
   const shown = execFileSync('ssh-keygen', ['-lf', join(server.folder, 'host.pub')], { encoding: 'utf8' });
   return shown.split(' ')[1]!;

@@ -163,7 +163,10 @@ export interface PortalNative {
   portalGo(guest: number, to: PortalGo): Promise<void>;
   portalView(guest: number, view: PortalView): void;
   portalTab(guest: number, tab: number, close?: boolean): void;
-  portalInput(guest: number, tab: number | null, input: PortalInput): Promise<PortalAnswer>;
+  /** `byAgent`: it is not the person who does it. */
+  portalInput(guest: number, tab: number | null, input: PortalInput, byAgent: boolean): Promise<PortalAnswer>;
+  /** The person's keys go elsewhere now. */
+  portalLeft(guest: number): void;
   /** With the system's clipboard, which the page itself does not reach. */
   portalEdit(guest: number, command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void>;
   portalFind(guest: number, text: string, forward: boolean, fresh: boolean): Promise<PortalFound>;

@@ -10,6 +10,8 @@ export type PortalSaid =
   | PortalSign
   | { kind: 'title'; title: string }
   | { kind: 'drag' }
+  /** The page has taken the pointer. */
+  | { kind: 'locked' }
   | { kind: 'ask'; id: number; permission: PortalPermission }
   | { kind: 'copied'; text: string; html: string };
 
@@ -23,4 +25,6 @@ export interface PortalHears {
   find(text: string, forward: boolean, fresh: boolean): PortalFound;
   /** Where the ports of the page's machine are to be found on this one. */
   ports(ways: Readonly<Record<string, number>>): void;
+  /** Gives the pointer back. */
+  unlock(): void;
 }

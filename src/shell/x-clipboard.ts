@@ -12,6 +12,11 @@ const PATIENCE = 3000;
 const TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING', 'TEXT'];
 /** The formats that a text is read in, the best first. `STRING` is Latin-1, whatever the desktop speaks. */
 const READ_TEXT = ['UTF8_STRING', 'text/plain;charset=utf-8', 'text/plain', 'STRING'];
+/** What is given back of another program's copy: some offer a dozen more, and take their time for each. */
+const GIVEN_BACK = [
+  ...TEXT,
+  ...['text/html', 'image/png', 'text/uri-list', 'x-special/gnome-copied-files', 'x-kde-passwordManagerHint'],
+];
 
 const DELETED = 1;
 
@@ -72,6 +77,17 @@ export class XClipboard implements SystemClipboard {
 
   clear(): Promise<void> {
     return this.own(new Map());
+  }
+
+  /** Empties it for a moment. What was copied comes back with the answer. */
+  async borrow(): Promise<() => Promise<void>> {
+    const content = new Map<number, Buffer>();
+    for (const { atom } of await this.offers('CLIPBOARD', GIVEN_BACK)) {
+      const bytes = await this.get('CLIPBOARD', atom);
+      if (bytes) content.set(atom, bytes);
+    }
+    await this.clear();
+    return async () => void (content.size > 0 && (await this.own(content)));
   }
 
   /** Leaves the content with the desktop's clipboard manager, if there is one: it would end with this process. */

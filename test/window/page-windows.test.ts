@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openScreen, type Screen } from './screen.ts';
@@ -44,9 +45,9 @@ afterAll(async () => {
 
 const boxOf = async (selector: string) => (await app.page.locator(selector).boundingBox())!;
 const page = () => boxOf(`.card[data-id="${portal}"] .pt-page`);
-const run = (code: string): Promise<unknown> =>
+const run = (code: string, card = portal): Promise<unknown> =>
   app.run(
-    `kestNative.portalAgentScript(__kest.portal('${portal}').guest, null, ${JSON.stringify(code)}, 'page').then(({ ok }) => ok)`,
+    `kestNative.portalAgentScript(__kest.portal('${card}').guest, null, ${JSON.stringify(code)}, 'page').then(({ ok }) => ok)`,
   );
 
 /** Pictures of the page may be a little off. */
@@ -107,6 +108,17 @@ test('a press lands where it shows, and the app keeps the keyboard', async () =>
   expect(await app.run('document.hasFocus() && document.activeElement.className')).toBe('pt-keys');
 });
 
+test('a page that has taken the pointer gives it back when the person goes on elsewhere', async () => {
+  const { x, y } = await page();
+  await run(`addEventListener('click', () => document.body.requestPointerLock(), { once: true })`);
+  screen.mouse('press', x + 200, y + 100);
+  screen.mouse('release', x + 200, y + 100);
+  await expect.poll(() => run('document.pointerLockElement !== null')).toBe(true);
+  const [, note] = await app.cards();
+  await app.run(`__kest.focusCard('${note!.id}')`);
+  await expect.poll(() => run('document.pointerLockElement !== null')).toBe(false);
+});
+
 test('text is selected by dragging, and the page stays where it is', async () => {
   const text = 'Um texto que alguém seleciona com o mouse';
   const style = 'position:absolute;left:10px;top:350px;width:400px;margin:0;padding-left:15px';
@@ -132,6 +144,18 @@ test('text is selected by dragging, and the page stays where it is', async () =>
     expect(await run('scrollY')).toBe(0);
   }
   await run(`document.querySelector('.more').remove()`);
+});
+
+test('a page pastes whatever was copied, and leaves it on the clipboard', async () => {
+  const file = join(app.folder, 'dist/icon.png');
+  await app.run(`kestNative.writeFilesClipboard(['${file}'])`);
+  await run(`addEventListener('paste', ({ clipboardData }) => (window.pasted = clipboardData.files[0]?.name))`);
+  const { x, y } = await page();
+  screen.mouse('press', x + 300, y + 100);
+  screen.mouse('release', x + 300, y + 100);
+  await app.page.keyboard.press('Control+KeyV');
+  await expect.poll(() => run('window.pasted')).toBe('icon.png');
+  expect(await app.run('kestNative.clipboardFiles()')).toEqual([{ path: file, isFolder: false }]);
 });
 
 test('what is dragged in a page arrives where it is dropped', async () => {
@@ -198,6 +222,28 @@ test('pages that open at the same time all show', async () => {
     };
     await expect.poll(shows).toBe(true);
   }
+});
+
+test('logins move to the profile that was chosen, whichever page comes to the front meanwhile', async () => {
+  const [target, url] = [{ kind: 'local' } as const, `http://localhost:${(server.address() as AddressInfo).port}/`];
+  const frame = { x: 0, y: 2500, w: 300, h: 300 };
+  const [other = ''] = await app.send(await app.run('__kest.current().id'), [
+    { kind: 'createPortal', frame, target, url },
+  ]);
+  await app.run(`__kest.centerOn(470, 2400, 1)`);
+  await app.until(`__kest.portal('${other}')?.state.title`);
+  await run(`void (document.cookie = 'login=ana')`);
+  const { id: profile } = await app.ask<{ id: string }>('portal.profiles.create', { name: 'Trabalho' });
+  await app.run(`(async () => {
+    const { guest } = __kest.portal('${other}');
+    const look = { size: { w: 300, h: 250 }, scale: 1, phone: false, dark: false, place: null };
+    let shown = false;
+    const timer = setInterval(() => kestNative.portalView(guest, { ...look, shown: (shown = !shown) }), 50);
+    await kestNative.portalMoveCookies('${portal}', '${profile}').finally(() => clearInterval(timer));
+  })()`);
+  expect(await run('document.cookie', other)).toBe('');
+  await app.send(await app.run('__kest.current().id'), [{ kind: 'setPortal', node: other, profile }]);
+  await expect.poll(() => run('document.cookie', other).catch(() => null)).toBe('login=ana');
 });
 
 test('a page out of view sleeps, and wakes for an agent', async () => {

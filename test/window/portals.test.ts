@@ -16,6 +16,7 @@ const PAGE = `<!doctype html><title>Loja</title><body style="margin:0">
 <input id="name"><select id="size"><option>P<option>M</select>
 <button id="sure" style="position:absolute;left:20px;top:160px" onclick="this.textContent = confirm('Apagar?')">?</button>
 <input id="range" type="range" value="0" style="position:absolute;left:20px;top:120px;width:200px;margin:0">
+<input id="file" type="file" style="position:absolute;left:20px;top:240px">
 <p id="line" style="position:absolute;left:20px;top:60px;margin:0;font:20px/30px monospace">uma linha de texto</p>`;
 
 const home = new CloudHome(); // with an agent that runs what it is told
@@ -29,7 +30,7 @@ beforeAll(async () => {
   server = createServer(({ headers, url }, response) => {
     if (url === '/never') return;
     const page = url === '/login' ? `<title>${headers.cookie ?? 'ninguém'}</title>` : PAGE;
-    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'set-cookie': 'who=ana; Max-Age=999' });
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'set-cookie': 'who=ana' });
     response.end(page);
   });
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
@@ -107,6 +108,26 @@ test('a page that asks something takes no click meanwhile, and Escape still answ
   await app.page.keyboard.press('Escape');
   await expect.poll(() => text('#sure')).toBe('false');
   expect(await text('#buy')).toBe('0');
+});
+
+test('what a page opens by itself takes no keys, neither its own nor those for another card', async () => {
+  const [used, other] = [await portal(address, 6000), await portal(address, 6600)];
+  await app.run(`__kest.centerOn(6500, 300, 0.8)`);
+  await click(used, 40, 12);
+  const own = `document.body.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))`;
+  const opens = [
+    `Object.assign(document.createElement('input'), { type: 'date' }).showPicker()`,
+    `document.querySelector('#size').dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))`,
+    `prompt('Senha?')`,
+  ];
+  for (const [index, code] of opens.entries()) {
+    await inPage(other, `void setTimeout(() => ${code}, 200)`);
+    await inPage(used, `void setTimeout(() => ${own}, 400)`);
+    for (let letter = 0; letter < 20; letter++) await app.page.keyboard.type(String(index), { delay: 40 });
+  }
+  await app.page.getByText('Senha?').waitFor();
+  const typed = [0, 1, 2].map((index) => String(index).repeat(20)).join('');
+  expect(await inPage(used, 'document.querySelector("#name").value')).toBe(typed);
 });
 
 test('the way back is open, and a page that is stopped leaves what the card said before', async () => {
@@ -230,9 +251,11 @@ test('an agent uses the page that a cable joins to its terminal', async () => {
   await app.send(workspace, [{ kind: 'connectNodes', from: agent!, to: id, connectionKind: 'context' }]);
   await app.until(`__kest.terminal('${agent}')?.lines.includes('[pronto]')`);
   await app.run(`__kest.centerOn(2050, 500, 0.8)`);
+  let choosers = 0; // they take the keyboard, and give the page whatever the person's next Enter finds
+  app.page.on('filechooser', () => choosers++);
   await app.type(
     agent!,
-    `kest portal click '#buy'; kest portal eval '"vendas: " + document.querySelector("#buy").textContent'`,
+    `kest portal click '#file'; kest portal click '#buy'; kest portal eval '"vendas: " + document.querySelector("#buy").textContent'`,
   );
   const printed = (line: string) => `__kest.terminal('${agent}').lines.some((one) => one.startsWith('${line}'))`;
   await app.until(printed('vendas: 1'));
@@ -243,6 +266,9 @@ test('an agent uses the page that a cable joins to its terminal', async () => {
   await app.type(agent!, `clear; kest portal answer yes; ${read}`);
   await app.until(printed('resposta: true'));
   expect(await app.run(`__kest.portal('${id}').notice`)).toBe('');
+  expect(choosers).toBe(0);
+  await click(id, 40, 250);
+  await expect.poll(() => choosers).toBe(1);
 });
 
 test('the header of its pane loads the page anew and shows it as on a phone', async () => {

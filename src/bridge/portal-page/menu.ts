@@ -8,7 +8,7 @@ const isField = (el: Element): boolean =>
 /** A right click for which the page has no menu of its own. */
 export function tellMenu(): void {
   addEventListener('contextmenu', (event) => {
-    if (event.defaultPrevented) return;
+    if (event.defaultPrevented || !event.isTrusted) return; // a page that opened it by itself would have the person paste
     event.preventDefault();
     const target = innermost(event);
     if (!target) return;

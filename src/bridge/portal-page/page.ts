@@ -7,6 +7,7 @@ import { tellCursor } from './cursor.ts';
 import { tellDrags } from './drags.ts';
 import { FindInPage } from './find.ts';
 import { chosen, tellFields } from './fields.ts';
+import { tellLocks, unlock } from './locks.ts';
 import { tellMenu } from './menu.ts';
 import { noticeClicked, tellNotices } from './notices.ts';
 import { answered, askFirst } from './permissions.ts';
@@ -23,11 +24,13 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
     hold,
     find: (text, forward, fresh) => find.run(text, forward, fresh),
     ports,
+    unlock,
   };
   Object.defineProperty(globalThis, PORTAL_HEAR, { value: Object.freeze(hear) });
   tellTitle();
   tellCursor();
   tellDrags();
+  tellLocks();
   tellMenu();
   tellFields();
   tellCopies();

@@ -9,6 +9,7 @@ import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync }
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fullPath } from '../full-path.ts';
+import { quoted } from '../quoted.ts';
 import type { ServerSettings } from './server-book.ts';
 
 /** Stands for the server in every command line. */
@@ -62,7 +63,7 @@ export function endLeftConnection(folder: string): void {
 }
 
 function clientConfig(server: ServerSettings, jump: string | null): string[] {
-  const own = server.proxyCommand === undefined ? [] : [`ProxyCommand ${server.proxyCommand}`];
+  const own = server.proxyCommand === undefined ? [] : [`ProxyCommand ${asking(server.proxyCommand)}`];
   return [
     `HostName ${server.host.replaceAll('%', '%%')}`,
     `Port ${server.port}`,
@@ -89,6 +90,10 @@ function clientConfig(server: ServerSettings, jump: string | null): string[] {
     ...(jump === null ? own : [`ProxyCommand ssh ${throughJump(jump, server).join(' ')}`]),
   ];
 }
+
+/** What another machine on the way asks is for the person: they gave the server's password for the server alone. */
+const asking = (command: string): string =>
+  `env -u SSH_ASKPASS -u SSH_ASKPASS_REQUIRE sh -c ${quoted(`exec ${command}`)}`;
 
 /** Only over the connection that is open: without it ssh would open one of its own, and ask for passwords again. */
 const ONLY_SHARED = ['-o', 'ControlMaster=no', '-o', 'ProxyCommand=false', '-o', 'LogLevel=ERROR'];

@@ -38,7 +38,7 @@ const apps = {
     return pasted;
   },
   copy: async (text: string) => note(`copy ${text}`),
-  press: async (key: string) => note(key),
+  press: async (_: FrontApp, key: string) => note(key),
 } as unknown as OtherApps;
 
 function open(apart: boolean): Anywhere {

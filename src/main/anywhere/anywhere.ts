@@ -158,7 +158,7 @@ export class Anywhere {
       const to = await apps.front();
       if (!to || this.host.isOurs(to)) return await this.host.tell({ kind: 'here' });
       // Only where something may be selected is it worth the wait.
-      const text = (await apps.maySelect(to)) && (await isDouble) ? await apps.selection() : null;
+      const text = (await apps.maySelect(to)) && (await isDouble) ? await apps.selection(to) : null;
       if (text !== '') await this.open(apps, to, text);
     } finally {
       this.second = null;
@@ -197,7 +197,7 @@ export class Anywhere {
   private async pressReturn(): Promise<void> {
     const { session } = this;
     this.close();
-    await session?.apps.press('Return');
+    await session?.apps.press(session.to, 'Return');
   }
 
   private async phrase(text: unknown): Promise<boolean> {

@@ -46,7 +46,7 @@ interface GuestPlace {
   arrivals: string;
 }
 
-/** A page that wants to write to the clipboard must have been used a moment ago. */
+/** A page that wants to write to the clipboard, or a file of the person's, must have been used by them a moment ago. */
 const USED_MS = 5000;
 
 export class Guest implements GuestPageHost {
@@ -58,6 +58,8 @@ export class Guest implements GuestPageHost {
   private current = 0;
   private last = 0;
   private usedAt = 0;
+  /** Has the person's pointer. */
+  private locked: GuestContext | null = null;
   private told = '';
   private ended = false;
 
@@ -89,9 +91,16 @@ export class Guest implements GuestPageHost {
     return page;
   }
 
-  used(): void {
-    this.usedAt = Date.now();
+  used(byAgent = false): void {
+    if (!byAgent) this.usedAt = Date.now();
     this.files.invite();
+  }
+
+  /** The person goes on elsewhere, with their mouse. */
+  left(): void {
+    const { locked } = this;
+    this.locked = null;
+    if (locked) tellPage(locked, 'unlock').catch(() => {}); // it has gone
   }
 
   show(view: PortalView): void {
@@ -129,8 +138,11 @@ export class Guest implements GuestPageHost {
 
   said(page: GuestPage, message: PortalSaid, context: GuestContext): void {
     const { services } = this;
-    if (message.kind === 'copied') {
-      if (Date.now() - this.usedAt < USED_MS) services.copy(String(message.text), String(message.html));
+    if (message.kind === 'locked') {
+      this.locked = context;
+      if (!this.isInUse) this.left();
+    } else if (message.kind === 'copied') {
+      if (this.isInUse) services.copy(String(message.text), String(message.html));
     } else if (message.kind === 'ask') {
       const answered = () => tellPage(context, 'answered', Number(message.id));
       services
@@ -157,7 +169,7 @@ export class Guest implements GuestPageHost {
   }
 
   async wantsFiles(several: boolean): Promise<string[]> {
-    return this.services.pickFiles(several);
+    return this.isInUse ? this.services.pickFiles(several) : [];
   }
 
   downloading(page: GuestPage, download: GuestDownload): void {
@@ -202,6 +214,10 @@ export class Guest implements GuestPageHost {
     }
     if (!this.pages.has(this.current)) this.choose(next);
     this.tell();
+  }
+
+  private get isInUse(): boolean {
+    return Date.now() - this.usedAt < USED_MS;
   }
 
   private tell(): void {

@@ -241,15 +241,17 @@ export class Portals {
       if (close === true) guest?.pages.get(tab)?.close();
       else guest?.choose(tab);
     });
-    ipc.handle('portal:input', (id: unknown, tab: unknown, input: PortalInput) => {
+    ipc.handle('portal:input', (id: unknown, tab: unknown, input: PortalInput, byAgent: unknown) => {
       const guest = this.guest(id);
-      if (input.kind !== 'move') guest.used();
+      if (input.kind !== 'move') guest.used(byAgent === true);
       return answered(guest.page(tab).input(input));
     });
+    ipc.listen('portal:left', (id: unknown) => this.guests.get(id as number)?.left());
     ipc.handle('portal:edit', async (id: unknown, command: 'copy' | 'cut' | 'paste' | 'selectAll') => {
       const guest = this.guest(id);
       guest.used();
-      if (command === 'paste') await guest.page().hold(await clipboard.readText());
+      const hasSystems = guest.place.profile.browser.isLaid; // with all that is copied, and the mark of a secret
+      if (command === 'paste' && !hasSystems) await guest.page().hold(await clipboard.readText());
       await guest.page().edit(command);
     });
     ipc.handle('portal:find', (id: unknown, text: unknown, forward: unknown, fresh: unknown) => {

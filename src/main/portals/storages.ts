@@ -8,6 +8,7 @@ import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Disposer } from '../../shared/disposers.ts';
 import { GuestBrowser, GuestProfile, preparePerson, type GuestScreen } from '../../shell/index.ts';
 import type { PortalPermissions } from './permissions.ts';
 
@@ -29,6 +30,7 @@ interface Open {
 const COMMON = 'browser';
 /** The browser puts a profile away some time after its last window. */
 const PUT_AWAY_MS = 2000;
+const TAKE_OVER_MS = 10_000;
 
 /** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
 export function storageName(id: unknown, profile: boolean): string {
@@ -43,6 +45,8 @@ export class Storages {
   private readonly open = new Map<string, Open>();
   /** By the name of their folder. */
   private readonly browsers = new Map<string, GuestBrowser>();
+  /** What ends the wait for the cards that logins are for, with the names of their folders. */
+  private readonly handedOver = new Map<Disposer, string>();
   /** What has to end before the same folder is used again. */
   private readonly busy = new Map<string, Promise<void>>();
 
@@ -92,18 +96,28 @@ export class Storages {
 
   /** Erases cookies and site data. Portals that still show them have been closed. */
   async forget(name: string): Promise<void> {
+    for (const [end, to] of this.handedOver) if (to === name) end();
     while (this.busy.has(name)) await this.busy.get(name);
     this.options.permissions.forget(name);
     await this.keepBusy(name, this.remove(name));
   }
 
+  /** Most logins end with their last page, so the profile stays until the card that they are for has opened its own. */
   async copyCookies(from: string, to: string): Promise<void> {
     const [source, target] = await Promise.all([this.use(from), this.use(to)]);
+    let close = (): void => {};
     try {
-      await target.addCookies(await source.cookies());
+      close = await target.addCookies(await source.cookies());
     } finally {
       this.release(from, source);
-      this.release(to, target);
+      const end = (): void => {
+        clearTimeout(timer);
+        this.handedOver.delete(end);
+        close();
+        this.release(to, target);
+      };
+      const timer = setTimeout(end, TAKE_OVER_MS).unref();
+      this.handedOver.set(end, to);
     }
   }
 

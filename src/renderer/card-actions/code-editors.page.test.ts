@@ -3,6 +3,7 @@ import type { CodeEditor } from '../../shared/bridge.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { setFeatures } from '../base/features.ts';
 import type { TerminalCard } from '../terminals/card.ts';
+import { currentSheet, Sheet } from '../ui/sheet.ts';
 import { CodeEditors } from './code-editors.ts';
 
 // Opening a terminal's folder in an editor: what the engine is asked, where the editor opens, and what the person reads.
@@ -90,6 +91,20 @@ for (const agrees of [true, false]) {
     expect([asked.includes('editor.include'), places.length]).toEqual([agrees, agrees ? 1 : 0]);
   });
 }
+
+test('a question that comes late leaves the sheet alone in which the person writes by now', async () => {
+  const late = new Promise((answer) => setTimeout(answer, 1100, { ok: { ...SSH, included: false } }));
+  const { card, editors } = editorsFor({ alias: 'api', answers: { 'editor.ssh': late as unknown as EngineReply } });
+  const opening = editors.open(CURSOR, card);
+  const written = new Sheet({ icon: '', title: 'Servidor' }).open();
+  await late;
+  await new Promise((done) => setTimeout(done, 300));
+  expect(written.isOpen).toBe(true);
+  written.close();
+  await vi.waitFor(() => expect(currentSheet()?.name).toBe('editor-include'));
+  currentSheet()!.close();
+  await opening;
+});
 
 test('the editor used last comes first', async () => {
   const { card, editors } = editorsFor({ alias: 'api' });

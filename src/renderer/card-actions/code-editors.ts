@@ -15,7 +15,7 @@ import type { FileTreeCard } from '../filetree/card.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { terminalFolder } from '../terminals/folder.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
-import { confirm } from '../ui/sheet.ts';
+import { confirm, whenFree } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
 
 const LAST_KEY = 'lastCodeEditor';
@@ -85,19 +85,22 @@ export class CodeEditors {
 
   /** The name under which the editor finds the server; null when there is no way to it. */
   private async reach(alias: string): Promise<string | null> {
+    const wishedAt = performance.now();
     const reply = await this.api.request('editor.ssh', { alias });
     if ('err' in reply) return this.noWay(reply.err.msg);
     const { included, includeLine, host } = obj(reply.ok, 'result');
     if (!bool(included, 'result.included')) {
-      if (!(await this.mayInclude(str(includeLine, 'result.includeLine')))) return null;
+      const armMs = await whenFree(wishedAt); // the server may be slow to answer
+      if (!(await this.mayInclude(str(includeLine, 'result.includeLine'), armMs))) return null;
       const answer = await this.api.request('editor.include', {});
       if ('err' in answer) return this.noWay(answer.err.msg);
     }
     return str(host, 'result.host');
   }
 
-  private mayInclude(line: string): Promise<boolean> {
+  private mayInclude(line: string, armMs: number | undefined): Promise<boolean> {
     return confirm({
+      armMs,
       title: t('Abrir servidores no VS Code e no Cursor'),
       message: t(
         'Para o editor chegar aos servidores do Kestrun (com a mesma conexão e o mesmo login), vou adicionar uma linha no topo do seu ~/.ssh/config:\n\n%@\n\nUma cópia do arquivo atual fica em ~/.ssh/config.kestrun-backup. Os servidores aparecem no editor como kestrun-….',

@@ -37,7 +37,10 @@ export class PortalCard extends CardView {
   readonly bar: PortalBar;
   readonly downloads = new PortalDownloads();
   readonly sending = new SendingRows((id) => void this.host.request('whatsapp.cancel', { id }).catch(report));
-  readonly notices = new PortalNotices(() => this.view.focus());
+  readonly notices = new PortalNotices({
+    hasKeyboard: () => this.hasKeyboard,
+    leave: () => this.view.focus(),
+  });
   readonly console: string[] = [];
   readonly stats = { loads: 0, starts: 0, failures: 0 };
   /** Requests of agents that run now. */
@@ -282,9 +285,14 @@ export class PortalCard extends CardView {
     this.stage.scrollTop += event.deltaY;
   }
 
+  /** Whatever a page opens takes the keyboard, so it opens only where the person's keys are the page's already. */
+  private get hasKeyboard(): boolean {
+    return this.view.el.contains(document.activeElement);
+  }
+
   /** The page's own command, if it has the keyboard. */
   private edit(command: 'copy' | 'paste'): boolean {
-    if (!this.view.el.contains(document.activeElement)) return false;
+    if (!this.hasKeyboard) return false;
     this.view.edit(command).catch(report);
     return true;
   }
@@ -309,13 +317,14 @@ export class PortalCard extends CardView {
       this.fail(say('A página parou de funcionar.'));
     });
     view.sign.on((sign) => {
+      if (sign.kind === 'notice') return this.notify(sign);
+      if (!this.hasKeyboard) return;
       const { back = false, forward = false } = this.page?.page ?? {};
       const zoom = view.el.getBoundingClientRect().width / (view.el.offsetWidth || 1);
       const around = { view, at: view.pointer, zoom, back, forward };
       if (sign.kind === 'menu') pageMenu(sign, around);
       else if (sign.kind === 'choices') pageList(sign, around);
       else if (sign.kind === 'value') pagePicker(sign, around);
-      else if (sign.kind === 'notice') this.notify(sign);
     });
     listen(view.el, 'focusin', () => this.notices.takeKeyboard());
     this.stage.prepend(view.el);

@@ -42,6 +42,13 @@ export interface OpenDialog {
   answer(text: string | null): void;
 }
 
+export interface NoticesHost {
+  /** The person's keys go to this page. */
+  hasKeyboard(): boolean;
+  /** The keyboard goes back to the page. */
+  leave(): void;
+}
+
 export class PortalNotices {
   readonly el = h('div', 'pt-notices');
   /** What it reads now, for inspection. */
@@ -51,11 +58,10 @@ export class PortalNotices {
   readonly opened = new Signal<OpenDialog>();
   /** By the numbers of their questions. */
   private readonly shown = new Map<number, HTMLElement>();
-  private readonly leave: () => void;
+  private readonly host: NoticesHost;
 
-  /** `leave`: the keyboard goes back to the page. */
-  constructor(leave: () => void) {
-    this.leave = leave;
+  constructor(host: NoticesHost) {
+    this.host = host;
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });
     }
@@ -105,7 +111,7 @@ export class PortalNotices {
     this.shown.set(id, el);
     this.open = { dialog, answer };
     this.opened.emit(this.open);
-    if (document.activeElement?.classList.contains('pt-keys')) this.takeKeyboard();
+    if (this.host.hasKeyboard()) this.takeKeyboard();
   }
 
   /** A page stands still until it is answered, so its keys are for its question. One of permission leaves them to the page. */
@@ -142,7 +148,7 @@ export class PortalNotices {
     const run = (answer: () => void) => () => {
       el.remove();
       answer();
-      this.leave();
+      this.host.leave();
     };
     const buttons = answers.map((answer) => button(answer.label, `${answer.kind} small`, run(answer.run)));
     const foot = h('div', 'pt-notice-foot');

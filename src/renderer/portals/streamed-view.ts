@@ -13,7 +13,7 @@ import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Point } from '../../shared/workspace.ts';
 import { native } from '../base/native.ts';
-import { h } from '../ui/element.ts';
+import { h, listen } from '../ui/element.ts';
 import type { GuestLook, GuestPlace, GuestView } from './guest-view.ts';
 import { PageKeyboard } from './page-keyboard.ts';
 import { pagePlaces } from './page-places.ts';
@@ -52,7 +52,7 @@ export class StreamedView implements GuestView {
 
   constructor(place: GuestPlace) {
     this.place = place;
-    const send = (input: PortalInput) => void this.input(input).catch(() => {}); // the page has gone meanwhile
+    const send = (input: PortalInput) => void this.give(input, false).catch(() => {}); // the page has gone meanwhile
     this.keyboard = new PageKeyboard(send, (command) => void this.edit(command).catch(report));
     this.mouse = new PageMouse(
       this.el,
@@ -62,6 +62,7 @@ export class StreamedView implements GuestView {
     );
     this.el.append(this.pictures.el, this.keyboard.el);
     this.owned.add(() => this.mouse.dispose());
+    this.owned.add(listen(this.keyboard.el, 'blur', () => this.id && native().portalLeft(this.id)));
     this.hear();
   }
 
@@ -122,8 +123,8 @@ export class StreamedView implements GuestView {
     return given(await native().portalAgentScript(this.id, null, code, 'page'));
   }
 
-  async input(input: PortalInput): Promise<void> {
-    if (this.id) given(await native().portalInput(this.id, null, input));
+  input(input: PortalInput): Promise<void> {
+    return this.give(input, true);
   }
 
   async picture(): Promise<string> {
@@ -151,6 +152,10 @@ export class StreamedView implements GuestView {
     if (this.id) native().portalClose(this.id);
     this.id = 0;
     this.el.remove();
+  }
+
+  private async give(input: PortalInput, byAgent: boolean): Promise<void> {
+    if (this.id) given(await native().portalInput(this.id, null, input, byAgent));
   }
 
   private open(): Promise<void> {

@@ -10,7 +10,7 @@ import type { EngineApi } from '../base/api.ts';
 import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
 import { setupIcon } from '../ui/icons.ts';
-import { ask } from '../ui/sheet.ts';
+import { ask, whenFree } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
 
 export interface InstallerHost {
@@ -53,9 +53,10 @@ export class AgentInstaller {
 
   /** Opens the agent at once where it is installed, and answers whether it is. */
   async open(wish: AgentWish): Promise<boolean> {
+    const wishedAt = performance.now();
     const isThere = await this.has(wish);
     if (isThere) wish.open();
-    else this.offer(wish).catch(report);
+    else this.offer(wish, wishedAt).catch(report);
     return isThere;
   }
 
@@ -83,11 +84,12 @@ export class AgentInstaller {
     return isThere;
   }
 
-  private async offer(wish: AgentWish): Promise<void> {
+  private async offer(wish: AgentWish, wishedAt: number): Promise<void> {
     const { target, agent, directory } = wish;
     const name = toolName(agent);
     const choice = await ask({
       name: 'agent-install',
+      armMs: await whenFree(wishedAt),
       icon: setupIcon('downCircle', 19, { stroke: 1.6 }),
       title: t('O %@ não está instalado em %@', name, this.host.placeName(target)),
       message:

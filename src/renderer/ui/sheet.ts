@@ -4,7 +4,7 @@
 import { Disposers, type Disposer } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { uiParent, uiWindow } from '../base/native.ts';
-import { msRested, watchTyping } from '../base/typing-watch.ts';
+import { ARM_MS, msRested, typingNow, watchTyping } from '../base/typing-watch.ts';
 import { claim, h, listen } from './element.ts';
 import { button, iconButton, textInput } from './forms.ts';
 import { hicon, icon, ICONS } from './icons.ts';
@@ -35,6 +35,20 @@ const sheets: Sheet[] = [];
 /** The one that the person sees last, in any window or in the given one. */
 export function currentSheet(view?: Window): Sheet | undefined {
   return sheets.findLast((sheet) => !view || sheet.window === view);
+}
+
+/** After so long the person has gone on elsewhere. */
+const LATE_MS = 1000;
+const CHECK_MS = 150;
+
+/**
+ * For a question about something that the person wished then. When it comes late, it waits until they write nowhere and no
+ * other sheet is open, and needs the answered `armMs`.
+ */
+export async function whenFree(wishedAt: number): Promise<number | undefined> {
+  if (performance.now() - wishedAt < LATE_MS) return undefined;
+  while (currentSheet() || typingNow()) await new Promise((done) => setTimeout(done, CHECK_MS));
+  return ARM_MS;
 }
 
 /** A card that comes into view behind a sheet, as by an alert's click, has the keyboard only when the sheet is closed. */
@@ -211,6 +225,8 @@ export interface ConfirmOptions {
   name?: string | undefined;
   /** Stands on the current sheet instead of closing it. */
   stacked?: boolean | undefined;
+  /** It opens a while after the person has asked for something. */
+  armMs?: number | undefined;
 }
 
 export function confirm(options: ConfirmOptions): Promise<boolean> {
@@ -222,6 +238,7 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
       name: options.name ?? 'confirm',
       danger: options.danger,
       stacked: options.stacked,
+      armMs: options.armMs,
       onSubmit: () => answer(true),
       onClose: () => answer(false),
     });
@@ -234,7 +251,7 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
       button(t('Cancelar'), 'secondary', () => answer(false), 'cancel'),
       yes,
     );
-    return sheet.open(yes);
+    return sheet.open(options.armMs ? sheet.el : yes); // no button takes a stray key
   });
 }
 
@@ -323,7 +340,7 @@ export function ask(options: AskOptions): Promise<number> {
     if (options.cancel) buttons.push(button(options.cancel, 'secondary', () => answer(-1), 'cancel'));
     buttons[0]?.classList.add('primary-action');
     sheet.footerRight.append(...buttons.toReversed());
-    sheet.open(options.armMs ? sheet.el : buttons[0]); // no button takes a stray key
+    sheet.open(options.armMs ? sheet.el : buttons[0]);
     fitButtons(sheet, buttons);
     return sheet;
   });

@@ -159,8 +159,12 @@ export class GuestBrowser {
     return page;
   }
 
+  page(session: string): Session {
+    return this.browser.pipe.session(session);
+  }
+
   letGo(session: string): void {
-    this.browser.pipe.session(session).tell('Runtime.runIfWaitingForDebugger');
+    this.page(session).tell('Runtime.runIfWaitingForDebugger');
   }
 
   /** Settles when its files may be removed. */

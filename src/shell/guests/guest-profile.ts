@@ -1,8 +1,11 @@
 // Cookies, site data, permissions and downloads that some web pages share, and others do not. A browser whose windows show
 // holds several of them; one without windows can hold only one.
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { PortalPermission } from '../../shared/portal-bridge.ts';
+import type { Disposer } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
+import type { Session } from '../pipe.ts';
 import type { GuestBrowser } from './guest-browser.ts';
 import type { GuestPage, GuestPageHost } from './guest-page.ts';
 
@@ -30,6 +33,9 @@ export interface GuestProfileOptions {
   readonly permissions: readonly SitePermission[];
 }
 
+const FRONT_TRIES = 40;
+const FRONT_MS = 50;
+
 export class GuestProfile {
   readonly browser: GuestBrowser;
   private readonly options: GuestProfileOptions;
@@ -51,30 +57,38 @@ export class GuestProfile {
   }
 
   permit(permission: SitePermission): Promise<void> {
-    return this.asDefault(() => this.tell(permission));
+    return this.atFront(() => this.tell(permission));
   }
 
   cookies(): Promise<Protocol.Network.Cookie[]> {
-    return this.asDefault(async () => (await this.browser.main.send('Storage.getCookies')).cookies);
+    return this.inWindow(async (page, close) => {
+      return (await page.send('Network.getAllCookies').finally(close)).cookies;
+    });
   }
 
-  async addCookies(cookies: readonly Protocol.Network.Cookie[]): Promise<void> {
+  /** Those without an end last only while a window is open: one stays until the answer is called. */
+  addCookies(cookies: readonly Protocol.Network.Cookie[]): Promise<Disposer> {
     // A cookie of the session has no end, which the browser gives as −1 and does not take back.
     const known = cookies.map(({ name, value, domain, path, expires, httpOnly, secure, sameSite, session }) => {
       const kept = { name, value, domain, path, httpOnly, secure, ...(sameSite && { sameSite }) };
       return session ? kept : { ...kept, expires };
     });
-    await this.asDefault(() => this.browser.main.send('Storage.setCookies', { cookies: known }));
+    return this.inWindow(async (page, close) => {
+      await page.send('Network.setCookies', { cookies: known });
+      return close;
+    });
   }
 
   /** Several at a time: each time the profile may have to come to the front. */
   cancelDownload(guid: string): void {
     this.unwanted.push(guid);
     if (this.unwanted.length > 1) return;
+    const known: string[] = [];
     const cancel = async () => {
-      for (const id of this.unwanted.splice(0)) this.browser.main.tell('Browser.cancelDownload', { guid: id });
+      known.push(...this.unwanted.splice(0));
+      for (const id of known) this.browser.main.tell('Browser.cancelDownload', { guid: id });
     };
-    this.asDefault(cancel).catch(report);
+    this.atFront(cancel).catch(report);
   }
 
   private async tell({ origin, kind, allowed }: SitePermission): Promise<void> {
@@ -84,19 +98,43 @@ export class GuestProfile {
     }
   }
 
-  /** What is sent to the browser itself it does for the profile whose window came to the front last. */
-  private asDefault<T>(run: () => Promise<T>): Promise<T> {
-    const { browser, context, options } = this;
-    if (options.name === null && context) return run();
+  /** `run` speaks with the browser itself, and may be called again. */
+  private atFront(run: () => Promise<void>): Promise<void> {
+    const isAlone = this.options.name === null && this.context !== '';
+    return isAlone ? run() : this.inWindow((page, close) => this.whileAtFront(page, run).finally(close));
+  }
+
+  /** What a page's own session is asked it answers for its profile, whichever window is at the front. */
+  private inWindow<T>(run: (page: Session, close: Disposer) => Promise<T>): Promise<T> {
+    const { browser } = this;
     return browser.inTurn(async () => {
       const { sessionId, targetInfo } = await this.openWindow();
       browser.letGo(sessionId);
-      try {
-        return await run();
-      } finally {
-        browser.main.tell('Target.closeTarget', { targetId: targetInfo.targetId });
-      }
+      const { targetId } = targetInfo;
+      return run(browser.page(sessionId), () => browser.main.tell('Target.closeTarget', { targetId }));
     });
+  }
+
+  /**
+   * The browser itself does everything for the profile whose window came to the front last, and the person or a page may
+   * bring another one there at any moment. `page`: a window of this profile.
+   */
+  private async whileAtFront(page: Session, run: () => Promise<unknown>): Promise<void> {
+    for (let tries = 0; tries < FRONT_TRIES; tries++) {
+      if (await this.isAtFront()) {
+        await run();
+        if (await this.isAtFront()) return;
+      }
+      await page.send('Page.bringToFront');
+      await pause(FRONT_MS);
+    }
+    throw new Error('another profile stays at the front');
+  }
+
+  private async isAtFront(): Promise<boolean> {
+    if (this.options.name === null) return true;
+    const { defaultBrowserContextId } = await this.browser.main.send('Target.getBrowserContexts');
+    return (defaultBrowserContextId ?? this.context) === this.context; // older browsers do not tell
   }
 
   private async openWindow(): Promise<Protocol.Target.AttachedToTargetEvent> {
@@ -105,12 +143,22 @@ export class GuestProfile {
     const { browserContextId = '' } = attached.targetInfo;
     if (browserContextId === context) return attached;
     this.context = browserContextId; // new, or the browser had put it away
-    await browser.main.send('Browser.setDownloadBehavior', {
-      behavior: 'allowAndName',
-      downloadPath: options.downloads,
-      eventsEnabled: true,
-    });
-    for (const permission of options.permissions) await this.tell(permission).catch(() => {}); // an odd address
+    const prepare = async (): Promise<void> => {
+      await browser.main.send('Browser.setDownloadBehavior', {
+        behavior: 'allowAndName',
+        downloadPath: options.downloads,
+        eventsEnabled: true,
+      });
+      for (const permission of options.permissions) await this.tell(permission).catch(() => {}); // an odd address
+    };
+    try {
+      await this.whileAtFront(browser.page(attached.sessionId), prepare);
+    } catch (error) {
+      this.context = ''; // the next window prepares it
+      browser.letGo(attached.sessionId);
+      browser.main.tell('Target.closeTarget', { targetId: attached.targetInfo.targetId });
+      throw error;
+    }
     return attached;
   }
 }

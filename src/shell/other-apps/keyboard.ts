@@ -53,10 +53,16 @@ export class XKeyboard {
     return this.meanings[code - this.display.keys.first]?.[0] ?? 0;
   }
 
-  /** All at once, as a person holds them. False when the person goes on holding keys that would change their meaning. */
-  async press(...names: KeyName[]): Promise<boolean> {
+  /**
+   * All at once, as a person holds them. False when the person goes on holding keys that would change their meaning, or when
+   * `isThere` says that they have gone to another program meanwhile.
+   */
+  async press(names: readonly KeyName[], isThere: () => Promise<boolean>): Promise<boolean> {
     for (let looks = 0; looks < PATIENCE.looks; looks++) {
-      if ((await this.held()) === 0 && !this.grabbed && (await this.pressNow(names))) return true;
+      if ((await this.held()) === 0 && !this.grabbed) {
+        if (!(await isThere())) return false;
+        if (await this.pressNow(names)) return true;
+      }
       await pause(PATIENCE.pause);
     }
     return false;

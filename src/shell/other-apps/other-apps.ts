@@ -24,15 +24,15 @@ export interface OtherApps {
   /** Of the right Alt key alone. */
   watchTaps(tapped: () => void): Promise<Disposer>;
   front(): Promise<FrontApp | null>;
-  /** False when the person goes on holding keys that would change its meaning. */
-  press(key: 'Return'): Promise<boolean>;
+  /** False when the program is no longer in front, or the person goes on holding keys that would change its meaning. */
+  press(app: FrontApp, key: 'Return'): Promise<boolean>;
   /** Without pasting it anywhere. */
   copy(text: string): Promise<void>;
   paste(text: string, to: FrontApp): Promise<PasteResult>;
   /** Whether something may be selected there. */
   maySelect(app: FrontApp): Promise<boolean>;
   /** Empty when nothing is selected. */
-  selection(): Promise<string>;
+  selection(app: FrontApp): Promise<string>;
   /** Return and Escape in that window come here when they are let go of, until the answer is called. */
   hold(app: FrontApp, heard: (key: 'Return' | 'Escape') => void): Disposer;
 }

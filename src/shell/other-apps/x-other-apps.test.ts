@@ -141,7 +141,7 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     await vi.waitFor(() => assert.deepEqual(heard, ['Return']));
     assert.equal(await apps.paste(', pessoal', to), 'pasted');
     release();
-    await apps.press('Return');
+    await apps.press(to, 'Return');
     await vi.waitFor(() => assert.equal(editor.text, 'Bom dia, pessoal⏎'));
     tap(Key.enter);
     await vi.waitFor(() => assert.equal(editor.text, 'Bom dia, pessoal⏎⏎'));
@@ -183,6 +183,28 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     stop();
   });
 
+  test('keys that wait for the person’s own do not follow them to another program', async () => {
+    const to = await front();
+    const active = await theirs.atom('_NET_ACTIVE_WINDOW');
+    const goTo = (window: number) => theirs.client.ChangeProperty(0, root, active, 33, 32, words([window]));
+    const cases = [
+      [() => apps.paste('olá', to), 'notFrontmost'],
+      [() => apps.press(to, 'Return'), false],
+    ] as const;
+    for (const [run, expected] of cases) {
+      down(Key.control);
+      await allSeen();
+      const done = run();
+      await pause(100);
+      goTo(root);
+      up(Key.control);
+      assert.equal(await done, expected);
+      goTo(to.window);
+    }
+    await allSeen();
+    assert.equal(editor.text, '');
+  });
+
   test('a program that is no longer in front gets nothing, and the text stays copied', async () => {
     const to = await front();
     assert.equal(await apps.paste('perdido', { ...to, window: to.window + 1 }), 'notFrontmost');
@@ -191,11 +213,14 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
 
   test('what is selected is read, and the person keeps what they had copied', async () => {
     const copied = new XClipboard(await XDisplay.connect());
-    await copied.write({ 'text/plain': 'copiado antes' });
-    assert.equal(await apps.selection(), '');
+    await copied.write({ 'text/plain': 'copiado antes', 'image/png': 'uma figura' });
+    const to = await front();
+    assert.equal(await apps.selection(to), '');
     assert.equal(await copied.readText(), 'copiado antes');
+    assert.equal(String(await copied.read('image/png')), 'uma figura');
     editor.selected = 'um texto';
-    assert.equal(await apps.selection(), 'um texto');
+    assert.equal(await apps.selection(to), 'um texto');
     assert.equal(await copied.readText(), 'copiado antes');
+    assert.equal(String(await copied.read('image/png')), 'uma figura');
   });
 });

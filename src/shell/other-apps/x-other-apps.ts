@@ -41,22 +41,25 @@ export class XOtherApps implements OtherApps {
     return frontApp(this.display);
   }
 
-  press(...keys: KeyName[]): Promise<boolean> {
-    return this.keyboard.press(...keys);
+  press({ window }: FrontApp, ...keys: KeyName[]): Promise<boolean> {
+    return this.keyboard.press(keys, () => this.isFront(window));
   }
 
   copy(text: string): Promise<void> {
     return this.clipboard.write({ 'text/plain': text });
   }
 
-  async paste(text: string, { window, terminal }: FrontApp): Promise<PasteResult> {
+  async paste(text: string, to: FrontApp): Promise<PasteResult> {
     const { clipboard, display } = this;
+    const { window, terminal } = to;
     await this.copy(text);
     if (!(await this.isFront(window))) return 'notFrontmost';
     // Others would drop what is selected in them, and the text could not take its place.
     if (terminal) await clipboard.writeSelection(text);
     const fetched = within(FETCH_PATIENCE, clipboard.fetched, (reader) => display.isSameProgram(reader, window));
-    if (!(await this.press('Shift', 'Insert')) || !(await fetched)) return 'unavailable';
+    if (!(await this.press(to, 'Shift', 'Insert')))
+      return (await this.isFront(window)) ? 'unavailable' : 'notFrontmost';
+    if (!(await fetched)) return 'unavailable';
     await this.settled(window);
     return 'pasted';
   }
@@ -84,13 +87,12 @@ export class XOtherApps implements OtherApps {
   }
 
   /** Has the program copy what is selected. It takes the clipboard only if there is something, and the person has it back. */
-  async selection(): Promise<string> {
+  async selection(app: FrontApp): Promise<string> {
     const { clipboard } = this;
-    const before = await clipboard.readText();
-    await clipboard.clear();
+    const giveBack = await clipboard.borrow();
     const copied = within(COPY_PATIENCE, clipboard.lost);
-    const text = (await this.press('Control', 'Insert')) && (await copied) ? await clipboard.readText() : '';
-    if (before) await clipboard.write({ 'text/plain': before });
+    const text = (await this.press(app, 'Control', 'Insert')) && (await copied) ? await clipboard.readText() : '';
+    await giveBack();
     return text;
   }
 

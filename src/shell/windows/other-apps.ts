@@ -44,12 +44,13 @@ export class WindowsOtherApps implements OtherApps {
     return this.thread.ask('front');
   }
 
-  async press(...keys: KeyName[]): Promise<boolean> {
-    for (let looks = 0; !(await this.thread.ask('press', keys)); looks++) {
-      if (looks === PATIENCE.looks) return false;
+  async press({ window }: FrontApp, ...keys: KeyName[]): Promise<boolean> {
+    for (let looks = 0; looks <= PATIENCE.looks; looks++) {
+      if (!(await this.isFront(window))) return false; // the person has gone to another program meanwhile
+      if (await this.thread.ask('press', keys)) return true;
       await pause(PATIENCE.pause);
     }
-    return true;
+    return false;
   }
 
   copy(text: string): Promise<void> {
@@ -65,17 +66,23 @@ export class WindowsOtherApps implements OtherApps {
     return result;
   }
 
-  private async put(text: string, { window, process, terminal }: FrontApp): Promise<PasteResult> {
+  private async isFront(window: number): Promise<boolean> {
+    return (await this.thread.ask('front'))?.window === window;
+  }
+
+  private async put(text: string, to: FrontApp): Promise<PasteResult> {
     const { thread } = this;
-    if ((await thread.ask('front'))?.window !== window) return 'notFrontmost';
+    const { window, process, terminal } = to;
+    if (!(await this.isFront(window))) return 'notFrontmost';
     if (!(await thread.ask('mayPress', process))) return 'elevated';
     clearTimeout(this.givingBack);
     const [, bytes] = toSystem('text/plain', text);
     await thread.ask('lend', bytes, process);
     const fetched = within(FETCH_PATIENCE, this.fetched);
     // In terminals Ctrl+V is a key like others.
-    const pressed = await (terminal ? this.press('Shift', 'Insert') : this.press('Control', 'V'));
-    if (!pressed || !(await fetched)) return 'unavailable';
+    const pressed = await (terminal ? this.press(to, 'Shift', 'Insert') : this.press(to, 'Control', 'V'));
+    if (!pressed) return (await this.isFront(window)) ? 'unavailable' : 'notFrontmost';
+    if (!(await fetched)) return 'unavailable';
     await pause(QUIET);
     return 'pasted';
   }
@@ -86,12 +93,12 @@ export class WindowsOtherApps implements OtherApps {
   }
 
   /** Has the program copy what is selected. It takes the clipboard only if there is something. */
-  async selection(): Promise<string> {
+  async selection(app: FrontApp): Promise<string> {
     const { thread } = this;
     clearTimeout(this.givingBack);
     await thread.ask('lend', null, 0);
     const copied = within(COPY_PATIENCE, this.lost);
-    const text = (await this.press('Control', 'C')) && (await copied) ? await this.clipboard.readText() : '';
+    const text = (await this.press(app, 'Control', 'C')) && (await copied) ? await this.clipboard.readText() : '';
     await thread.ask('giveBack');
     return text;
   }

@@ -2,6 +2,7 @@
 
 import { FilePath } from '../../../shared/file-paths.ts';
 import { t } from '../../base/i18n.ts';
+import { ARM_MS } from '../../base/typing-watch.ts';
 import { icon, treeIcon } from '../../ui/icons.ts';
 import { ask, confirm } from '../../ui/sheet.ts';
 
@@ -40,6 +41,7 @@ export function confirmDeletion(names: readonly string[], machine: string, noTra
     confirm: t('Excluir'),
     danger: true,
     name: 'delete-files',
+    ...(noTrash && { armMs: ARM_MS }), // the trash may have taken its time to refuse
   });
 }
 

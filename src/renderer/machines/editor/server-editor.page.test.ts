@@ -145,6 +145,8 @@ test('a test saves first, asks about an unknown key over the open editor, and tr
   await press('test');
   await vi.waitFor(() => expect(currentSheet()?.name).toBe('host-key'));
   expect(currentSheet()!.body.querySelector('.code-box')!.textContent).toBe('ED25519 SHA256:x');
+  await userEvent.keyboard('senha com espaço{Enter}'); // the person had gone on in the editor
+  expect([currentSheet()?.name, sent('server.trustHost')]).toEqual(['host-key', []]);
   await press('confirm');
   await vi.waitFor(() => expect(document.querySelector('.test-result')!.textContent).toBe('Linux 6'));
   expect(sent('server.trustHost')).toEqual([{ alias: 'api', fingerprint: 'SHA256:x' }]);
