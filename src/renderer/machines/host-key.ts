@@ -2,6 +2,7 @@
 import type { HostKey } from '../../shared/machine-records.ts';
 import type { EngineApi } from '../base/api.ts';
 import { t } from '../base/i18n.ts';
+import { ARM_MS } from '../base/typing-watch.ts';
 import { h } from '../ui/element.ts';
 import { confirm, currentSheet, message } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
@@ -78,6 +79,7 @@ export async function trustHostKey(api: EngineApi, key: HostKey, toast: Toast): 
     confirm: t('Confiar e conectar'),
     danger: changed,
     stacked: currentSheet()?.name === 'server-editor',
+    armMs: ARM_MS, // Enter in a waiting terminal leads here, and more may follow
   });
   if (!trusted) return false;
   const reply = await api.request('server.trustHost', { alias: key.alias, fingerprint: key.fingerprint });

@@ -211,6 +211,8 @@ export interface ConfirmOptions {
   name?: string | undefined;
   /** Stands on the current sheet instead of closing it. */
   stacked?: boolean | undefined;
+  /** The person may still be writing when it opens. */
+  armMs?: number | undefined;
 }
 
 export function confirm(options: ConfirmOptions): Promise<boolean> {
@@ -222,6 +224,7 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
       name: options.name ?? 'confirm',
       danger: options.danger,
       stacked: options.stacked,
+      armMs: options.armMs,
       onSubmit: () => answer(true),
       onClose: () => answer(false),
     });
@@ -234,7 +237,7 @@ export function confirm(options: ConfirmOptions): Promise<boolean> {
       button(t('Cancelar'), 'secondary', () => answer(false), 'cancel'),
       yes,
     );
-    return sheet.open(yes);
+    return sheet.open(options.armMs ? sheet.el : yes); // no button takes a stray key
   });
 }
 
