@@ -197,12 +197,18 @@ export class TestClient {
     return { workspace, node };
   }
 
-  async attach(card: { workspace: string; node: string }, cols = 100, rows = 30): Promise<TestTerminal> {
+  async attach(
+    card: { workspace: string; node: string },
+    cols = 100,
+    rows = 30,
+    more: Record<string, unknown> = {},
+  ): Promise<TestTerminal> {
     const { channel } = await this.ask<{ channel: number }>('terminal.attach', {
       ...card,
       cols,
       rows,
       divider: 'The session ended.',
+      ...more,
     });
     return this.terminal(channel);
   }

@@ -75,6 +75,21 @@ test('a terminal on a server goes on through a lost connection', async () => {
   for (let line = 1; line <= 400; line++) assert.include(text, `linha ${line}\n`);
 });
 
+test('after a server was restarted, a new session goes on below what the window still shows', async () => {
+  const card = await client.card({ target: { kind: 'host', alias: await trusted() } });
+  const terminal = await client.attach(card);
+  terminal.type('echo eu:$((6*7))\r');
+  await until('the answer', () => terminal.text.includes('eu:42'));
+  await server.stop();
+  await until('the loss', () => terminal.exit);
+  const [tmux] = readdirSync(server.folder).filter((name) => name.startsWith('tmux-'));
+  execFileSync('tmux', ['-S', join(server.folder, tmux!, 'kestrun'), 'kill-server']);
+  await server.start();
+  const shown = { retry: true, shown: '$ echo\neu:42' };
+  const again = await client.attach(card, 100, 30, shown);
+  await until('the new session', () => /echo[^]*eu:42[^]*\[Kestrun\] The session ended\.[^]*[#$] /.test(again.text));
+});
+
 test('without tmux a lost connection ends the programs, and a new session goes on below their lines', async () => {
   const programs = join(server.home, 'bin');
   mkdirSync(programs);

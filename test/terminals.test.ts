@@ -191,6 +191,25 @@ test('a later engine finds the sessions with their lines', async () => {
   }
 });
 
+test('what is typed before the session has drawn reaches its program, and ends nothing else', async () => {
+  const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
+  try {
+    const client = await engine.connect();
+    const card = await client.card();
+    await does(await client.attach(card), 'true');
+    for (let round = 0; round < 3; round++) {
+      const again = await client.attach(card);
+      await does(again, 'true');
+      const last = await client.attach(card);
+      last.type('\x03');
+      await until('the interruption', () => /\^C\r\n[#$] $/.test(last.text));
+      expect(last.exit).toBeNull();
+    }
+  } finally {
+    await engine.dispose();
+  }
+});
+
 test('a card that is deleted while its agent starts leaves no session behind', async () => {
   const home = mkdtempSync('/tmp/kh-');
   writeFileSync(join(home, '.bash_profile'), 'until test -f ~/deleted; do sleep 0.1; done\n');

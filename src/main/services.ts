@@ -18,7 +18,8 @@ import type { Translate } from './translate.ts';
 
 export interface ServiceNeeds {
   link: EngineLink;
-  clipboard: ClipboardAccess;
+  /** `writeEverywhere`: as if the text were selected, too. */
+  clipboard: ClipboardAccess & { writeEverywhere(text: string): Promise<void> };
   dialogs: FileDialogs;
   opener: Opener;
   fileIcon: FileIcon;
@@ -88,10 +89,11 @@ export function openServices(ipc: Ipc, needs: ServiceNeeds): Services {
 function openClipboard(ipc: Ipc, files: ClipboardFiles, { clipboard, log }: ServiceNeeds): void {
   ipc.handle('clipboard:read', () => clipboard.readText());
   ipc.handle('clipboard:readSelection', () => clipboard.readSelectionText());
-  ipc.listen('clipboard:write', (text: unknown) => {
-    clipboard
-      .write({ 'text/plain': String(text) })
-      .catch((error: unknown) => log('[cópia] a área de transferência recusou:', error));
+  ipc.listen('clipboard:write', (given: unknown, selected: unknown) => {
+    const text = String(given);
+    (selected === true ? clipboard.writeEverywhere(text) : clipboard.write({ 'text/plain': text })).catch(
+      (error: unknown) => log('[cópia] a área de transferência recusou:', error),
+    );
   });
   ipc.handle('clipboard:writeNodes', (clip: unknown, cards: unknown) => files.writeNodes(clip, cards));
   ipc.handle('clipboard:readNodes', () => files.readNodes());

@@ -126,13 +126,13 @@ export class TerminalRelay {
   }
 
   private openChannel(client: TerminalClient, request: AttachRequest): Promise<EngineReply> {
-    const { workspace, node, cols, rows, retry, divider, run } = request;
+    const { workspace, node, cols, rows, retry, divider, shown, run } = request;
     if (run) {
       const { purpose, tool, agent } = run;
       return client.result('setup.run', { purpose, tool, agent, cols, rows });
     }
-    const params = { workspace, node, cols, rows, ...(retry === true && { retry }), ...(divider && { divider }) };
-    return client.result('terminal.attach', params, ATTACH_TIMEOUT);
+    const given = { ...(retry === true && { retry }), ...(divider && { divider }), ...(shown && { shown }) };
+    return client.result('terminal.attach', { workspace, node, cols, rows, ...given }, ATTACH_TIMEOUT);
   }
 
   private open(page: TerminalPage, key: string, channel: number): void {

@@ -90,6 +90,7 @@ import { EngineState } from './workspaces/engine-state.ts';
 import { LastView } from './workspaces/last-view.ts';
 import { WorkspaceList } from './workspaces/list.ts';
 import { Switching } from './workspaces/switching.ts';
+import { UnsentTexts } from './workspaces/unsent-texts.ts';
 
 export class App {
   frontmost = false;
@@ -133,6 +134,7 @@ export class App {
     pending: (id) => this.pending(id),
   });
   readonly lastView = new LastView(this.canvas);
+  readonly unsent = new UnsentTexts(this.canvas);
   readonly intents = new Intents({
     ready: () => this.engine.ready,
     canvas: this.canvas,

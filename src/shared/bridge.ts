@@ -41,6 +41,8 @@ export interface AttachRequest {
   retry?: boolean;
   /** Stands between the last lines of a session that has ended and those of the new one. */
   divider?: string;
+  /** What the card still shows of a lost session. When that has gone with its machine, the new one begins with it. */
+  shown?: string;
   run?: { purpose: 'install' | 'signIn'; tool?: string; agent?: string };
 }
 
@@ -208,7 +210,8 @@ export interface KestNative extends PortalNative {
   clipboardPayload(withData?: boolean | 'images', textFirst?: boolean): Promise<ClipboardPayload>;
   /** The local path of a picked, dropped or pasted file; an empty text when it has none. */
   pathForFile(file: File): Promise<string>;
-  writeClipboard(text: string): void;
+  /** `selected`: a middle click pastes it too. */
+  writeClipboard(text: string, selected?: boolean): void;
   writeNodesClipboard(clip: string, files: FileCardRef[]): Promise<CopiedFiles>;
   readNodesClipboard(): Promise<string | null>;
 

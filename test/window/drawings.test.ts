@@ -106,6 +106,17 @@ test('nothing is lost when the card goes, the workspace changes or the window cl
   await app.quit();
   await app.again();
   await expect.poll(() => stored(id)).toHaveLength(3);
+
+  await shown(id);
+  const { enginePid } = app;
+  kill(enginePid, 'SIGSTOP');
+  await draw(id, 'Digit2', [300, 360, 100, 50]);
+  await app.until(`__kest.draw('${id}').count === 4`);
+  await app.quit();
+  kill(enginePid, 'SIGKILL');
+  await app.again();
+  await shown(id);
+  await expect.poll(() => stored(id)).toHaveLength(4);
 });
 
 test('what the engine has not stored when it dies reaches the next one', async () => {

@@ -52,13 +52,13 @@ test('a card that comes into view behind a sheet has the keyboard when the sheet
   await has(right);
 });
 
-test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings it back', async () => {
+test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings them back', async () => {
   await app.until(`__kest.terminal('${left}').quiet > 3000`);
   await press('Control+Shift+KeyW');
   await app.until(`!__kest.cards().some(({ id }) => id === '${left}')`);
   await has(right);
   await press('Control+KeyZ');
-  await app.until(`__kest.cards().some(({ id }) => id === '${left}')`);
+  await has(left);
   expect(await app.run(`__kest.terminal('${right}').lines.join('')`)).not.toContain('^Z');
 });
 

@@ -75,6 +75,21 @@ test('a text typed right before quitting is there again', async () => {
   assert.equal((await note(id)).text, 'último');
 });
 
+test('what the engine did not take before the window closed is there again', async () => {
+  const [id, other] = [await newNote(), await newNote()];
+  const { enginePid, page } = app;
+  kill(enginePid, 'SIGSTOP');
+  await page.keyboard.type('parado', { delay: 20 });
+  await app.until(`__kest.view().nodes.some(({ note }) => note?.text === 'parado')`);
+  await page.keyboard.type(' e só');
+  await app.run(`__kest.focusCard('${id}')`);
+  await page.keyboard.type('sem resposta');
+  await app.quit();
+  kill(enginePid, 'SIGKILL');
+  await app.again();
+  await expect.poll(() => Promise.all([id, other].map(stored))).toEqual(['sem resposta', 'parado e só']);
+});
+
 test('undo belongs to the note while it has the keyboard, then to the canvas', async () => {
   const id = await newNote();
   await app.page.keyboard.type('um');

@@ -93,7 +93,7 @@ test('the password shows after the confirmation, and goes when the window loses 
   await shown.waitFor({ state: 'detached' });
 });
 
-test('after the server has another key, the card asks about it, and two clicks bring the terminal back', async () => {
+test('after the server has another key, the card asks about it, and whoever only types on there trusts nothing', async () => {
   await editor().locator('[name=cancel]').click();
   const [card] = await app.cards();
   await server.stop();
@@ -102,8 +102,12 @@ test('after the server has another key, the card asks about it, and two clicks b
   await app.until(`__kest.terminal('${card!.id}').overlay?.phase === 'failed'`);
   const { text } = await app.run<{ text: string }>(`__kest.terminal('${card!.id}').overlay`);
   assert.match(text, /^A chave de Areia mudou/);
-  await app.page.getByRole('button', { name: 'Conferir a chave…' }).click();
+  await app.run(`__kest.focusCard('${card!.id}')`);
+  const sheet = app.page.locator('[data-sheet=host-key]');
+  await app.page.keyboard.type('ls\n');
+  await app.until(`document.activeElement.closest('[data-sheet=host-key]')`);
+  await app.page.keyboard.type('ls\n');
   await shot('ssh-changed');
-  await app.page.locator('[data-sheet=host-key] [name=confirm]').click();
+  await sheet.locator('[name=confirm]').click();
   await app.until(`__kest.terminal('${card!.id}').state === 'live'`);
 });

@@ -206,10 +206,10 @@ export class Terminals implements TerminalStream {
   private methods(): EngineArea['methods'] {
     return {
       'terminal.attach': method(
-        params({ ...CARD, ...SIZE, retry: bool, divider: ifAbsent(str, '') }),
-        ({ cols, rows, retry, divider, ...place }) => {
+        params({ ...CARD, ...SIZE, retry: bool, divider: ifAbsent(str, ''), shown: ifAbsent(str, '') }),
+        ({ cols, rows, retry, divider, shown, ...place }) => {
           if (divider) this.divider = divider;
-          return this.attach(place, { cols, rows }, retry);
+          return this.attach(place, { cols, rows }, retry, shown);
         },
       ),
       'terminal.resize': method(params({ channel: num, ...SIZE }), ({ channel, cols, rows }) =>
@@ -269,14 +269,14 @@ export class Terminals implements TerminalStream {
     this.shown.delete(id);
   }
 
-  private async attach(card: CardPlace, size: Size, retry: boolean): Promise<{ channel: number }> {
+  private async attach(card: CardPlace, size: Size, retry: boolean, shown: string): Promise<{ channel: number }> {
     const { node: id } = card;
     await this.mayStart(id);
     await this.ending.get(id);
     this.ended.delete(id);
     const place = await this.places.of(this.specOf(card).target, retry);
     const keeper = await this.keeperAt(place, id);
-    const start = (): Promise<Start> => this.start(card, place);
+    const start = (): Promise<Start> => this.start(card, place, shown);
     this.shown.get(id)?.close();
     let gone = false;
     const stop = this.cards.changed.on((change) => (gone ||= change.gone.some((node) => node.id === id)));
@@ -293,14 +293,16 @@ export class Terminals implements TerminalStream {
     return { channel: channel.id };
   }
 
-  private async start(card: CardPlace, place: Place): Promise<Start> {
+  /** `shown`: what the window still has of a session that is gone. Without tmux its output is kept here. */
+  private async start(card: CardPlace, place: Place, shown = ''): Promise<Start> {
     const spec = this.specOf(card);
     const { divider } = this;
     const other = this.instead(card.node, place) ?? this.agentStart(card.node, spec, place);
     if (other) return { ...(await other), divider }; // an agent's conversation tells everything again
     const argv = startCommand(place.shell, this.cards.launch(card.node).command ?? null);
     const start = { directory: spec.directory ?? null, argv, env: place.env, divider };
-    const left = this.leftBehind(card.node);
+    const lost = place.tmux && shown ? { screen: Buffer.from(shown), directory: null } : null;
+    const left = this.leftBehind(card.node) ?? lost;
     return left ? startAfter(left, place.machine, start) : start;
   }
 

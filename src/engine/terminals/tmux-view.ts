@@ -21,6 +21,8 @@ export class TmuxView implements View {
   private gate: FloodGate | null = null;
   private leaving = false;
   private asked = false;
+  /** Typed before the client has drawn: until then its terminal would take a Ctrl+C for the client's own end. */
+  private early: Uint8Array[] | null = [];
   private closed = false;
 
   /** `ending` finds out why the client has ended. */
@@ -50,6 +52,7 @@ export class TmuxView implements View {
   }
 
   write(bytes: Uint8Array): void {
+    if (this.early) return void this.early.push(bytes);
     this.client?.write(bytes);
     this.gate?.typed();
   }
@@ -75,6 +78,9 @@ export class TmuxView implements View {
   }
 
   private output(bytes: Uint8Array): void {
+    const { early } = this;
+    this.early = null;
+    for (const typed of early ?? []) this.write(typed);
     if (this.leaving) return;
     const drawn = this.withoutQuestions(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length));
     const end = drawn.indexOf(LEAVING);

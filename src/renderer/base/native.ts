@@ -59,6 +59,7 @@ export interface TerminalPlace {
   rows: number;
   /** Present when a card attaches again after a loss or at the person's request. */
   retry?: true;
+  shown?: string;
 }
 
 export function attachTerminal(place: TerminalPlace): Promise<AttachOutcome> {

@@ -161,6 +161,7 @@ export class Canvas {
       old.setVisible(false);
       this.changeRenderersLater(old);
     }
+    if (!old) afterPaint(() => this.resume()); // the workspace before may have gone, and the keyboard with it
     this.current = board;
     board?.setVisible(true);
     if (board) this.focus.reconcile(board);

@@ -34,6 +34,8 @@ export class Intents {
   /** The engine has made the change. */
   readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
+  /** The card that the person was using when they closed it, and the one that has had the keyboard since. */
+  private left: { readonly board: Board; readonly id: string; readonly next: CardView } | null = null;
 
   constructor(host: IntentsHost) {
     this.host = host;
@@ -83,7 +85,8 @@ export class Intents {
   }
 
   /** The person has closed the card that they were using: the nearest one of its kind takes the keyboard. */
-  private goOnBeside(board: Board, { frame, node }: CardView): void {
+  private goOnBeside(board: Board, inUse: CardView): void {
+    const { frame, node } = inUse;
     const { canvas } = this.host;
     if (canvas.current !== board || canvas.tabsMode) return;
     const away = (card: CardView) => Math.hypot(midX(card.frame) - midX(frame), midY(card.frame) - midY(frame));
@@ -93,6 +96,20 @@ export class Intents {
     canvas.moves.reveal(next);
     canvas.focusCard(next);
     canvas.markKeyboardByTab(next); // until the person writes there, Ctrl+Z brings the closed one back
+    this.left = { board, id: inUse.id, next };
+  }
+
+  /** A closed card that has come back has the keyboard again, unless the person has gone on writing elsewhere. */
+  goBack(board: Board): void {
+    const { left } = this;
+    const card = left?.board === board ? board.cards.get(left.id) : undefined;
+    if (!left || !card) return;
+    this.left = null;
+    const { canvas } = this.host;
+    if (canvas.current !== board || canvas.keyboardByTab !== left.next) return;
+    canvas.moves.reveal(card);
+    canvas.focusCard(card);
+    canvas.markKeyboardByTab(card);
   }
 
   /** A new terminal, tab or note comes into view and takes the keyboard; a drawn terminal is only selected. */

@@ -11,6 +11,7 @@ import { api } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { keepLast } from '../base/keep-last.ts';
+import { forget, remember, remembered } from '../base/remember.ts';
 import { noteTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
@@ -69,12 +70,19 @@ export class ChatView {
   private disposed = false;
   /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
   private isWritten = false;
-  /** A draft that the engine was not there for. */
+  /** A draft that the engine was not there for. The next page has it when this one closes before. */
   private unsaved: Fields | null = null;
+  private readonly draftKey: string;
 
   constructor(node: string, workspace: string) {
     this.node = node;
     this.workspace = workspace;
+    this.draftKey = `draft.${node}`;
+    const text = remembered(this.draftKey);
+    if (text !== null) {
+      this.call('draft', text);
+      this.unsaved = { type: 'draft', text };
+    }
     this.frame.title = t('Chat');
     this.frame.src = pageAddress('chat', '/index.html', { lang: currentLanguage() });
     listen(this.frame, 'load', () => this.stats.loads++);
@@ -197,9 +205,15 @@ export class ChatView {
     const reply = fits(message)
       ? await api.request('chat.post', { node: this.node, message })
       : { err: { code: 'too_large', msg: t('As imagens juntas são grandes demais. Tire uma delas.') } };
-    if (!('err' in reply)) return;
+    if (!('err' in reply)) {
+      if (type === 'draft') forget(this.draftKey);
+      return;
+    }
     const { code, msg } = reply.err;
-    if (type === 'draft') this.unsaved = message;
+    if (type === 'draft') {
+      this.unsaved = message;
+      remember(this.draftKey, String(message.text));
+    }
     const text = type === 'send' ? message.text : message.written;
     const { images = [] } = message;
     const isWritten = Boolean(text) || (images as readonly unknown[]).length > 0;

@@ -4,6 +4,7 @@
 import {
   parseLoadedDrawing,
   parseSavedDrawing,
+  parseScene,
   type DrawCamera,
   type DrawElement,
   type DrawLook,
@@ -14,6 +15,7 @@ import {
 } from '../../shared/drawings.ts';
 import { report } from '../../shared/report.ts';
 import type { EngineApi } from '../base/engine-api.ts';
+import { forget, remember, remembered } from '../base/remember.ts';
 import type { DrawFrame } from './draw-frame.ts';
 
 const ANSWER_MS = 25_000;
@@ -44,6 +46,8 @@ export class OpenDrawing {
   private readonly frame: DrawFrame;
   /** Handed over, and not stored yet. */
   private pending: Scene | null = null;
+  /** Sent, and not answered yet. */
+  private underWay: Scene | null = null;
   private sending: Promise<void> | null = null;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private readonly answers = new Map<string, Waiting>();
@@ -66,12 +70,38 @@ export class OpenDrawing {
     if (this.pending) await this.store(); // the page came anew and has lost it
     const found = await this.fetch();
     if (!found || this.closed) return false;
+    const kept = this.keptScene();
+    const scene = kept && found.scene ? joined(found.scene, kept) : (kept ?? found.scene);
     this.rev = found.rev;
-    this.count = found.scene?.elements.filter(({ isDeleted }) => !isDeleted).length ?? 0;
-    this.frame.call('load', { scene: found.scene, look, camera: this.camera });
+    this.count = scene?.elements.filter(({ isDeleted }) => !isDeleted).length ?? 0;
+    this.frame.call('load', { scene, look, camera: this.camera });
     this.loaded = true;
     this.stats.loads++;
+    if (!kept) return true;
+    this.pending = scene;
+    void this.store().catch(report);
     return true;
+  }
+
+  /** What was drawn in an earlier page, which closed while the engine was missing or stood still. */
+  private keptScene(): Scene | null {
+    const text = remembered(this.key);
+    if (text === null) return null;
+    try {
+      return parseScene(JSON.parse(text), this.key);
+    } catch (error) {
+      report(error); // the drawing itself opens all the same
+      return null;
+    }
+  }
+
+  private keep(scene: Scene | null): void {
+    if (scene) remember(this.key, JSON.stringify(scene));
+    else if (remembered(this.key) !== null) forget(this.key);
+  }
+
+  private get key(): string {
+    return `drawing.${this.place.node}`;
   }
 
   /** False when it is not about the drawing. */
@@ -102,6 +132,7 @@ export class OpenDrawing {
   /** Resolves when everything that the person drew is stored. */
   async flush(): Promise<void> {
     await this.handedOver();
+    if (!this.isStored) this.keep(this.pending ?? this.underWay);
     await this.store();
   }
 
@@ -174,19 +205,23 @@ export class OpenDrawing {
   private async sendAll(): Promise<void> {
     while (this.pending) {
       const scene = this.pending;
+      this.underWay = scene;
       this.pending = null;
       const reply = await this.api.request('draw.save', { ...this.place, rev: Math.max(0, this.rev), scene });
       if ('ok' in reply) {
         const { missing, rev } = parseSavedDrawing(reply.ok, 'saved');
         this.rev = rev;
         this.stats.saves++;
+        if (!this.pending) this.keep(null);
         if (missing.length > 0 && !this.closed) this.frame.call('pictures', missing);
         continue;
       }
       const { code, current, msg } = reply.err;
       if (code === 'stale') this.overtaken(parseLoadedDrawing(current, 'drawing'), scene);
-      else if (code === 'missing' || code === 'refused') this.onRefused?.(msg);
-      else return this.tryAgain(scene);
+      else if (code === 'missing' || code === 'refused') {
+        this.keep(null);
+        this.onRefused?.(msg);
+      } else return this.tryAgain(scene);
     }
   }
 
@@ -200,6 +235,7 @@ export class OpenDrawing {
   private tryAgain(scene: Scene): void {
     const { pending } = this;
     this.pending = pending ? { ...pending, files: { ...scene.files, ...pending.files } } : scene;
+    this.keep(this.pending);
     this.retry = setTimeout(() => void this.store().catch(report), AGAIN_MS);
   }
 }

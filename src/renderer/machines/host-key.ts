@@ -79,7 +79,7 @@ export async function trustHostKey(api: EngineApi, key: HostKey, toast: Toast): 
     confirm: t('Confiar e conectar'),
     danger: changed,
     stacked: currentSheet()?.name === 'server-editor',
-    armMs: ARM_MS,
+    armMs: ARM_MS, // Enter in a waiting terminal leads here, and more may follow
   });
   if (!trusted) return false;
   const reply = await api.request('server.trustHost', { alias: key.alias, fingerprint: key.fingerprint });

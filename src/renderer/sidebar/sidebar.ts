@@ -7,7 +7,7 @@ import type { SessionCount } from '../../shared/machine-records.ts';
 import type { Appearance } from '../../shared/settings.ts';
 import { t } from '../base/i18n.ts';
 import type { ServerBook } from '../machines/book.ts';
-import { h, leavesKeyboard } from '../ui/element.ts';
+import { h, leavesKeyboard, listen } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -85,6 +85,9 @@ export class Sidebar {
     ];
     this.el.append(head, this.filter.el, this.sessions, scroll, this.foot);
     for (const bar of [head, this.foot]) leavesKeyboard(bar);
+    listen(this.el, 'mousedown', (event) => {
+      if (!(event.target as Element).closest('button, input, [tabindex]')) event.preventDefault(); // beside everything
+    });
     this.place();
   }
 

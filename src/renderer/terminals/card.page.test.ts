@@ -3,6 +3,7 @@ import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-be
 import { TerminalActivity } from './activity.ts';
 import { terminalsServerChanged } from './all-terminals.ts';
 import type { TerminalCard } from './card.ts';
+import { setFeatures } from '../base/features.ts';
 import { terminalHooks } from './channel.ts';
 
 const host = (alias: string) => ({ target: { kind: 'host', alias } as const });
@@ -119,6 +120,7 @@ test('the engine comes back: the card attaches again and shows only the new scre
 });
 
 test('the last screen stays while the server cannot be reached', async () => {
+  setFeatures(['terminalState']);
   const card = await liveCard(host('gone'));
   await show(card, 'last words');
   bench.refusals = ['unreachable'];
@@ -128,6 +130,7 @@ test('the last screen stays while the server cannot be reached', async () => {
   await vi.waitFor(() => expect([card.stats.attaches, card.state]).toEqual([2, 'error']));
   await new Promise((resolve) => card.term.write('', () => resolve(null)));
   expect(card.lines()[0]).toBe('last words');
+  expect(bench.attaches[1]).toMatchObject({ retry: true, shown: 'last words' }); // its machine may have been restarted
 });
 
 test('an unreachable server is tried after 1, 2, 4, 8 and then every 15 seconds', async () => {

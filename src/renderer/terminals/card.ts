@@ -21,7 +21,7 @@ import { h, listen } from '../ui/element.ts';
 import { TerminalActivity } from './activity.ts';
 import { allTerminals } from './all-terminals.ts';
 import { TerminalChannel, type ChannelState } from './channel.ts';
-import { takePastes } from './clipboard.ts';
+import { clearField, takePastes } from './clipboard.ts';
 import { makeEmulator } from './emulator.ts';
 import { TerminalFace } from './face.ts';
 import { TerminalFind } from './find.ts';
@@ -120,6 +120,7 @@ export class TerminalCard extends CardView {
       canAttach: () => this.opened && !this.showsChat,
       onScreen: () => cardHooks.isShown?.(this) ?? true,
       size: () => ({ cols: this.term.cols, rows: this.term.rows }),
+      shown: () => this.screenLines().join('\n').trimEnd(),
       phaseChanged: () => this.showOverlay(),
       attached: () => {
         this.activity.redraws();
@@ -183,6 +184,7 @@ export class TerminalCard extends CardView {
   private listenToHost(): void {
     const { host, owned } = this;
     const keyPressed = (event: KeyboardEvent) => {
+      clearField(this.term);
       this.input.keyPressed();
       this.overlay.keyDown(event);
     };

@@ -23,6 +23,8 @@ const OPENING_MS = 6000;
 
 export type ChannelState = 'idle' | 'attaching' | 'live' | 'exited' | 'lost' | 'error';
 
+const isComing = ({ kind }: TerminalPhase): boolean => kind === 'connecting' || kind === 'engine';
+
 export interface TerminalSize {
   readonly cols: number;
   readonly rows: number;
@@ -38,6 +40,8 @@ export interface ChannelHost {
   /** The card's workspace is on the screen. */
   onScreen(): boolean;
   size(): TerminalSize;
+  /** The lines in view. */
+  shown(): string;
   phaseChanged(): void;
   attached(): void;
   output(bytes: Uint8Array): void;
@@ -60,6 +64,9 @@ export interface AttachOptions {
   readonly force?: boolean;
 }
 
+/** What was typed longer ago than this, nobody expects any more to be typed. */
+const EARLY_MS = 10_000;
+
 /** 1, 2, 4, 8, then always 15 seconds. */
 const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
 
@@ -80,6 +87,8 @@ export class TerminalChannel {
   private request = 0;
   /** The engine came back while an attach was under way. */
   private engineCameBack = false;
+  /** Typed while the session was on its way. */
+  private early: { readonly since: number; readonly pieces: Uint8Array[] } | undefined;
   private attempt = 0;
   private refused = false;
   private released = false;
@@ -120,7 +129,7 @@ export class TerminalChannel {
       workspace,
       node,
       ...size,
-      ...(retry && has('terminalState') && { retry: true }),
+      ...(retry && has('terminalState') && { retry: true, shown: this.host.shown() }),
     }).catch((error: unknown): AttachOutcome => {
       report(error);
       return { error: { code: 'failed', msg: '' } };
@@ -137,6 +146,7 @@ export class TerminalChannel {
   }
 
   private opened(port: MessagePort, sent: TerminalSize): void {
+    const { early } = this;
     if (this.attaches > 1) this.host.restart(); // not before: until then the person reads what came last
     this.port = port;
     this.state = 'live';
@@ -150,6 +160,7 @@ export class TerminalChannel {
     port.start();
     const { cols, rows } = this.host.size();
     if (cols !== sent.cols || rows !== sent.rows) this.resized();
+    if (early && performance.now() - early.since < EARLY_MS) for (const bytes of early.pieces) port.postMessage(bytes);
   }
 
   private failed({ code, msg }: { code: string; msg: string }): void {
@@ -217,9 +228,14 @@ export class TerminalChannel {
     this.port = undefined;
   }
 
-  input(bytes: Uint8Array): boolean {
-    if (this.state !== 'live' || !this.port || bytes.length === 0) return false;
-    this.port.postMessage(bytes);
+  /** A session that is on its way gets what the person types meanwhile; one whose server was lost does not. */
+  input(bytes: Uint8Array, byPerson: boolean): boolean {
+    if (bytes.length === 0) return false;
+    if (this.state === 'live') this.port?.postMessage(bytes);
+    else if (byPerson && isComing(this.phase)) {
+      this.early ??= { since: performance.now(), pieces: [] };
+      this.early.pieces.push(bytes);
+    } else return false;
     return true;
   }
 
@@ -357,6 +373,7 @@ export class TerminalChannel {
 
   private setPhase(phase: TerminalPhase): void {
     if (phase.kind !== 'opening') clearTimeout(this.openingTimer);
+    if (!isComing(phase)) this.early = undefined;
     this.phase = phase;
     this.host.phaseChanged();
   }

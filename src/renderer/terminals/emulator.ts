@@ -40,7 +40,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
   term.parser.registerOscHandler(52, (data) => {
     const text = clipboardWrite(data);
     // what nobody looks at may not change what the person pastes next
-    if (text !== undefined && term.textarea === document.activeElement) native().writeClipboard(text);
+    if (text !== undefined && term.textarea === document.activeElement) native().writeClipboard(text, true);
     return true;
   });
   return term;

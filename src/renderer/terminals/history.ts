@@ -188,7 +188,7 @@ export class TerminalHistory {
     listen(el, 'mouseup', (event) => {
       const selected = press && (press.detail > 1 || distance(press, event) >= dragThreshold(this.host.cell()));
       press = undefined;
-      if (selected && term.hasSelection()) native().writeClipboard(term.getSelection());
+      if (selected && term.hasSelection()) native().writeClipboard(term.getSelection(), true);
       else term.clearSelection();
     });
     const closeAtBottom = (event: WheelEvent) => {

@@ -1,6 +1,6 @@
-import { userEvent } from '@vitest/browser/context';
+import { cdp, userEvent } from '@vitest/browser/context';
 import { expect, test, vi } from 'vitest';
-import { bench, liveCard, show } from '../../../test/pages/terminal-bench.ts';
+import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
 import { setFeatures } from '../base/features.ts';
 import type { TerminalCard } from './card.ts';
 
@@ -56,6 +56,26 @@ test('under mouse reporting a drag selects here and copies, and the program hear
   await drag(card, 4, 8, 0);
   expect(bench.clipboard).toEqual(['hello']);
   expect(bench.end.typed).toBe('');
+
+  // a middle click pastes what is selected in the field; a letter of two keys is typed all the same
+  const field = card.term.textarea!;
+  expect(field.value.slice(field.selectionStart, field.selectionEnd)).toBe('hello');
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', keyCode: 229, bubbles: true }));
+  const { send } = cdp() as unknown as { send(method: string, params: object): Promise<void> };
+  await send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  await send('Input.insertText', { text: 'á' });
+  await vi.waitFor(() => expect(bench.end.typed).toBe('á'));
+});
+
+test('what is typed while the session is on its way reaches it', async () => {
+  let go = () => {};
+  bench.hold = new Promise((resolve) => (go = resolve));
+  const card = makeCard();
+  card.setEngine(true);
+  card.focusContent();
+  await userEvent.keyboard('ls');
+  go();
+  await vi.waitFor(() => expect(bench.end?.typed).toBe('ls'));
 });
 
 const pastes: [what: string, text: string, typed: string][] = [

@@ -29,18 +29,20 @@ export class TerminalInput {
   type(text: string): void {
     if (text === '') return;
     this.card.history.close();
-    this.send(encoder.encode(text));
+    this.send(encoder.encode(text), true);
   }
 
   paste(text: string): void {
     if (text === '') return;
     this.card.voiceKeyFilter?.(new Event('paste'));
     this.card.history.close();
+    if (this.card.state !== 'live') return; // it would run line by line, since no program has asked for whole pastes yet
     this.term.paste(pasteSafe(text));
     this.card.onTyped?.();
   }
 
-  private send(bytes: Uint8Array): void {
-    if (this.card.channel.input(bytes) && performance.now() - this.keyAt < TYPED_MS) this.card.onTyped?.();
+  private send(bytes: Uint8Array, forPerson = false): void {
+    const byPerson = performance.now() - this.keyAt < TYPED_MS;
+    if (this.card.channel.input(bytes, byPerson || forPerson) && byPerson) this.card.onTyped?.();
   }
 }

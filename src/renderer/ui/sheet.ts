@@ -225,7 +225,7 @@ export interface ConfirmOptions {
   name?: string | undefined;
   /** Stands on the current sheet instead of closing it. */
   stacked?: boolean | undefined;
-  /** It opens a while after the person has asked for something. */
+  /** The person may still be writing when it opens. */
   armMs?: number | undefined;
 }
 

@@ -55,6 +55,7 @@ import type { EngineState } from '../workspaces/engine-state.ts';
 import type { LastView } from '../workspaces/last-view.ts';
 import type { WorkspaceList } from '../workspaces/list.ts';
 import type { Switching } from '../workspaces/switching.ts';
+import type { UnsentTexts } from '../workspaces/unsent-texts.ts';
 import type { KeyActions } from './key-actions.ts';
 import type { ViewReport } from './view-state.ts';
 import type { Approvals } from './wiring/approvals.ts';
@@ -94,6 +95,7 @@ export interface WindowParts {
   readonly servers: ServerBook;
   readonly switching: Switching<Board>;
   readonly lastView: LastView;
+  readonly unsent: UnsentTexts;
   readonly intents: Intents;
   readonly viewReport: ViewReport;
   readonly terminals: Terminals;

@@ -140,11 +140,12 @@ test('a lost link takes changes back, but typed text waits for the reload', asyn
   const nodes = [note('n'), card('t', { text: parseTextInfo({}) })];
   const { engine, store, errors } = opened(...nodes);
   const texts = [store.intent(typed('a')), store.intent({ kind: 'setText', node: 't', text: 'b' })];
-  const renamed = store.intent({ kind: 'renameNode', node: 'n', title: 'N' });
+  const raised = store.intent({ kind: 'raiseNode', node: 'n' });
+  await engine.next().answer(err('timeout')); // it stands still, and is asked again
   for (let sent = 0; sent < 3; sent++) await engine.next().answer(err('lost'));
-  expect(await renamed).toMatchObject({ status: 'failed' });
+  expect(await raised).toMatchObject({ status: 'failed' });
   expect(errors).toEqual(['lost']);
-  expect(store.view.nodes).toMatchObject([{ title: '', note: { text: 'a' } }, { text: { text: 'b' } }]);
+  expect(store.view.nodes).toMatchObject([{ z: 0, note: { text: 'a' } }, { text: { text: 'b' } }]);
 
   void store.reload(true);
   await engine.next('workspace.open').answer({ ok: current(0, ...nodes) });

@@ -34,8 +34,9 @@ export const MAX_STALE_RETRIES = 3;
 export type WrittenIntent = IntentOf<'setNoteText' | 'setText' | 'setDrawing'>;
 
 const WRITTEN: ReadonlySet<Intent['kind']> = new Set<WrittenIntent['kind']>(['setNoteText', 'setText', 'setDrawing']);
+const NAMING: ReadonlySet<Intent['kind']> = new Set(['renameNode', 'renameGroup']);
 const isWritten = (intent: Intent): boolean =>
-  WRITTEN.has(intent.kind) && 'text' in intent && intent.text !== undefined;
+  NAMING.has(intent.kind) || (WRITTEN.has(intent.kind) && 'text' in intent && intent.text !== undefined);
 
 export type ChangeReason = 'optimistic' | 'patch' | 'refresh' | 'stale' | 'rollback' | 'confirmed';
 
@@ -116,6 +117,11 @@ export class WorkspaceStore {
 
   get busy(): boolean {
     return this.pending.length > 0;
+  }
+
+  /** What a person has written and the engine has not taken yet, oldest first. */
+  get unsent(): Intent[] {
+    return this.pending.map(({ intent }) => intent).filter(isWritten);
   }
 
   /** The engine has answered everything that was under way. */
@@ -284,6 +290,8 @@ export class WorkspaceStore {
       if (!intent) finish(head, { status: 'dropped' });
     } else if (err.code === 'lost' && isWritten(head.intent)) {
       head.state = 'held';
+    } else if (err.code === 'timeout' && isWritten(head.intent)) {
+      head.state = 'queued'; // the engine stands still, and may go on
     } else {
       this.remove(head);
       this.recompute('rollback');

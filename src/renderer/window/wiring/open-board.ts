@@ -11,7 +11,7 @@ import type { WindowParts } from '../parts.ts';
 
 /** Reads a workspace and builds its board, hidden on the canvas. */
 export async function openBoard(id: string, app: WindowParts): Promise<Board | null> {
-  const { canvas, engine, intents, lastView, toasts } = app;
+  const { canvas, engine, intents, lastView, toasts, unsent } = app;
   let store: WorkspaceStore;
   try {
     store = await WorkspaceStore.open(api, id);
@@ -25,7 +25,11 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   // What shows tabs loads after the start; a workspace that was left as tabs must not show its canvas meanwhile.
   const tabs = has('tabs') && showsTabs(store.view) ? app.extras.load().catch(report) : null;
   const board = new Board(store, lastView.camera(id) ?? fromEngineCamera(store.base.camera, canvas.areas.leftInset));
-  store.onChange = () => board.render();
+  store.onChange = () => {
+    board.render();
+    intents.goBack(board);
+    unsent.changed();
+  };
   store.prepare = (intent, base) => app.extras.now?.tabs.place(intent, base) ?? intent;
   store.onError = (error) => {
     if (error.code === 'missing') return; // the whole workspace was deleted: a page or a terminal in it changed once more
@@ -48,6 +52,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   canvas.addBoard(board);
   board.setEngineReady(engine.ready);
   board.applySignals();
+  unsent.send(store);
   await tabs;
   return board;
 }

@@ -1,0 +1,54 @@
+// Texts that the engine does not take, because it is missing or stands still. The page remembers them, so that none is lost
+// when the window closes meanwhile: the next page sends them.
+
+import type { Intent } from '../../shared/intents.ts';
+import { attempt } from '../../shared/report.ts';
+import { stillMakesSense } from '../../shared/still-makes-sense.ts';
+import { arr } from '../../shared/validate.ts';
+import { forget, remember, remembered } from '../base/remember.ts';
+import type { WorkspaceStore } from './store.ts';
+
+/** An engine that is well answers within a fraction of this. */
+const LATE_MS = 300;
+
+const keyOf = (store: WorkspaceStore): string => `unsent.${store.id}`;
+
+interface Open {
+  readonly boards: ReadonlyMap<string, { readonly store: WorkspaceStore }>;
+}
+
+export class UnsentTexts {
+  private readonly open: Open;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(open: Open) {
+    this.open = open;
+    addEventListener('pagehide', () => this.keep());
+  }
+
+  /** A text may be on its way, or have arrived. */
+  changed(): void {
+    this.timer ??= setTimeout(() => this.keep(), LATE_MS);
+  }
+
+  /** What an earlier page could not send. */
+  send(store: WorkspaceStore): void {
+    attempt(() => {
+      const kept = arr(JSON.parse(remembered(keyOf(store)) ?? '[]'), 'unsent');
+      for (const intent of kept as readonly Intent[]) {
+        // the engine reads them with all care, and no start waits for that
+        if (stillMakesSense(intent, store.view)) void store.intent(intent);
+      }
+    });
+  }
+
+  private keep(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    for (const { store } of this.open.boards.values()) {
+      const { unsent } = store;
+      if (unsent.length > 0) remember(keyOf(store), JSON.stringify(unsent));
+      else if (remembered(keyOf(store)) !== null) forget(keyOf(store));
+    }
+  }
+}
