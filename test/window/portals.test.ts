@@ -109,6 +109,19 @@ test('a page that asks something takes no click meanwhile, and Escape still answ
   expect(await text('#buy')).toBe('0');
 });
 
+test('what a page asks takes no keys from whoever writes in another one', async () => {
+  const [asking, written] = [await portal(address, 6000), await portal(address, 6520)];
+  await click(written, 40, 12);
+  await app.page.keyboard.type('Á');
+  await inPage(asking, `void setTimeout(() => document.title = confirm('Apagar?'))`);
+  const question = app.page.getByRole('alertdialog');
+  await question.waitFor();
+  await app.page.keyboard.type('gua');
+  await expect.poll(() => inPage(written, 'document.querySelector("#name").value')).toBe('Água');
+  await question.getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => inPage(asking, 'document.title')).toBe('true');
+});
+
 test('the way back is open, and a page that is stopped leaves what the card said before', async () => {
   const card = app.page.locator(`.card[data-id="${await portal(address, 5400)}"]`);
   const go = async (to: string) => {

@@ -76,7 +76,8 @@ export class ChatView {
     this.node = node;
     this.workspace = workspace;
     this.frame.title = t('Chat');
-    this.frame.src = pageAddress('chat', '/index.html', { lang: currentLanguage() });
+    const { theme = '' } = document.documentElement.dataset;
+    this.frame.src = pageAddress('chat', '/index.html', { lang: currentLanguage(), theme });
     listen(this.frame, 'load', () => this.stats.loads++);
     this.el.append(this.frame);
     chatHub.register(this);

@@ -105,7 +105,11 @@ export class PortalNotices {
     this.shown.set(id, el);
     this.open = { dialog, answer };
     this.opened.emit(this.open);
-    if (document.activeElement?.classList.contains('pt-keys')) this.takeKeyboard();
+    // Whoever is in another card, or writes an address, goes on there.
+    const { activeElement } = document;
+    if (activeElement?.matches('.pt-keys, button') && this.el.closest('.card')?.contains(activeElement)) {
+      this.takeKeyboard();
+    }
   }
 
   /** A page stands still until it is answered, so its keys are for its question. One of permission leaves them to the page. */
