@@ -1,5 +1,5 @@
-/** The drawing component's English texts: the build knows their file. */
-declare module 'whiteboard-texts' {
+/** The drawing component's texts in one language: the build knows their file. */
+declare module 'whiteboard-texts/*' {
   export interface Texts {
     [name: string]: Texts | string;
   }

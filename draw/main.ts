@@ -25,8 +25,8 @@ const wheel = new MouseWheel(board);
 leaveOnEscape(board);
 hearCalls({
   load(drawing) {
-    board.load(drawing);
-    saving.begin(drawing.scene);
+    const more = board.load(drawing);
+    saving.begin(drawing.scene, more);
   },
   merge({ scene }) {
     board.merge(scene);

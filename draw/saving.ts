@@ -25,10 +25,11 @@ export class Saving {
     addEventListener('blur', () => this.isWaiting && this.now());
   }
 
-  /** The drawing has come from the window. */
-  begin(scene: Scene | null): void {
-    this.handed = this.version;
+  /** The drawing has come from the window. `more`: the page has something that the window does not know. */
+  begin(scene: Scene | null, more: boolean): void {
+    this.handed = more ? -1 : this.version;
     if (scene) this.know(scene);
+    this.changed();
   }
 
   know({ files }: Scene): void {

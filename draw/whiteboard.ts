@@ -45,6 +45,7 @@ export class Whiteboard {
   private look = startLook;
   private theme: 'dark' | 'light' = startTheme;
   private isLoaded = false;
+  private size = { w: innerWidth, h: innerHeight };
 
   constructor(root: Root, opened: (api: ExcalidrawImperativeAPI) => void) {
     this.root = root;
@@ -56,6 +57,7 @@ export class Whiteboard {
       if (isFree) document.querySelector<HTMLElement>('.excalidraw-container')?.focus({ preventScroll: true });
     };
     addEventListener('focus', takeKeyboard);
+    addEventListener('resize', () => setTimeout(() => this.keepMiddle())); // the component takes its size first
   }
 
   /** Also those that were deleted, which other edits must hear of. */
@@ -87,22 +89,25 @@ export class Whiteboard {
     return true;
   }
 
-  load({ camera, look, scene }: DrawCalls['load']): void {
+  /** What was drawn while the first drawing was on its way stays. Answers whether there was something. */
+  load({ camera, look, scene }: DrawCalls['load']): boolean {
     const { api } = this;
+    const drawn = this.isLoaded ? [] : this.elements;
     this.look = look;
     this.render();
     this.addPictures(scene?.files ?? {});
     const stored = (scene?.elements ?? []) as unknown as readonly Element[];
     api.updateScene({
-      elements: restoreElements(stored, null, { repairBindings: true }),
+      elements: [...restoreElements(stored, null, { repairBindings: true }), ...drawn],
       appState: { ...this.nextItems, viewBackgroundColor: 'transparent' },
       captureUpdate: CaptureUpdateAction.NEVER,
     });
     this.isLoaded = true;
     if (isInOtherLook(api.getSceneElements(), look)) void this.redrawInLook();
     if (camera) this.setCamera(camera);
-    else this.showAll();
+    else if (drawn.length === 0) this.showAll();
     this.showHint();
+    return drawn.length > 0;
   }
 
   /** Both edits stay; of an element that both have changed, the one that was changed more often. */
@@ -195,6 +200,16 @@ export class Whiteboard {
     if (elements.length === 0) return { x: 0, y: 0 };
     const [left, , , bottom] = getCommonBounds(elements);
     return { x: left, y: bottom + 60 };
+  }
+
+  /** What stood in the middle of a small card stands there too when the card is lifted or shown as a tab. */
+  private keepMiddle(): void {
+    const { w, h } = this.size;
+    this.size = { w: innerWidth, h: innerHeight };
+    if (!this.isLoaded) return;
+    const { scrollX, scrollY, zoom } = this.api.getAppState();
+    const [x, y] = [(innerWidth - w) / 2, (innerHeight - h) / 2];
+    this.setCamera({ x: scrollX + x / zoom.value, y: scrollY + y / zoom.value, zoom: zoom.value });
   }
 
   private setCamera({ x, y, zoom }: DrawCamera): void {

@@ -76,11 +76,15 @@ const apart = {
 const whiteboard = 'node_modules/@excalidraw/excalidraw/dist/prod';
 const whiteboardFonts = ['Excalifont', 'Nunito', 'ComicShanns', 'Lilita', 'Liberation'];
 
-/** Its English texts, in a file that has another name in each version. */
+/** Its texts, in files that have other names in each version. */
 const whiteboardTexts = () => {
-  const [file, ...more] = readdirSync(join(root, whiteboard, 'locales')).filter((name) => /^en-\w+\.js$/.test(name));
-  if (!file || more.length > 0) throw new Error("which file holds the whiteboard's English texts?");
-  return join(root, whiteboard, 'locales', file);
+  const files = readdirSync(join(root, whiteboard, 'locales'));
+  const found = ['en', 'es-ES', 'pt-BR'].map((language) => {
+    const [file, ...more] = files.filter((name) => name.endsWith('.js') && name.startsWith(`${language}-`));
+    if (!file || more.length > 0) throw new Error(`which file holds the whiteboard's texts in ${language}?`);
+    return [`whiteboard-texts/${language}`, join(root, whiteboard, 'locales', file)];
+  });
+  return Object.fromEntries(found);
 };
 
 /** Its file only says where its licences stand. */
@@ -158,7 +162,7 @@ export async function build({ out = join(root, 'dist'), force = false, updateKey
       loader: { '.woff2': 'file', '.woff': 'file', '.svg': 'dataurl' },
       assetNames: 'fonts/[name]',
       define,
-      ...(name === 'draw' && { alias: { 'whiteboard-texts': whiteboardTexts() } }),
+      ...(name === 'draw' && { alias: whiteboardTexts() }),
     })),
   ];
   for (const name of framed) rmSync(join(out, name, 'parts'), { recursive: true, force: true }); // they have new names

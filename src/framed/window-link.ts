@@ -29,11 +29,13 @@ export function reportErrors(post: (error: { type: 'jsError'; text: string }) =>
   );
 }
 
-/** The desktop's theme holds until the window tells its own. */
+/** The page's address tells how the window looks when the page begins. Without that, the desktop's theme holds. */
 export function followTheme(): void {
-  hear(({ kestTheme: theme }) => {
+  const follow = (theme: unknown): void => {
     if (theme === 'dark' || theme === 'light') document.documentElement.dataset.theme = theme;
-  });
+  };
+  follow(new URLSearchParams(location.search).get('theme'));
+  hear(({ kestTheme }) => follow(kestTheme));
 }
 
 /** The window never sees the keys pressed here, and must not interrupt somebody who writes. */

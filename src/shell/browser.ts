@@ -1,6 +1,6 @@
 // Starts the installed Chromium as the window's engine: one window without tabs or address bar, driven over its pipe.
 import { spawn, type ChildProcess } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { report } from '../shared/report.ts';
@@ -33,6 +33,7 @@ const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
   credentials_enable_service: false,
+  download_bubble: { partial_view_enabled: false }, // cards tell of their downloads themselves
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
 };
@@ -82,12 +83,26 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
   return launch(profile, [`--app=${address}`, `--window-size=${width},${height}`, ...switches]);
 }
 
-/** What a browser keeps for one person. A new one gets our preferences. */
+/** What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them. */
 export function preparePerson(folder: string): void {
-  const preferences = join(folder, 'Preferences');
-  if (existsSync(preferences)) return;
+  const file = join(folder, 'Preferences');
+  const known = existsSync(file) ? readPreferences(file) : {};
+  if (!known || known.download_bubble?.partial_view_enabled === false) return;
+  const { download_bubble: bubble } = PREFERENCES;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSync(preferences, JSON.stringify(PREFERENCES));
+  writeFileSync(
+    file,
+    JSON.stringify({ ...PREFERENCES, ...known, download_bubble: { ...known.download_bubble, ...bubble } }),
+  );
+}
+
+/** Null: the browser itself deals with a file that does not read. */
+function readPreferences(file: string): Partial<typeof PREFERENCES> | null {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Partial<typeof PREFERENCES>;
+  } catch {
+    return null;
+  }
 }
 
 function commandLine(profile: string, switches: readonly string[]): [program: string, args: string[]] {

@@ -119,6 +119,19 @@ test('nothing is lost when the card goes, the workspace changes or the window cl
   await expect.poll(() => stored(id)).toHaveLength(4);
 });
 
+test('what is drawn before the drawing has come stays', async () => {
+  const frame = { x: 20_000, y: 0, w: 840, h: 600 }; // out of sight, where no page loads
+  const [id] = await app.send(workspace, [{ kind: 'createDrawCard', frame }]);
+  await app.until(`__kest.cards().some((card) => card.id === '${id}')`);
+  const { enginePid } = app;
+  kill(enginePid, 'SIGSTOP');
+  await app.run(`(__kest.centerOn(20420, 300, 1), __kest.focusCard('${id}'))`);
+  await app.until(`__kest.draw('${id}')?.ready`);
+  await draw(id!, 'Digit2', [300, 120, 100, 50]);
+  kill(enginePid, 'SIGCONT');
+  await expect.poll(() => stored(id!)).toHaveLength(1);
+});
+
 test('what the engine has not stored when it dies reaches the next one', async () => {
   const id = await newDrawing({ x: 0, y: 800, w: 840, h: 600 });
   await draw(id, 'Digit2', [300, 120, 100, 50]);

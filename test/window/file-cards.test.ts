@@ -86,6 +86,7 @@ test('files of a server become cards; the first click on a resting PDF or text r
   await app.run(`__kest.setCam({ x: 270, y: 70, zoom: 0.6 })`);
   await drag(there, ['contrato.pdf', 'lista da loja.md'], 1100, 500);
   await app.until(`__kest.cards().some(({ title }) => title === 'lista da loja.md')`);
+  await app.until(`document.activeElement.id === 'viewport'`); // Delete is for the new cards, not for their files
   const pdf = await app.card('contrato.pdf');
   const text = await app.card('lista da loja.md');
   const move = (node: string, frame: object) => ({ kind: 'moveNodes', moves: [{ node, frame }] }) as never;
@@ -102,7 +103,7 @@ test('files of a server become cards; the first click on a resting PDF or text r
   const line = card(text.id).frameLocator('iframe').locator('.cm-line', { hasText: 'leite' });
   const { x, y, width } = (await line.boundingBox())!;
   await app.page.mouse.click(x + width - 5, y + 5);
-  await app.until(`document.activeElement.className === 'viewer-frame'`);
+  await app.until(`document.activeElement.matches('.viewer-frame')`);
   const viewer = await (await card(text.id).locator('iframe').elementHandle())!.contentFrame();
   const cursor = `getSelection().anchorNode?.data === 'leite' && getSelection().anchorOffset`;
   await expect.poll(() => viewer!.evaluate(cursor)).toBe(5); // the click itself comes after the press

@@ -118,6 +118,24 @@ test('one click on the text of a resting card puts the cursor there', async () =
   await app.until(`${pane('dirty')} === false`);
 });
 
+test('whoever writes in a file goes on there in tabs, and back on the canvas', async () => {
+  await open('notas.md');
+  await type('1');
+  for (const [view, key] of [
+    ['tabs', '2'],
+    ['canvas', '3'],
+  ] as const) {
+    await app.page.locator(`[data-test="view-switch:${view}"]:visible`).click();
+    await app.until(`__kest.tabs().active === ${view === 'tabs'}`);
+    await app.run('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
+    await app.page.keyboard.type(key);
+  }
+  await expect.poll(lines).toEqual(['123# Notas', '']);
+  for (let typed = 0; typed < 3; typed++) await app.page.keyboard.press('Backspace');
+  await app.page.keyboard.press('Control+KeyS');
+  await app.until(`${pane('dirty')} === false`);
+});
+
 test('a clean text follows the disk; an edited one is never written over a change unseen', async () => {
   await open('conta.ts');
   write('conta.ts', 'export const saldo = 2;\n');

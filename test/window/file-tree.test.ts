@@ -71,9 +71,11 @@ test('a tree is as it was after the window opens again', async () => {
   const [{ id } = { id: '' }] = await trees();
   server = await new SSHServer().start();
   await trustServer(app, settingsOf(server)); // the window reads the servers when it begins
-  await app.end();
+  await row('leia.md').click();
+  await app.quit();
   await app.again();
   await app.until(`__kest.tree('${id}')?.names.includes('novo.ts')`);
+  await app.until(`document.activeElement.matches('.ft-list')`); // its keyboard too
 });
 
 test('the tree tool makes a tree of a folder on a server', async () => {

@@ -187,6 +187,17 @@ test('what a page asks shows in its card alone', async () => {
   await expect.poll(() => run('window.answer')).toBe(true);
 });
 
+test('only its card tells of a download', async () => {
+  await run(`{
+    const link = document.createElement('a');
+    Object.assign(link, { href: URL.createObjectURL(new Blob(['x'])), download: 'pedidos.csv' }).click();
+  }`);
+  await app.page.getByText('Baixado', { exact: true }).waitFor();
+  await pause(1000); // the browser's own notice would have come
+  const { x, y } = await page();
+  expect(screen.pixels(x + 250, y + 25, 300).every(isAlmostPink)).toBe(true);
+});
+
 test('menus and other cards lie over the page', async () => {
   const { x, y } = await page();
   screen.mouse('press', x + 100, y + 100, 3);
@@ -204,6 +215,18 @@ test('menus and other cards lie over the page', async () => {
     return isAlmostPink(screen.pixels(body.x + 20, body.y + body.height - 20)[0]!);
   };
   await expect.poll(showsPage).toBe(false);
+});
+
+test('nothing of the page shines through the panel of focus mode', async () => {
+  await app.run(`__kest.lift(__kest.cards().find(({ kind }) => kind === 'note').id)`);
+  const pink = async () => {
+    const { x, y, width, height } = await page();
+    const rows = Array.from({ length: Math.floor(height) }, (_, row) => screen.pixels(x, y + row, Math.floor(width)));
+    return rows.flat().some(isAlmostPink);
+  };
+  await expect.poll(pink).toBe(false);
+  await app.run('__kest.putBack()');
+  await expect.poll(() => isPink(60, 60)).toBe(true);
 });
 
 test('pages that open at the same time all show', async () => {

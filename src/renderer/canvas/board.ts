@@ -158,6 +158,7 @@ export class Board {
     this.cards.set(node.id, card);
     this.el.append(card.el);
     if (this.el.isConnected) card.mounted();
+    if (old) this.away.forget(old, card); // lifted or docked, it stays so
     card.setSelected(this.chosen.selection.has(node.id));
     if (this.chosen.activeId === node.id) card.setActive(true); // it takes the place of one that the person already uses
     return card;

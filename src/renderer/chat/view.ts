@@ -84,7 +84,8 @@ export class ChatView {
       this.unsaved = { type: 'draft', text };
     }
     this.frame.title = t('Chat');
-    this.frame.src = pageAddress('chat', '/index.html', { lang: currentLanguage() });
+    const { theme = '' } = document.documentElement.dataset;
+    this.frame.src = pageAddress('chat', '/index.html', { lang: currentLanguage(), theme });
     listen(this.frame, 'load', () => this.stats.loads++);
     this.el.append(this.frame);
     chatHub.register(this);

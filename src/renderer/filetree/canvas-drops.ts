@@ -63,9 +63,12 @@ export class CanvasDrops {
     if (!carriesItems(event)) return;
     claim(event);
     this.mark.show(null);
-    const board = this.host.canvas.current;
+    const { canvas } = this.host;
+    const board = canvas.current;
     const place = this.placeAt(event);
     if (!board || place === false) return;
+    // As a press there would: the next key is for what fell, not for the files that are still chosen in the tree.
+    if (!place) canvas.viewport.focus({ preventScroll: true });
     const point = toWorld(board.cam, event.clientX, event.clientY);
     void this.take(board, event.dataTransfer!, place, point).catch(report);
   }

@@ -133,7 +133,9 @@ export class MergePart implements BranchesPart {
   update(): void {
     const { always, box, count, ends: row, picker, plan, problem, repository, told } = this;
     const { current, way } = plan;
-    const others = repository.branches.filter(({ isCurrent }) => !isCurrent);
+    const others = repository.branches
+      .filter(({ isCurrent }) => !isCurrent)
+      .toSorted((a, b) => Number(a.isRemote) - Number(b.isRemote)); // each group once
     const choices = others.map((branch) => ({
       value: keyOf(branch),
       label: branch.name,

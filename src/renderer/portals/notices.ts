@@ -111,7 +111,10 @@ export class PortalNotices {
     this.shown.set(id, el);
     this.open = { dialog, answer };
     this.opened.emit(this.open);
-    if (this.host.hasKeyboard()) this.takeKeyboard();
+    // Whoever is in another card, or writes an address, goes on there.
+    const { activeElement } = document;
+    const pressed = activeElement?.matches('button') && this.el.closest('.card')?.contains(activeElement);
+    if (pressed || this.host.hasKeyboard()) this.takeKeyboard();
   }
 
   /** A page stands still until it is answered, so its keys are for its question. One of permission leaves them to the page. */

@@ -50,8 +50,10 @@ export class PaneKeyboard {
   private focusSoon(id: string): void {
     requestAnimationFrame(() => {
       const card = this.screen.board?.cards.get(id);
-      const asked = document.activeElement?.closest('.sheet, .palette') ?? null; // it opened meanwhile
-      if (card?.tabPane && !asked) card.focusContent();
+      const { activeElement } = document;
+      const asked = activeElement?.closest('.sheet, .palette') ?? null; // it opened meanwhile
+      const isThere = card?.content.contains(activeElement); // maybe in a part of its own, such as a tree's open file
+      if (card?.tabPane && !asked && !isThere) card.focusContent();
     });
   }
 

@@ -37,7 +37,8 @@ export class ViewerPane {
   constructor(lazy = false) {
     this.frame.title = t('Arquivo');
     if (lazy) this.frame.loading = 'lazy';
-    this.frame.src = pageAddress('viewer', '/index.html', { lang: currentLanguage() });
+    const { theme = '' } = document.documentElement.dataset;
+    this.frame.src = pageAddress('viewer', '/index.html', { lang: currentLanguage(), theme });
     this.el.append(this.frame, this.shield);
     this.listening = [
       listen(this.frame, 'load', () => this.stats.loads++),
@@ -105,6 +106,7 @@ export class ViewerPane {
     this.stats.readies++;
     this.isReady = true;
     this.showTheme();
+    this.frame.classList.add('ready');
     const { waiting, waitingFile } = this;
     this.waiting = [];
     this.waitingFile = null;

@@ -62,7 +62,10 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
       () =>
         void app.extras
           .load()
-          .then((extras) => extrasConnected(extras, told))
+          .then((extras) => {
+            if (document.activeElement === document.body) canvas.resume(); // the card in use may have its content only now
+            return extrasConnected(extras, told);
+          })
           .catch(report),
       { timeout: 200 },
     );

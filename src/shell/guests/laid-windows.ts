@@ -102,7 +102,7 @@ export class LaidWindow {
     this.id = id;
     this.opening = client.AllocID();
     client.ChangeWindowAttributes(id, { ...NO_BACKGROUND, overrideRedirect: 1, eventMask: STRUCTURE_NOTIFY });
-    client.CreateWindow(this.opening, window, id % LINE, 0, 1, 1); // each in a place of its own, so that none is covered
+    client.CreateWindow(this.opening, window, this.corner, 0, 1, 1);
     this.cut('Set', 'Input', []); // the mouse goes through it
     client.ReparentWindow(id, this.opening, 0, 0);
     client.MapWindow(this.opening);
@@ -114,6 +114,11 @@ export class LaidWindow {
       stop();
       client.DestroyWindow(this.opening);
     });
+  }
+
+  /** Along the upper edge, each has a place of its own, so that none is covered. */
+  private get corner(): number {
+    return this.id % LINE;
   }
 
   // All measures are pixels of the screen.
@@ -141,11 +146,13 @@ export class LaidWindow {
     });
   }
 
-  /** The card shows pictures. One pixel stays, for a window that is wholly out of view does not draw. */
+  /** The card shows pictures. One pixel stays, where nobody sees it: a window that is wholly out of view does not draw. */
   hide(): void {
+    const { client } = this.screen.display;
     this.change(() => {
       this.cut('Set', 'Bounding', [[0, 0, 1, 1]]);
-      this.screen.display.client.RaiseWindow(this.opening); // over the pages of other cards
+      client.MoveResizeWindow(this.opening, this.corner, 0, 1, 1);
+      client.RaiseWindow(this.opening); // over the pages of other cards
     });
   }
 

@@ -37,17 +37,19 @@ export const defaultDockWidth = (view: Size): number =>
   Math.min(640, Math.max(360, rounded((view.w * 0.32) / 20) * 20));
 
 /**
- * `unobscured` is the view without the sidebar and the band of the top bars. A left column reaches down beside the bars
- * at the foot when they have room there and no buttons stand in its corner; every other one ends above them.
+ * `unobscured` is the view without the sidebar and the band of the top bars, `taken` what the column at the other edge has
+ * of its width. A left column reaches down beside the bars at the foot when they have room there and no buttons stand in
+ * its corner; every other one ends above them.
  */
 export function dockFrame(
   side: DockSide,
   width: number | undefined,
+  taken: number,
   unobscured: Frame,
   view: Size,
   leftCornerTaken: boolean,
 ): Frame {
-  const w = Math.min(width ?? defaultDockWidth(view), Math.max(smallest.w, unobscured.w - 40));
+  const w = Math.min(width ?? defaultDockWidth(view), Math.max(smallest.w, unobscured.w - taken - 40));
   const y = unobscured.y + ACTION_BAR_ROOM;
   const x = side === 'left' ? unobscured.x + columnInset : view.w - columnInset - w;
   const reachesDown = side === 'left' && !leftCornerTaken && x + w <= view.w - FOOT_BARS;

@@ -10,7 +10,7 @@ import type { Board } from '../board.ts';
 import type { Canvas } from '../canvas.ts';
 import { dragPanel, resizePanel, type PanelGestures } from '../gestures/panel-gestures.ts';
 import { arrive, cancelFlight, leave } from '../motion.ts';
-import { clamped, defaultDockWidth, dockFrame, panelRect, type DockSide } from './focus-geometry.ts';
+import { clamped, defaultDockWidth, dockFrame, MIN_PANEL, panelRect, type DockSide } from './focus-geometry.ts';
 
 const SIDES: readonly DockSide[] = ['left', 'right'];
 
@@ -197,11 +197,19 @@ export class FocusMode implements PanelGestures {
 
   dockFrame(side: DockSide): Frame {
     const { leftCornerTaken, size, unobscured } = this.canvas.areas;
-    return dockFrame(side, this.dockWidths.get(side), unobscured, size, leftCornerTaken);
+    return dockFrame(side, this.dockWidths.get(side), this.takenBeside(side), unobscured, size, leftCornerTaken);
+  }
+
+  /** Two columns never overlap: the left one leaves the right one its least width, which takes what is left. */
+  private takenBeside(side: DockSide): number {
+    const docked = this.canvas.current?.away.docked;
+    if (side === 'left') return docked?.has('right') ? MIN_PANEL.w : 0;
+    return docked?.has('left') ? this.dockFrame('left').w : 0;
   }
 
   setDockWidth(side: DockSide, width: number): void {
     this.dockWidths.set(side, width);
+    if (this.canvas.current) this.relayout(this.canvas.current);
   }
 
   get defaultDockWidth(): number {
@@ -215,11 +223,14 @@ export class FocusMode implements PanelGestures {
   /** Without the engine's feature nothing is saved, and the next look at the workspace brings the card back. */
   notifyDock(card: CardView, dock: Dock | null): void {
     const board = this.canvas.current;
+    if (dock) this.dockWidths.set(dock.side, dock.width);
     if (board && has('dock')) this.canvas.hooks.intent(board, { kind: 'setDock', node: card.id, dock });
   }
 
   changed(): void {
-    this.canvas.current?.drawOverlays(); // a group's box leaves out the cards that are away
+    const board = this.canvas.current;
+    if (board) this.relayout(board); // one column gives way to the other
+    board?.drawOverlays(); // a group's box leaves out the cards that are away
     this.canvas.planTerminals();
     this.canvas.hooks.changed();
   }

@@ -118,6 +118,36 @@ for (const [what, side, [x, y], [dx, dy], frame] of edges) {
   });
 }
 
+test('two columns share the view, and each takes what the other leaves', async () => {
+  const docked = (side: 'left' | 'right') => ({ dock: { side, width: 700 } });
+  open([note('a', 100, 100, docked('left')), note('b', 500, 100, docked('right'))]);
+  const columns = () => ['a', 'b'].map((id) => [onScreen(id).x, onScreen(id).w]);
+  expect(columns()).toEqual([
+    [10, 700],
+    [730, 460],
+  ]);
+  await page.elementLocator(card('a').body).hover();
+  press(710, 400).to(1100, 400).release();
+  expect(columns()).toEqual([
+    [10, 920],
+    [950, 240],
+  ]);
+  stage.canvas.focus.putBackCard(card('a'));
+  expect(onScreen('b')).toMatchObject({ x: 490, w: 700 });
+});
+
+test('cards whose kind comes late stay lifted and docked', () => {
+  open([note('a', 100, 100, { dock: { side: 'left', width: 500 } }), note('b', 500, 100)]);
+  stage.canvas.focus.lift(card('b'));
+  const before = [onScreen('a'), onScreen('b')];
+  cardKinds.set('note', { shows: () => true, create: (made) => new CardView(made) });
+  stage.board.render();
+  expect([onScreen('a'), onScreen('b')]).toEqual(before);
+  stage.canvas.focus.putBack(false);
+  stage.canvas.focus.putBackCard(card('a'));
+  expect([onScreen('a').x, onScreen('b').x]).toEqual([100, 500]);
+});
+
 test('a column pulled out while the panel flies back leaves no panel behind', () => {
   open([note('a', 100, 100), note('b', 500, 100)]);
   const { focus } = stage.canvas;

@@ -41,7 +41,9 @@ export class Attachments {
   async pick(): Promise<void> {
     const board = this.app.canvas.current;
     const paths = await native().pickAttachments({ title: t('Anexar arquivos'), button: t('Anexar') });
-    if (board && paths.length > 0) await this.add(board, { paths }, this.middle(board));
+    if (!board || paths.length === 0) return;
+    this.takeKeyboard();
+    await this.add(board, { paths }, this.middle(board));
   }
 
   /** Files and pictures of the clipboard. False when there are none. */
@@ -57,6 +59,7 @@ export class Attachments {
   async drop(files: readonly File[], at: Point): Promise<void> {
     const board = this.app.canvas.current;
     if (!board) return;
+    this.takeKeyboard();
     const point = toWorld(board.cam, at.x, at.y);
     const paths: string[] = [];
     for (const file of files) {
@@ -68,6 +71,12 @@ export class Attachments {
       }
     }
     if (paths.length > 0) await this.add(board, { paths }, point);
+  }
+
+  /** The new cards will be chosen on the canvas, so the next key is for them. */
+  private takeKeyboard(): void {
+    const { tabsMode, viewport } = this.app.canvas;
+    if (!tabsMode) viewport.focus({ preventScroll: true });
   }
 
   private async keep(file: File): Promise<string | null> {

@@ -24,7 +24,7 @@ beforeAll(async () => {
   engine.set(workspaceOf(nodes, { id: 'a', name: 'Loja', groups: { g: 'Loja' }, view: 'tabs' }));
   engine.answers['view.state'] = () => ({ ok: {} });
   app = await openWindow(engine);
-  engine.ready(['tabs', 'groups', 'attention', 'undo']);
+  engine.ready(['tabs', 'groups', 'attention', 'undo', 'dock']);
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('a'));
   tabs = app.extras.now!.tabs;
 });
@@ -93,4 +93,18 @@ test('back on the canvas the open card is chosen, and the tabs come back with th
   app.canvas.view.set({ x: 300, y: 100, zoom: 1 }, true);
   tabs.setView('tabs');
   expect(chips()).toEqual(['Login', 'API']);
+});
+
+test('for a docked card the canvas stays where it is', () => {
+  const { focus, view } = app.canvas;
+  tabs.setView('canvas');
+  const card = app.canvas.current!.cards.get('login')!;
+  focus.dock(card, 'left');
+  view.set({ x: -5000, y: 0, zoom: 1 }, true);
+  app.canvas.select(['login']);
+  tabs.setView('tabs');
+  tabs.setView('canvas');
+  expect([focus.dockSide('login'), view.goal.x, view.goal.zoom]).toEqual(['left', -5000, 1]);
+  focus.putBackCard(card);
+  tabs.setView('tabs');
 });

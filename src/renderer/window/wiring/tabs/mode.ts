@@ -165,7 +165,7 @@ export class TabsMode {
     canvas.select([id]);
     const view = visibleRect(board.cam, canvas.areas.area);
     const { w, h } = card.frame;
-    if (encloses(view, card.frame)) return;
+    if (board.away.isAway(id) || encloses(view, card.frame)) return; // a docked card is in view wherever the canvas is
     if (w <= view.w && h <= view.h) canvas.moves.reveal(card);
     else canvas.moves.zoomToFit([id]);
   }
