@@ -83,6 +83,8 @@ export class TerminalChannel {
   private attempt = 0;
   private refused = false;
   private released = false;
+  /** What is typed before the session is there. */
+  private early: Uint8Array[] = [];
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined;
   private openingTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -150,10 +152,12 @@ export class TerminalChannel {
     port.start();
     const { cols, rows } = this.host.size();
     if (cols !== sent.cols || rows !== sent.rows) this.resized();
+    for (const bytes of this.early.splice(0)) this.input(bytes);
   }
 
   private failed({ code, msg }: { code: string; msg: string }): void {
     this.state = 'error';
+    this.early = [];
     if (code === 'lost') {
       this.attempt = 0;
       this.setPhase({ kind: 'engine' });
@@ -218,6 +222,7 @@ export class TerminalChannel {
   }
 
   input(bytes: Uint8Array): boolean {
+    if (this.phase.kind === 'connecting' && this.attaches <= 1) this.early.push(bytes);
     if (this.state !== 'live' || !this.port || bytes.length === 0) return false;
     this.port.postMessage(bytes);
     return true;
