@@ -5,7 +5,7 @@ import { interrupt, send } from '../composer/send.ts';
 import { effortPanel } from '../menus/effort.ts';
 import { closeMenu, menuKey } from '../menus/menu.ts';
 import { usagePanel } from '../menus/usage.ts';
-import { answerPermission, answerQuestion, pendingPermission, showPermission } from '../requests/dock.ts';
+import { answerPermission, answerQuestion, isChoice, pendingPermission, showPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
 import { voiceKey } from '../voice/start.ts';
 import { closeAside } from './aside.ts';
@@ -31,15 +31,13 @@ const isDigit = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
 const permits = ({ key, repeat }: KeyboardEvent): boolean =>
   repeat ? pendingPermission() !== undefined : showPermission() || answerPermission(key);
 
-/** In the box a digit is text, which may go on. Alone, and sent, it is the number of a choice. */
 function sendsNumber(): boolean {
-  const number = input.value.trim();
-  if (!/^[1-9]$/.test(number) || !pendingPermission()) return false;
+  if (!isChoice(input.value)) return false;
   if (showPermission()) {
     input.select(); // whoever types the number again means the same one
     return true;
   }
-  if (!answerPermission(number)) return false;
+  if (!answerPermission(input.value.trim())) return false;
   emptyBox();
   return true;
 }

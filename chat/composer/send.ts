@@ -74,7 +74,7 @@ function unanswered(): string {
   const sorted = [...items.values()].toSorted((one, other) => order.get(one.id)! - order.get(other.id)!);
   let last = '';
   for (const item of sorted) {
-    if (item.kind === 'user' && item.origin !== 'kestrun') last = item.text;
+    if (item.kind === 'user' && item.origin === undefined) last = item.text;
     else if (item.kind === 'text' || item.kind === 'tool') last = '';
   }
   return last;

@@ -4,6 +4,7 @@ import { byId, icon } from '../element.ts';
 import { log } from './places.ts';
 
 export const scroller = byId('scroll');
+const dock = byId('dock');
 const jump = byId('jump');
 
 /** This close to the end counts as being there. */
@@ -17,23 +18,30 @@ const reading = {
   into: 0,
   /** Where the page itself last put the end. As long as the view stands there, the person has not left it. */
   endedAt: -1,
+  /** The question of the agent that the person has moved about in. */
+  known: null as Element | null,
 };
 
 export function atBottom(): boolean {
   const { scrollHeight, scrollTop, clientHeight } = scroller;
+  if (scrollTop === reading.endedAt) return true;
   return scrollHeight - scrollTop - clientHeight < NEAR_END;
 }
 
+const viewTop = (): number => scroller.getBoundingClientRect().top;
+
+/** What the agent asks is read from its beginning, also where it has no room as a whole. */
 export function scrollToBottom(): void {
   scroller.scrollTop = scroller.scrollHeight;
+  const asked = dock.firstElementChild;
+  const above = asked && asked !== reading.known ? viewTop() - asked.getBoundingClientRect().top : 0;
+  if (above > 0) scroller.scrollTop -= above;
   reading.end = true;
   reading.endedAt = scroller.scrollTop;
   jump.hidden = true;
 }
 
 export const showJump = (): void => void (jump.hidden = false);
-
-const viewTop = (): number => scroller.getBoundingClientRect().top;
 
 /** The first entry that reaches below this line of the page. */
 export function entryAt(top: number): Element | null {
@@ -49,7 +57,10 @@ export function entryAt(top: number): Element | null {
 }
 
 export function noteReading(): void {
-  if (scroller.scrollTop !== reading.endedAt) reading.endedAt = -1;
+  if (scroller.scrollTop !== reading.endedAt) {
+    reading.endedAt = -1;
+    reading.known = dock.firstElementChild;
+  }
   reading.end = reading.endedAt >= 0 || atBottom();
   if (reading.end) jump.hidden = true;
   const top = viewTop();

@@ -8,12 +8,13 @@ import { t, type Piece } from '../texts.ts';
 /** What the person wrote, and what became of it on its way to the agent. */
 export function renderUser(item: UserItem): HTMLElement {
   const { id, text, images = [], origin, streaming, queued, dropped, failed } = item;
-  const foreign = origin === 'kestrun';
+  const foreign = origin !== undefined;
   const looks = { foreign, pending: streaming, sending: state.sending.has(id), queued, dropped, failed };
   const made = wrap(
     'div',
     'user',
-    foreign && el('div', 'user-note', t('Mensagem de outro agente pelo Kestrun')),
+    foreign &&
+      el('div', 'user-note', origin === 'app' ? t('Recado do Kestrun') : t('Mensagem de outro agente pelo Kestrun')),
     images.length > 0 && wrap('div', 'pictures', ...images.map(picture)),
     text && el('div', 'bubble', text),
     ...fate(item),

@@ -51,6 +51,9 @@ export function renderDock(): void {
 export const pendingPermission = (): ChatRequest | undefined =>
   state.requests.find(({ kind }) => kind === 'permission');
 
+/** In the box a digit is text, which may go on. Alone, and sent, it is the number of a choice. */
+export const isChoice = (text: string): boolean => /^[1-9]$/.test(text.trim()) && pendingPermission() !== undefined;
+
 /** Nobody allows by key what they cannot read: the first press only shows it, and is answered with true. */
 export function showPermission(): boolean {
   const card = cards.get(pendingPermission()?.id ?? '')?.card.el;

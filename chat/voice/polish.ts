@@ -2,6 +2,7 @@
 import { boxChanged, input, typeOver } from '../composer/box.ts';
 import { byId, el, icon } from '../element.ts';
 import { post } from '../link.ts';
+import { isChoice } from '../requests/dock.ts';
 import { t } from '../texts.ts';
 import { partRect } from './copy.ts';
 import { renderVoice } from './mirror.ts';
@@ -55,7 +56,7 @@ function polishable(): Stretch | null {
   if (!voice.offered || voice.on || document.activeElement !== input) return null;
   const { selectionStart: a, selectionEnd: b, value } = input;
   const text = value.slice(a, b);
-  return /[\p{L}\p{N}]/u.test(text) ? { a, b, text } : null;
+  return /[\p{L}\p{N}]/u.test(text) && !isChoice(value) ? { a, b, text } : null;
 }
 
 function updateChip(): void {

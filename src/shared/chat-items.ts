@@ -16,7 +16,7 @@ export interface UserItem extends ItemPlace {
   readonly kind: 'user';
   readonly text: string;
   readonly images?: readonly ShownImage[];
-  /** "kestrun" when another agent sent it through the app. */
+  /** "kestrun" when another agent sent it through the app, "app" when the app itself did. */
   readonly origin?: string;
   /** On its way; then exactly one of the others tells its fate. */
   readonly streaming?: boolean;

@@ -100,6 +100,8 @@ test('a chat tells when its agent works, asks and has finished; messages also co
   await page.post('interrupt');
   await expect.poll(() => work().cards).not.toContain(node);
   assert.equal(await alert(), '  ');
+  await page.send('plan');
+  await expect.poll(alert, { timeout: 30_000 }).toBe('asking Pediu permissão Plan: a greeting');
 });
 
 test('an agent ends with its card', async () => {
@@ -151,6 +153,20 @@ test('a chat goes on after a new start of the engine, with its draft and its cho
   assert.equal(again.info.currentModel, 'opus');
   await say(again, 'and now');
   assert.equal(again.info.sessionID, page.info.sessionID);
+});
+
+test('what Codex has asked waits for its answer in a new engine too', async () => {
+  const page = await chat('codex');
+  await page.send('ask');
+  const { input } = await page.request();
+  await engine.stop();
+  await engine.start();
+  client = await engine.connect();
+  const again = await new ChatPage(client, page.card).attached();
+  const { id, ...asked } = await again.request();
+  assert.deepInclude(asked, { kind: 'question', input });
+  await again.post('answer', { id, answers: { 'Which colour shall it have?': 'Blue' } });
+  await again.hears('You said: Blue');
 });
 
 test('the terminal waits for an agent that works, and the chat for one that works in the terminal', async () => {

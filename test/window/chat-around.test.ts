@@ -126,7 +126,8 @@ test('the draft is told at every change, and never comes back over newer words',
 });
 
 test('stopping gives back the message that had no answer yet', async () => {
-  const items = [user('a', 'antiga'), user('b', 'faça'), user('c', 'de fora', { origin: 'kestrun' })];
+  const others = ['kestrun', 'app'].map((origin) => user(origin, 'de fora', { origin }));
+  const items = [user('a', 'antiga'), user('b', 'faça'), ...others];
   await stage.call('update', { status: busy, items });
   await press('Escape');
   expect(await posted()).toEqual([{ type: 'interrupt' }]);
@@ -186,9 +187,14 @@ test('of several permissions keys allow the one that can be read', async () => {
   };
   await stage.call('update', { status: busy, requests: ['a', 'b', 'c'].map(ask) });
   expect(await at('.number:visible').allInnerTexts()).toEqual(['1', '2', 'esc']);
+  const isRead = () => stage.read('document.querySelector(".request").getBoundingClientRect().top >= 0');
+  expect(await isRead()).toBe(true);
+  await stage.read('document.querySelector("#scroll").scrollTop = 1e6, new Promise(requestAnimationFrame)');
+  await stage.call('update', { status: busy }); // does not take the person back
+  expect(await isRead()).toBe(false);
   await type('1\n');
   expect(await posted()).toEqual([]);
-  expect(await stage.read('document.querySelector(".request").getBoundingClientRect().top >= 0')).toBe(true);
+  expect(await isRead()).toBe(true);
   await type('1\n');
   expect(await posted()).toEqual([{ type: 'allow', id: 'a' }]);
 });
@@ -481,6 +487,19 @@ test('work in the background can be read and stopped', async () => {
   expect(await at('#agents').isVisible()).toBe(false);
   await at('#background-button').click();
   expect(await texts('.finished .work-name')).toEqual(['Ler as regras', 'npm test']);
+});
+
+test.each([
+  [190, '.request > pre'],
+  [330, '.choices > .primary'],
+])('in a page of %i px a question of the agent can be read beside all that is under way', async (height, part) => {
+  const area = (selector: string) => at(selector).boundingBox();
+  await stage.page.setViewportSize({ width: 280, height });
+  await stage.call('update', { status: { ...BACKGROUND, busy: true }, items: [TODOS], requests: [PERMISSION] });
+  const [title, read, middle] = [await area('.request > strong'), await area(part), await area('#middle')];
+  expect(title!.y).toBeGreaterThan(0);
+  expect(read!.y + read!.height).toBeLessThan(middle!.height);
+  await stage.page.setViewportSize({ width: 640, height: 700 });
 });
 
 test('a side question shows until the person closes it', async () => {

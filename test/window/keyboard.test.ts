@@ -52,6 +52,18 @@ test('a card that comes into view behind a sheet has the keyboard when the sheet
   await has(right);
 });
 
+test('what is typed right after a shell was asked for waits for it', async () => {
+  await press('Control+Shift+KeyT');
+  await app.until(`document.activeElement.closest('[data-sheet=new-terminal]')`);
+  await press('Shift+Enter');
+  await app.page.keyboard.type('echo cedo');
+  await app.until(`__kest.cards().length === 3`);
+  const { id } = (await app.cards()).at(-1)!;
+  await app.until(`__kest.terminal('${id}').lines.join('').includes('echo cedo')`);
+  expect(await app.run(`__kest.terminal('${left}').lines.join('')`)).not.toContain('cedo');
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id] }]);
+});
+
 test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings them back', async () => {
   await app.until(`__kest.terminal('${left}').quiet > 3000`);
   await press('Control+Shift+KeyW');

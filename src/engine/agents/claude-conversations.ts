@@ -2,6 +2,7 @@
 // FOLDER is the working folder's path with every character but letters and digits written as a hyphen. Titles are lines of
 // their own: the last one holds, a person's before one that the agent made.
 import type { TailMessage } from '../../shared/history.ts';
+import { firstAsked } from '../chat/from-agent.ts';
 import { textIn, titleOf, withoutCommands } from './json-text.ts';
 import {
   FileCache,
@@ -160,10 +161,9 @@ function factsOf(start: readonly string[], end: readonly string[]): Facts {
   const titles = [...start, ...end].toReversed();
   const given = (name: string): string | undefined =>
     titles.map((line) => textIn(line, name)).find((title) => title !== null) ?? undefined;
-  const prompt = start.map(promptIn).find((text) => text !== null);
   const time = Date.parse(start.map((line) => textIn(line, 'timestamp')).find((text) => text !== null) ?? '');
   return {
-    title: titleOf(given('customTitle') || given('aiTitle') || given('summary') || prompt || ''),
+    title: titleOf(given('customTitle') || given('aiTitle') || given('summary') || firstAsked(start.map(promptIn))),
     created: Number.isNaN(time) ? null : time,
     helper: start.some((line) => /"isSidechain": ?true/.test(line)),
   };

@@ -1,6 +1,7 @@
 // Codex keeps a conversation as sessions/YYYY/MM/DD/rollout-TIME-ID.jsonl below the account's folder. The first line tells
 // the working folder; names stand in session_index.jsonl, the latest line of a conversation last.
 import type { TailMessage } from '../../shared/history.ts';
+import { firstAsked } from '../chat/from-agent.ts';
 import { textIn, titleOf, withoutCommands } from './json-text.ts';
 import {
   FileCache,
@@ -125,15 +126,7 @@ export class CodexConversations implements ConversationReader {
 
   private async firstPrompts(files: MachineFiles, paths: readonly string[]): Promise<Map<string, string>> {
     const lines = await files.lines(paths, { from: 'start', bytes: EDGE, lines: PROMPT });
-    return new Map(
-      paths.map((path) => [
-        path,
-        lines
-          .get(path)!
-          .map(promptIn)
-          .find((text) => text !== null) ?? '',
-      ]),
-    );
+    return new Map(paths.map((path) => [path, firstAsked(lines.get(path)!.map(promptIn))]));
   }
 }
 

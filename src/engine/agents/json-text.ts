@@ -1,4 +1,5 @@
 // Texts out of lines of JSON that may have been cut off anywhere.
+import { withoutLead } from '../chat/from-agent.ts';
 
 /** The first text under one of these names. */
 export function textIn(line: string, ...names: readonly string[]): string | null {
@@ -22,6 +23,6 @@ const LONGEST_TITLE = 200;
 
 /** One line, not too long. */
 export function titleOf(text: string): string {
-  const line = text.replace(/\s+/g, ' ').trim();
+  const line = withoutLead(text).replace(/\s+/g, ' ').trim();
   return line.length > LONGEST_TITLE ? `${line.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : line;
 }

@@ -102,5 +102,9 @@ function saidIn(item: ChatItem): string {
   return item.kind === 'notice' && item.level === 'error' ? item.text : '';
 }
 
-const wishOf = ({ kind, toolName: name, input }: ChatRequest): string =>
-  kind === 'question' ? text(records(input.questions)[0]?.question) : stepSubject({ name, input });
+function wishOf({ kind, toolName: name, input }: ChatRequest): string {
+  if (kind === 'question') return text(records(input.questions)[0]?.question);
+  return name === 'ExitPlanMode' ? headingOf(text(input.plan)) : stepSubject({ name, input });
+}
+
+const headingOf = (markdown: string): string => /^[#\s]*(.*)/.exec(markdown)![1]!;

@@ -1,7 +1,7 @@
 // The items of a card's conversation, in their places. What agents write stays markdown here: it becomes markup only when
 // it goes to the page, so a long conversation costs nothing but the part that is read.
 import type { ChatEarlierPart, ChatGroup, ChatItem } from '../../shared/chat.ts';
-import { isFromAgent } from './from-agent.ts';
+import { originOf } from './from-agent.ts';
 import type { Markup } from './markup.ts';
 import { StepGroups } from './step-groups.ts';
 
@@ -40,7 +40,8 @@ export class Conversation implements Items {
 
   /** Adds the item or takes the place of its older record. Answers the ids of all items that have changed with it. */
   put(given: ChatItem): readonly string[] {
-    const item = given.kind === 'user' && isFromAgent(given.text) ? { ...given, origin: 'kestrun' } : given;
+    const origin = given.kind === 'user' ? originOf(given.text) : undefined;
+    const item = origin === undefined ? given : { ...given, origin };
     const place = this.at.get(item.id);
     if (place !== undefined) {
       const { group } = this.places[place]!;

@@ -15,4 +15,16 @@ export const fromAgent = (sender: string, text: string): string =>
 /** Not written by the person. */
 export const isFromOthers = (text: string): boolean => /^\[Kestrun[\]:]/.test(text);
 
-export const isFromAgent = (text: string): boolean => text.startsWith(LEAD);
+/** What a conversation is about: rather not what the app has told its agent. */
+export function firstAsked(prompts: readonly (string | null)[]): string {
+  const all = prompts.filter((text) => text !== null);
+  return all.find((text) => !text.startsWith(fromApp(''))) ?? all[0] ?? '';
+}
+
+export const withoutLead = (text: string): string => text.replace(/^\[Kestrun(: [^\]]*)?\]\s*/, '');
+
+/** "kestrun" for another agent's, "app" for the app's own; none for the person's. */
+export function originOf(text: string): string | undefined {
+  if (text.startsWith(LEAD)) return 'kestrun';
+  return isFromOthers(text) ? 'app' : undefined;
+}

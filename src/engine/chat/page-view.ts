@@ -42,10 +42,11 @@ export class PageView {
     this.go();
     this.state = 'coming';
     const { view } = this;
+    const draft = this.host.draft(); // whoever writes before the page shows it begins another one
     const read = isRead ? null : new Promise<void>((resolve) => this.readers.push(resolve));
     // the answer to the window's question goes first
     void Promise.race([read, pause(FIRST_LOOK_MS, null, { ref: false })]).then(() =>
-      setImmediate(() => view === this.view && this.show()),
+      setImmediate(() => view === this.view && this.show(draft)),
     );
   }
 
@@ -70,12 +71,11 @@ export class PageView {
     this.call('switchPending', held);
   }
 
-  private show(): void {
+  private show(draft: string): void {
     this.state = 'shown';
     this.page.show((fn, payload) => this.call(fn, payload));
     this.call('connection', this.host.connection());
     if (this.switchPending) this.call('switchPending', true);
-    const draft = this.host.draft();
     if (draft) this.call('draft', draft);
     for (const message of this.host.lost().toReversed()) this.call('giveBack', message); // each comes before the others
   }

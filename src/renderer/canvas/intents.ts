@@ -6,8 +6,10 @@ import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import type { CardView } from '../cards/card.ts';
 import { midX, midY } from '../geometry/rects.ts';
+import { TerminalCard } from '../terminals/card.ts';
 import { confirm } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
+import { typeAhead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 import type { Outcome } from '../workspaces/store.ts';
 import type { Board } from './board.ts';
@@ -15,6 +17,8 @@ import type { Canvas } from './canvas.ts';
 import { deleteQuestion } from './delete-question.ts';
 
 const CREATING: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'createNote', 'newTab']);
+/** They take the keyboard as soon as they are there; what is typed until then is meant for them, not for the card before. */
+const TERMINALS: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'newTab']);
 const CLOSING: ReadonlySet<Intent['kind']> = new Set(['deleteNodes', 'archiveNodes', 'discardNodes']);
 
 export interface IntentsHost {
@@ -31,6 +35,8 @@ export interface IntentsHost {
 export class Intents {
   /** Cards drawn with a tool are born where they were drawn: the view does not move to them. */
   readonly drawn = new WeakSet<Intent>();
+  /** What the person has begun to type for a terminal before it is asked for. */
+  readonly typed = new WeakMap<Intent, string>();
   /** The engine has made the change. */
   readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
@@ -55,10 +61,12 @@ export class Intents {
       this.confirmDelete(board, intent.nodes).catch(report);
       return;
     }
+    const opens = TERMINALS.has(intent.kind) && !this.drawn.has(intent);
+    const typed = opens ? typeAhead(this.host.canvas.viewport) : () => '';
     const inUse = board.cards.get(board.chosen.activeId ?? '');
     board.store
       .intent(intent)
-      .then((outcome) => this.arrived(board, intent, outcome))
+      .then((outcome) => this.arrived(board, intent, outcome, (this.typed.get(intent) ?? '') + typed()))
       .catch(report);
     if (inUse && CLOSING.has(intent.kind) && !board.cards.has(inUse.id)) this.goOnBeside(board, inUse);
   }
@@ -113,8 +121,11 @@ export class Intents {
   }
 
   /** A new terminal, tab or note comes into view and takes the keyboard; a drawn terminal is only selected. */
-  private arrived(board: Board, intent: Intent, outcome: Outcome): void {
-    if (outcome.status !== 'ok') return;
+  private arrived(board: Board, intent: Intent, outcome: Outcome, typed: string): void {
+    if (outcome.status !== 'ok') {
+      if (document.activeElement === document.body) this.host.canvas.resume();
+      return;
+    }
     this.made.emit({ board, intent, created: outcome.created });
     if (!CREATING.has(intent.kind)) return;
     const canvas = this.host.canvas;
@@ -124,5 +135,6 @@ export class Intents {
     if (!drawn) canvas.moves.reveal(card);
     if (drawn && intent.kind === 'createTerminal') canvas.select([card.id]);
     else canvas.focusCard(card);
+    if (typed && card instanceof TerminalCard) card.goOnTyping(typed);
   }
 }

@@ -82,15 +82,25 @@ test('a chat gets the keyboard only when nothing else has it, however long its p
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 
-test('a draft that the engine kept does not come over what was written meanwhile', async () => {
-  const kept = { node: 'card', fn: 'draft', arg: 'meio te' };
+test('who writes before the page is there goes on in its message box', () => {
+  view.focus();
+  document.execCommand('insertText', false, 'mundo');
+  view.write('olá, ');
+  say({ kestChat: { type: 'ready' } });
+  expect(view.stats.calls).toEqual({ focus: 1, insert: 1 });
+  expect(document.activeElement).toBe(view.frame);
+});
+
+test('a draft that the engine kept stands before what was written meanwhile, but never comes back over it', async () => {
+  const kept = { node: 'card', fn: 'draft', arg: 'de ontem' };
   await view.attach();
-  say({ kestChat: { type: 'send', text: 'meio texto' } });
+  say({ kestChat: { type: 'draft', text: 'de hoje' } });
   chatHub.call(kept);
-  expect(waiting()).toEqual([]);
+  expect(view.queue.pending).toEqual([{ fn: 'giveBack', arg: { text: 'de ontem', images: [] } }]);
   await view.attach(true);
+  say({ kestChat: { type: 'draft', text: 'de hoje, mais' } });
   chatHub.call(kept);
-  expect(waiting()).toEqual(['draft']);
+  expect(waiting()).toEqual(['giveBack']);
 });
 
 test('a page that comes again has everything sent anew', async () => {

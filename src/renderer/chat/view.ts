@@ -14,6 +14,7 @@ import { keepLast } from '../base/keep-last.ts';
 import { forget, remember, remembered } from '../base/remember.ts';
 import { noteTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
+import { TypeAhead } from '../ui/type-ahead.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
 import { CallQueue } from './queue.ts';
 
@@ -66,6 +67,8 @@ export class ChatView {
     jsErrors: [] as string[],
     csp: [] as unknown[],
   };
+  /** What is typed before the page is there. */
+  private readonly ahead = new TypeAhead();
   private attaching = false;
   private disposed = false;
   /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
@@ -94,8 +97,8 @@ export class ChatView {
   // To the page.
 
   call(fn: ChatFn, arg: unknown = null): void {
-    if (fn === 'draft' && this.isWritten) return;
-    this.queue.push({ fn, arg });
+    if (fn !== 'draft' || !this.isWritten) this.queue.push({ fn, arg });
+    else if (this.stats.attaches <= 1) this.queue.push({ fn: 'giveBack', arg: { text: arg, images: [] } }); // the page never had it
   }
 
   private deliver(call: ChatPageCall): void {
@@ -121,14 +124,24 @@ export class ChatView {
     this.frame.contentWindow?.postMessage({ kestUndoToCanvas: on }, CHAT_ORIGIN);
   }
 
+  /** What the person has typed for the message box before it was there. */
+  write(text: string): void {
+    this.ahead.addBefore(text);
+    if (this.queue.isReady) this.goOnTyping();
+  }
+
   focus(): void {
+    if (!this.queue.isReady) {
+      this.ahead.begin(this.el); // a page that loads takes no keys
+      return;
+    }
     this.frame.focus({ preventScroll: true });
     this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
     this.call('focus');
   }
 
   get hasFocus(): boolean {
-    return document.activeElement === this.frame;
+    return this.el.contains(document.activeElement);
   }
 
   /** Something that is not this card has the keyboard. */
@@ -199,7 +212,18 @@ export class ChatView {
     this.showVoice();
     this.frame.classList.add('ready');
     this.queue.markReady();
+    this.goOnTyping();
     if (this.stats.readies > 1 && this.attached) void this.attach(true).catch(report);
+  }
+
+  /** Whoever has begun to write meanwhile goes on in the message box. */
+  private goOnTyping(): void {
+    const isHere = this.hasFocus;
+    const text = this.ahead.end().replace(/\n+$/, ''); // what has not been seen yet is not sent
+    if (isHere) this.focus();
+    if (text === '') return;
+    if (isHere) this.call('insert', text);
+    else this.call('giveBack', { text, images: [] }); // without the keyboard
   }
 
   private async post(type: string, message: Fields): Promise<void> {

@@ -11,10 +11,15 @@ function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x50
   const sent: Extract<Intent, { kind: 'createTerminal' }>[] = [];
   const drawn = new Set<Intent>();
   const canvas = {
+    viewport: document.body,
     current: { cam: { x: 0, y: 0, zoom: 1 }, cards: new Map() },
     areas: { area: { left: 0, top: 0, w: 1600, h: 1000 }, canvasArea: { x: 0, y: 0, w: 1600, h: 1000 } },
   };
-  const intents = { drawn, send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent) };
+  const intents = {
+    drawn,
+    typed: new WeakMap(),
+    send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent),
+  };
   const defaultAccount = (agent: string) => (agent === 'codex' ? 'work' : undefined);
   const general = () => ({ terminalSize });
   const host = { canvas, intents, general, defaultAccount } as unknown as TerminalsHost;

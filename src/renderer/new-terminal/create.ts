@@ -17,6 +17,7 @@ import { readingArea } from '../geometry/card-reading.ts';
 import { nextSpot } from '../geometry/free-spot.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import type { AgentWish } from '../setup/agent-installer.ts';
+import { typeAhead } from '../ui/type-ahead.ts';
 
 const GAP = 20;
 const MOST = 4;
@@ -144,12 +145,13 @@ export class Terminals {
     const { target, directory = null } = request;
     const agent = codingAgent(request.agent);
     const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
-    const open = () => this.add(board, { ...request, ...(account && { account }) });
+    const typed = request.frame ? () => '' : typeAhead(this.host.canvas.viewport); // its machine may be asked first
+    const open = () => this.add(board, { ...request, ...(account && { account }) }, typed());
     if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
     else open();
   }
 
-  private add(board: Board, request: NewTerminalRequest): void {
+  private add(board: Board, request: NewTerminalRequest, typed: string): void {
     const count = Math.min(MOST, Math.max(1, request.count ?? 1));
     const side = !request.frame && this.host.general().terminalSize === ''; // terminals of the screen's size: one row
     const columns = side ? count : Math.min(2, count);
@@ -162,6 +164,7 @@ export class Terminals {
       void this.createTabs(board, intents).catch(report);
       return;
     }
+    this.host.intents.typed.set(intents[0]!, typed);
     for (const intent of intents) {
       if (request.frame) this.host.intents.drawn.add(intent);
       this.host.intents.send(board, intent);

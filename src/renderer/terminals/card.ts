@@ -368,11 +368,17 @@ export class TerminalCard extends CardView {
 
   override focusContent(): void {
     if (this.showsChat) {
-      this.chat?.focus();
+      this.face.focusChat();
       return;
     }
     if (this.el.isConnected) this.open();
     this.term.focus();
+  }
+
+  /** What the person typed for the card before it was there. */
+  goOnTyping(text: string): void {
+    if (this.showsChat) this.chat?.write(text);
+    else this.input.type(text.replaceAll('\n', '\r'));
   }
 
   override didResize(): void {

@@ -40,14 +40,16 @@ test('a card turns to its chat and back to the same session', async () => {
   expect(bench.attaches).toHaveLength(1);
 });
 
-test('a chat card attaches no terminal, and gets its chat as soon as that has loaded', async () => {
+test('a chat card attaches no terminal, and gets its chat, with the keyboard, as soon as that has loaded', async () => {
   const { make } = chatFace;
   delete chatFace.make;
   const card = makeCard({ ...AGENT, chat: true });
   card.setEngine(true);
+  card.focusContent();
   expect(card.chat).toBeNull();
   chatFace.make = make!;
   card.face.apply();
+  expect(card.chat?.hasFocus).toBe(true);
   await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
   card.reconnect();
   await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.attach']));

@@ -2,6 +2,7 @@
 // visible, so switching reloads nothing.
 import { report } from '../../shared/report.ts';
 import type { ChatView } from '../chat/view.ts';
+import { TypeAhead } from '../ui/type-ahead.ts';
 import type { TerminalCard } from './card.ts';
 
 /** The chat loads after the window's start; a card that shows it waits until then. */
@@ -14,6 +15,8 @@ export class TerminalFace {
   private shownChat: boolean | null = null;
   private engine = false;
   private released = false;
+  /** What is typed for the chat before it is there. */
+  private readonly ahead = new TypeAhead();
 
   constructor(card: TerminalCard) {
     this.card = card;
@@ -29,6 +32,7 @@ export class TerminalFace {
       this.chat.onStrayKeyboard = () => card.focusContent();
       card.content.append(this.chat.el);
       if (this.shownChat) this.attach(false); // the face was decided before the chat could be made
+      this.goOnTyping(this.chat);
     }
     if (chat === this.shownChat) return;
     const back = this.shownChat !== null;
@@ -44,6 +48,17 @@ export class TerminalFace {
     else if (card.channel.phase.kind === 'ended')
       void card.channel.act(); // the agent had left it for the chat
     else card.channel.resume();
+  }
+
+  focusChat(): void {
+    if (this.chat) this.chat.focus();
+    else this.ahead.begin(this.card.content);
+  }
+
+  private goOnTyping(chat: ChatView): void {
+    const isHere = this.card.content.contains(document.activeElement);
+    chat.write(this.ahead.end());
+    if (isHere) chat.focus();
   }
 
   private attach(again: boolean): void {

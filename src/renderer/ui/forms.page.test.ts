@@ -45,4 +45,6 @@ test('segments and switches answer to the keyboard and say their state', async (
   expect(changed.mock.calls).toEqual([['api-2'], [true]]);
   expect(document.querySelectorAll('[aria-checked=true]')).toHaveLength(2);
   expect(segments.buttons.get('api-2')!.ariaChecked).toBe('true');
+  await userEvent.click(toggle.el.querySelector('.toggle-title')!);
+  expect(changed).toHaveBeenLastCalledWith(false);
 });

@@ -240,6 +240,7 @@ export class Toggle {
       this.set(!this.on);
       this.onChange?.(this.on);
     });
+    listen(text, 'click', () => input.click()); // as on the caption of a box
     this.el.append(text, input);
     this.set(on);
   }

@@ -1,12 +1,42 @@
-import { h } from './element.ts';
+import { h, listen } from './element.ts';
 
-/** A field that nobody sees takes what is typed for a text that is not there yet. The answer takes it away, and gives what it took. */
+/**
+ * A field that nobody sees takes what is typed for something that is not there yet. The answer takes it away, and gives what
+ * it took. It also goes as soon as somebody else has the keyboard, so that nobody gives it back to the field.
+ */
 export function typeAhead(parent: HTMLElement): () => string {
   const el = h('textarea', 'typed-ahead');
   parent.append(el);
   el.focus({ preventScroll: true });
+  const stop = listen(el, 'blur', () => {
+    if (document.activeElement !== el) el.remove(); // else the whole window has lost it
+  });
   return () => {
+    stop(); // to be taken away counts as a loss too
     el.remove();
     return el.value;
   };
+}
+
+/** For what takes a while to load: the person may go elsewhere meanwhile, and come back. */
+export class TypeAhead {
+  private text = '';
+  private taken: (() => string) | null = null;
+
+  begin(parent: HTMLElement): void {
+    this.text += this.taken?.() ?? '';
+    this.taken = typeAhead(parent);
+  }
+
+  /** What was typed elsewhere, and so before. */
+  addBefore(text: string): void {
+    this.text = text + this.text;
+  }
+
+  end(): string {
+    const text = this.text + (this.taken?.() ?? '');
+    this.text = '';
+    this.taken = null;
+    return text;
+  }
 }

@@ -2,7 +2,7 @@
 // not known here are passed over.
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { ChatRequest, ChatTool } from '../../../shared/chat.ts';
+import type { ChatItem, ChatRequest, ChatTool } from '../../../shared/chat.ts';
 import type { ServiceFault } from '../../../shared/chat-status.ts';
 import { reasonOf } from '../../../shared/protocol.ts';
 import { say } from '../../../shared/said.ts';
@@ -11,6 +11,7 @@ import { isCodexMode, shownChoices, type Choices } from '../../agents/choices.ts
 import { serviceFault } from '../../agents/service-fault.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
+import type { Conversation } from '../conversation.ts';
 import {
   type Opening,
   AgentError,
@@ -190,9 +191,27 @@ export class CodexDriver implements ChatDriver {
     this.subagents.own = info.sessionID ?? '';
     this.events.conversation(this.thread);
     this.page.tell({ ...CODEX_INFO, ...info });
-    if (conversation) this.page.replace(await conversationOf(fieldsOf(told.thread), this.rpc));
+    if (conversation) this.goOn(await conversationOf(fieldsOf(told.thread), this.rpc));
     void this.readModels().catch(() => {}); // the page says that there is no list
     void this.readUsage();
+  }
+
+  /** What it asked last, and nobody has answered, still waits. */
+  private goOn(conversation: Conversation): void {
+    this.page.replace(conversation);
+    const last: ChatItem[] = [];
+    for (const item of conversation.backwards()) {
+      if (item.kind === 'user') break;
+      if (item.parent === undefined) last.unshift(item);
+    }
+    for (const item of last) this.ask(item);
+  }
+
+  private ask(item: ChatItem): void {
+    if (item.kind !== 'tool' || item.tool.name !== 'AskUserQuestion') return;
+    const { id, tool } = item;
+    const request = { id, kind: 'question', toolName: tool.name, input: tool.input, toolUseID: id } as const;
+    this.requests.add(request, { id, method: QUESTIONS, params: {} });
   }
 
   private async resume(threadId: string, chosen: Fields): Promise<Fields> {
@@ -267,11 +286,7 @@ export class CodexDriver implements ChatDriver {
     if (item.kind === 'text' && !isRunning) this.subagents.said(thread, item.source);
     const isWritten = isRunning && (item.kind === 'text' || item.kind === 'thinking');
     this.page.put({ ...item, ...under(speaker), ...(isWritten && { streaming: true }) });
-    if (!isRunning && speaker === AGENT && item.kind === 'tool' && item.tool.name === 'AskUserQuestion') {
-      const { name: toolName, input } = item.tool;
-      const request = { id: item.id, kind: 'question', toolName, input, toolUseID: item.id } as const;
-      this.requests.add(request, { id: item.id, method: QUESTIONS, params: {} });
-    }
+    if (!isRunning && speaker === AGENT) this.ask(item);
     if (!isRunning || speaker !== AGENT) return;
     const activity =
       item.kind === 'tool' ? activityOf(item.tool) : ({ kind: item.kind === 'thinking' ? 'think' : 'answer' } as const);

@@ -229,6 +229,28 @@ test('from a larger layout the cards go back to before the smaller one in it', (
   expect(places()).toEqual(before);
 });
 
+test('who has left the layout with the view does not read its cards, and still finds the way back', () => {
+  open(four());
+  const before = places();
+  const { standard, view } = stage.canvas;
+  standard.toggle('a');
+  view.set({ x: 900, y: -400, zoom: 1 }, true);
+  expect(standard.ids()).toEqual([]);
+  standard.toggle('a');
+  expect(places()).toEqual(before);
+});
+
+test('who went to a card elsewhere, and back, goes on in the card where they were', () => {
+  open([note('here', 100, 200), note('there', 5000, 200)]);
+  const { board, canvas } = stage;
+  board.onTouch = (id) => board.usedAt.set(id, board.usedAt.size);
+  canvas.focusCard(card('here'));
+  canvas.standard.open('there');
+  expect(board.chosen.activeId).toBe('there');
+  canvas.standard.toggle('there');
+  expect(board.chosen.activeId).toBe('here');
+});
+
 test('a card that was moved ends the layout: the next double click makes a new one', () => {
   open(four());
   const { standard } = stage.canvas;

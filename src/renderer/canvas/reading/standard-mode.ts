@@ -4,10 +4,11 @@
 import { companionSize } from '../../../shared/beside.ts';
 import type { Camera, Frame } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
-import { clampZoom } from '../../geometry/camera.ts';
+import type { CardView } from '../../cards/card.ts';
+import { clampZoom, visibleRect } from '../../geometry/camera.ts';
 import { readingArea } from '../../geometry/card-reading.ts';
 import { pinnedCard } from '../../geometry/group-summaries.ts';
-import { sameFrame, unionAll } from '../../geometry/rects.ts';
+import { containsPoint, midX, midY, sameFrame, unionAll } from '../../geometry/rects.ts';
 import { roundFrame } from '../../geometry/resize.ts';
 import { maxCards } from '../../geometry/screen-tiles.ts';
 import { standardCamera, standardLayout } from '../../geometry/standard-layout.ts';
@@ -49,8 +50,14 @@ export class StandardMode {
     return this.still().some((entry) => entry.shown.has(id));
   }
 
+  /** The cards that the person has before them to read. Those of a mode that the view has left are as any others. */
   ids(): string[] {
-    return [...new Set(this.still().flatMap((entry) => [...entry.shown.keys()]))];
+    const read = this.still().filter((entry) => this.isInView(entry));
+    return [...new Set(read.flatMap((entry) => [...entry.shown.keys()]))];
+  }
+
+  private isInView({ standard }: StandardEntry): boolean {
+    return sameCam(this.canvas.view.goal, standard);
   }
 
   /** Where the cards of standard mode rest on the canvas. */
@@ -119,8 +126,7 @@ export class StandardMode {
   refit(): void {
     const board = this.canvas.current;
     if (!board) return;
-    const inView = ({ standard, workbench }: StandardEntry) => !workbench && sameCam(this.canvas.view.goal, standard);
-    const found = board.standard.still.find(([, entry]) => inView(entry));
+    const found = board.standard.still.find(([, entry]) => !entry.workbench && this.isInView(entry));
     if (!found) return;
     const [key, entry] = found;
     const { shown, zoom } = this.tiles(board, entry.before, entry.lead);
@@ -189,8 +195,20 @@ export class StandardMode {
     board.standard.delete(key);
     if (movedAway) return false; // the mode had moved only the view, and the person has moved it since
     this.canvas.view.animate(entry.camera);
+    this.goOnInView(board);
     this.canvas.hooks.changed();
     return true;
+  }
+
+  /** Whoever came from elsewhere to a card and leaves it goes on where they were: nobody types into what they do not see. */
+  private goOnInView(board: Board): void {
+    const view = visibleRect(this.canvas.view.goal, this.canvas.areas.area);
+    const isSeen = ({ frame }: CardView) => containsPoint(view, { x: midX(frame), y: midY(frame) });
+    const used = board.cards.get(board.chosen.activeId ?? '');
+    if (!used || isSeen(used)) return;
+    const latest = [...board.usedAt].toSorted(([, one], [, other]) => other - one);
+    const next = latest.flatMap(([id]) => board.cards.get(id) ?? []).find(isSeen);
+    if (next) this.canvas.focusCard(next);
   }
 
   /** Answers the camera to go back to: where the view is heading, since the first click may have sent it to the group. */
