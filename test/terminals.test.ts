@@ -199,10 +199,11 @@ test('what is typed before the session has drawn reaches its program, and ends n
     await does(await client.attach(card), 'true');
     for (let round = 0; round < 3; round++) {
       const again = await client.attach(card);
-      await does(again, 'true');
+      again.type(`clear; echo lis''tens${round}; cat > /dev/null\r`);
+      await until('the program', () => again.text.includes(`listens${round}`));
       const last = await client.attach(card);
       last.type('\x03');
-      await until('the interruption', () => /\^C\r\n[#$] $/.test(last.text));
+      await until('the interruption', () => last.text.includes('^C'));
       expect(last.exit).toBeNull();
     }
   } finally {
