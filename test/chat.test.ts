@@ -43,3 +43,16 @@ test('a message to an agent that is not installed is not sent, and goes out once
   await page.post('resend', { id: page.sorted[0]!.id });
   await page.hears('Ouvi: olá');
 });
+
+test('an agent that worked in a deleted card is no longer looked after', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
+  const page = await new ChatPage(client, card).attached();
+  await page.send('trabalhe nunca');
+  const doing = async (): Promise<unknown> => {
+    const { text } = await client.ask<{ text: string }>('attention.diagnostic', card);
+    return (JSON.parse(text.split('\n').at(-1)!) as { sign?: { doing: string } }).sign?.doing;
+  };
+  await expect.poll(doing).toBe('working');
+  await client.change(card.workspace, { kind: 'deleteNodes', nodes: [card.node] });
+  await expect.poll(doing).toBeUndefined();
+});
