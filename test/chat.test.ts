@@ -74,3 +74,16 @@ test('an agent that has finished in an archived workspace is told of when that c
   const alerts = () => parseAttention(client.events.findLast(({ name }) => name === 'attention.changed')?.payload);
   await until('its end', () => alerts().some(({ node, kind }) => node === card.node && kind === 'done'));
 });
+
+test('an agent that worked in a deleted card is no longer looked after', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
+  const page = await new ChatPage(client, card).attached();
+  await page.send('trabalhe nunca');
+  const doing = async (): Promise<unknown> => {
+    const { text } = await client.ask<{ text: string }>('attention.diagnostic', card);
+    return (JSON.parse(text.split('\n').at(-1)!) as { sign?: { doing: string } }).sign?.doing;
+  };
+  await expect.poll(doing).toBe('working');
+  await client.change(card.workspace, { kind: 'deleteNodes', nodes: [card.node] });
+  await expect.poll(doing).toBeUndefined();
+});

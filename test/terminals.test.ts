@@ -243,3 +243,28 @@ test('a program that ends while nobody looks leaves the next terminal alone', as
     await engine.dispose();
   }
 });
+
+/** A server of tmux ends with its last session. What asks it for another one in that moment gets this answer. */
+const ENDING = `#!/bin/sh
+case "$*" in *new-session*)
+  if mkdir "$0.asked" 2>/dev/null; then
+    echo 'server exited unexpectedly' >&2
+    exit 1
+  fi
+esac
+PATH=\${PATH#*:} exec tmux "$@"
+`;
+
+test('a terminal opens also in the moment in which the last other one ends', async () => {
+  const programs = mkdtempSync('/tmp/kp-');
+  writeFileSync(join(programs, 'tmux'), ENDING, { mode: 0o755 });
+  const engine = await new TestEngine({ SHELL: '/bin/sh', PATH: `${programs}:${process.env.PATH}` }).start();
+  try {
+    const client = await engine.connect();
+    await does(await client.attach(await client.card()), 'true');
+    expect(existsSync(join(programs, 'tmux.asked'))).toBe(true);
+  } finally {
+    await engine.dispose();
+    rmSync(programs, { recursive: true });
+  }
+});

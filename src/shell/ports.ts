@@ -52,6 +52,7 @@ export class PagePorts implements PortRoad {
 
   /** As code with its values in it: the browser takes a long text as an argument at a third of the speed. */
   hear(...message: HeardByPorts): Promise<unknown> {
+    if (message[0] === 'close') this.ports.delete(message[1]); // the page has nothing more to say of it
     if (!this.carrier) return Promise.reject(new Error('the page has no ports yet'));
     const code = JSON.stringify(`${HEAR}(...${JSON.stringify(message)})`);
     return this.carrier.sendText('Runtime.evaluate', `{"expression":${code},"silent":true,"awaitPromise":true}`);

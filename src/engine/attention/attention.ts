@@ -147,11 +147,15 @@ export class Attention {
     this.tell();
   }
 
-  /** An agent that speaks with this program tells what it does. `sign`: null when it has ended. */
-  followChat(card: TerminalCard, sign: Sign | null, ending: () => Ending | null, work: WorkStatus): void {
-    const followed = this.followed.get(card.id);
-    if (sign) this.see({ card, tells: true, work, ending: () => Promise.resolve(ending()) }, sign);
-    else if (followed?.agent.tells) this.left(card.id);
+  /** An agent that speaks with this program tells what it does. */
+  followChat(card: TerminalCard, sign: Sign, ending: () => Ending | null, work: WorkStatus): void {
+    this.see({ card, tells: true, work, ending: () => Promise.resolve(ending()) }, sign);
+    this.tell();
+  }
+
+  /** Such an agent has ended. Its card may be gone. */
+  leaveChat(card: string): void {
+    if (this.followed.get(card)?.agent.tells) this.left(card);
     this.tell();
   }
 

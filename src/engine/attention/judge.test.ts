@@ -76,7 +76,7 @@ test('an agent that takes the place of another one has not finished anything', a
   attention.followChat(CARD, sign('still', '0'), ending, { kind: 'work' });
   await vi.advanceTimersByTimeAsync(WAKES_MS);
   assert.isEmpty(attention.items);
-  attention.followChat(CARD, null, ending, { kind: 'work' });
+  attention.leaveChat(CARD.id);
   await look(3);
   await vi.advanceTimersByTimeAsync(WAKES_MS);
   assert.isEmpty(attention.items);

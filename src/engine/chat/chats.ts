@@ -24,7 +24,7 @@ export interface ChatsOptions extends SurroundingsOptions {
   readonly events: Events;
   readonly cards: TerminalCards;
   readonly workspaces: Pick<Workspaces, 'change' | 'changed' | 'listed'>;
-  readonly attention: Pick<Attention, 'followChat'>;
+  readonly attention: Pick<Attention, 'followChat' | 'leaveChat'>;
   /** Something has been said in the card. */
   inConversation(card: TerminalCard): void;
 }
@@ -191,8 +191,10 @@ export class Chats {
   }
 
   private signed(chat: CardChat): void {
-    const card = this.options.cards.get(chat.id);
-    if (card) this.options.attention.followChat(card, chat.sign, () => chat.ending, chat.status);
+    const { attention, cards } = this.options;
+    const card = cards.get(chat.id);
+    if (!chat.sign) attention.leaveChat(chat.id);
+    else if (card) attention.followChat(card, chat.sign, () => chat.ending, chat.status);
   }
 
   private rested(chat: CardChat): void {

@@ -158,7 +158,11 @@ export class Tmux implements Keeper {
     const size = ['-x', String(cols), '-y', String(rows)];
     const program = await drainedInFolder(this.machine, start);
     const session = ['new-session', '-d', '-s', sessionName(id), ...size, ...program];
-    const made = await this.run(...SETTINGS, session);
+    let made = await this.run(...SETTINGS, session);
+    // a server ends with its last session, also while it is asked for the next one
+    for (let again = 0; again < 5 && made.stderr.includes('server exited'); again++) {
+      made = await this.run(...SETTINGS, session);
+    }
     if (made.code !== 0 && !made.stderr.includes('duplicate session')) {
       throw told('failed', 'O tmux não abriu a sessão: %@', made.stderr.trim());
     }

@@ -22,7 +22,7 @@ import { TerminalActivity } from './activity.ts';
 import { allTerminals } from './all-terminals.ts';
 import { TerminalChannel, type ChannelState } from './channel.ts';
 import { clearField, takePastes } from './clipboard.ts';
-import { makeEmulator } from './emulator.ts';
+import { makeEmulator, openEmulator } from './emulator.ts';
 import { TerminalFace } from './face.ts';
 import { TerminalFind } from './find.ts';
 import { TerminalHistory } from './history.ts';
@@ -353,7 +353,7 @@ export class TerminalCard extends CardView {
     if (this.opened) return;
     this.opened = true;
     openingQueue.remove(this);
-    this.term.open(this.host);
+    openEmulator(this.term, this.host);
     dropScrollBarStyle(this.host);
     drawLess(this.term, () => this.output.isFlooded);
     this.mouse.opened();

@@ -6,7 +6,15 @@ import { native } from '../base/native.ts';
 import { clipboardWrite } from './clipboard.ts';
 import { currentTheme, TERM_FAMILY } from './look.ts';
 import { linkProvider } from './open-links.ts';
-import { cutFullScreen, limitSteps, printPlainFast, shareParseBuffer } from './private.ts';
+import { LinePacker } from './packed-lines.ts';
+import {
+  calmScrollBar,
+  cutFullScreen,
+  limitSteps,
+  printPlainFast,
+  shareMeasuring,
+  shareParseBuffer,
+} from './private.ts';
 import { emulatorDocument } from './styles.ts';
 
 export interface EmulatorOptions {
@@ -36,6 +44,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
   limitSteps(term);
   printPlainFast(term);
   cutFullScreen(term);
+  term.loadAddon(new LinePacker());
   term.registerLinkProvider(linkProvider(term, openLink));
   term.parser.registerOscHandler(52, (data) => {
     const text = clipboardWrite(data);
@@ -44,4 +53,11 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
     return true;
   });
   return term;
+}
+
+/** Puts it into the page. */
+export function openEmulator(term: Terminal, parent: HTMLElement): void {
+  term.open(parent);
+  calmScrollBar(term);
+  shareMeasuring(term);
 }

@@ -14,7 +14,7 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { h, listen } from '../ui/element.ts';
-import { makeEmulator } from './emulator.ts';
+import { makeEmulator, openEmulator } from './emulator.ts';
 import { termSettings } from './look.ts';
 import { distance, dragThreshold } from './mouse.ts';
 import { useWideEmoji } from './private.ts';
@@ -166,7 +166,7 @@ export class TerminalHistory {
       openLink: this.host.openLink,
     });
     useWideEmoji(term);
-    term.open(holder);
+    openEmulator(term, holder);
     const view: View = { term, el, ready: false, opened };
     this.view = view;
     term.write(historyFeed(text), () => {

@@ -1,5 +1,5 @@
 // What the terminal card needs of the emulator and its public interface does not give. The emulator's version is
-// pinned; everything that reaches inside stands here.
+// pinned; everything that reaches inside stands here, and in `packed-lines.ts`.
 
 import type { Terminal } from '@xterm/xterm';
 import type { Size } from '../../shared/frame.ts';
@@ -34,6 +34,13 @@ interface Input extends Record<(typeof STEPS)[number], (parameters: Parameters) 
   readonly _charsetService: { readonly charset?: object };
   readonly _coreService: { readonly modes: { readonly insertMode: boolean } };
   print(signs: Uint32Array, start: number, end: number): void;
+  parse(output: string | Uint8Array, more?: boolean): unknown;
+}
+
+/** What the emulator measures its font in. */
+interface Measuring {
+  _canvas?: object;
+  _ctx?: object;
 }
 
 /** The screen of programs that fill the window. */
@@ -57,7 +64,9 @@ interface Core {
       refresh(start: number, end: number, rows: number): void;
     };
   };
-  _charSizeService?: { width: number; height: number };
+  _charSizeService?: { width: number; height: number; readonly _measureStrategy: Measuring };
+  /** Holds the scroll bar. */
+  readonly _viewport?: { _sync(line?: number): void };
   /** Puts the field that takes the keys under the cursor. */
   _syncTextArea(): void;
 }
@@ -198,6 +207,44 @@ export function drawLess(terminal: Terminal, isFlooded: () => boolean): void {
     if (start || selected) select(start, end, inColumns);
     selected = Boolean(start);
   };
+}
+
+/**
+ * The emulator brings its scroll bar into place with every new line, and shows it for a while each time: two timers for each
+ * line of a long output. Once for each piece of output is enough. Call it once, after the emulator was opened.
+ */
+export function calmScrollBar(terminal: Terminal): void {
+  const { _inputHandler: input, _viewport: bar } = core(terminal);
+  const place = bar!._sync.bind(bar);
+  const parse = input.parse.bind(input);
+  let reading = false;
+  let moved = false;
+  bar!._sync = (line) => {
+    if (reading) moved = true;
+    else place(line);
+  };
+  input.parse = (output, more) => {
+    reading = true;
+    try {
+      return parse(output, more);
+    } finally {
+      reading = false;
+      if (moved) place();
+      moved = false;
+    }
+  };
+}
+
+let measuring: Measuring | undefined;
+
+/**
+ * The canvas in which the emulator measures its font keeps some 60 KB of what it has measured. The font is named each time, so
+ * one canvas serves all terminals. Call it once, after the emulator was opened.
+ */
+export function shareMeasuring(terminal: Terminal): void {
+  const own = core(terminal)._charSizeService!._measureStrategy;
+  const { _canvas, _ctx } = (measuring ??= own);
+  Object.assign(own, { _canvas, _ctx });
 }
 
 /** The element that holds the cells, and receives the events that the card makes. */
