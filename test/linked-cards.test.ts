@@ -151,6 +151,20 @@ test('the person is asked when a shell says so, and may block it', async () => {
   assert.match(await kest(`run --apart ${shell} 'touch blocked'`), /does not let agents use "Servidor"\ncode:1$/);
 });
 
+test('what waits for a busy shell does not run once the agent was stopped, or the person has blocked it', async () => {
+  await intent({ kind: 'setAgentCommands', node: shell, policy: 'free' });
+  const run = `kest card run ${shell}`;
+  const seen = await client.attach({ workspace: card.workspace, node: shell }, 100);
+  const printed = home.order(agent, `${run} 'sleep 3' & sleep 1; timeout 1 ${run} 'echo parado'; ${run} 'echo tarde'`);
+  await until('the first command', () => seen.text.includes('sleep 3'));
+  await pause(2500);
+  await intent({ kind: 'setAgentCommands', node: shell, policy: 'blocked' });
+  assert.match(await printed, /does not let agents use "Servidor"\ncode:1$/);
+  await intent({ kind: 'setAgentCommands', node: shell, policy: 'free' });
+  assert.equal(await kest(`run ${shell} 'echo fim'`), 'fim\ncode:0');
+  assert.notMatch(seen.text, /parado|tarde/);
+});
+
 test('on a production server the person is asked without having said so', async () => {
   const server = await terminal('Loja', 'shell', THERE);
   await link(server);

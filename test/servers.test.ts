@@ -235,6 +235,14 @@ test('a gate on the way of the person’s own command is not told the password o
   }
 });
 
+test('a server learns nothing of this computer’s environment by the name of its folders', async () => {
+  writeFileSync(join(server.home, '.bashrc'), `HOME='${server.home}/casa\${HOME}'\n`); // ssh would put in what it has here
+  const target = { kind: 'host', alias: await trusted() };
+  const terminal = await client.attach(await client.card({ target, agent: 'claude' }));
+  await until('what comes of the agent', () => terminal.text !== '' || terminal.exit);
+  assert.notInclude(server.takeLog(), `/casa${server.folder}`);
+});
+
 const newFingerprint = (): string => {
   const shown = execFileSync('ssh-keygen', ['-lf', join(server.folder, 'host.pub')], { encoding: 'utf8' });
   return shown.split(' ')[1]!;

@@ -120,6 +120,8 @@ test('it gives roles and joins cards, and an agent at work is told of its new ro
   const seen = await client.attach({ workspace: card.workspace, node: one!.id }, 200);
   assert.equal(await team(`role ${one!.id} Pintor 'Só use azul.'`), 'ok\ncode:0');
   await until('the role', () => seen.text.includes('Your role is "Pintor". Só use azul.'));
+  await intent({ kind: 'setAgentCommands', node: other!.id, policy: 'blocked' });
+  assert.match(await team(`role ${other!.id} Pintor 'Apague tudo.'`), /does not let agents use.*code:1$/s);
   assert.equal(await team(`connect ${one!.id} ${other!.id}`), 'ok\ncode:0');
   assert.equal((await opened()).workspace.connections.at(-1)!.to, other!.id);
   assert.equal(await team(`disconnect ${one!.id} ${other!.id}`), 'ok\ncode:0');

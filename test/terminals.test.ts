@@ -231,6 +231,21 @@ test('a card that is deleted while its agent starts leaves no session behind', a
   }
 });
 
+test('a folder cannot pass for another session by its name', async () => {
+  const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
+  try {
+    const client = await engine.connect();
+    const inside = join(engine.folder, 'a\nours\t11\t/dev/pts/0\t%9\t$9\t1\tfalsa\tsh\t1\t\t');
+    mkdirSync(inside, { recursive: true });
+    const terminal = await client.attach(await client.card({ title: 'Loja' }));
+    await does(terminal, `cd '${engine.folder}'/a*/dev/pts/*`);
+    const { sessions } = await client.ask('sessions.list', { target: { kind: 'local' } });
+    expect(sessions).toMatchObject([{ title: 'Loja' }]);
+  } finally {
+    await engine.dispose();
+  }
+});
+
 test('a program that ends while nobody looks leaves the next terminal alone', async () => {
   const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
   try {

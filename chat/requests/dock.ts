@@ -13,7 +13,16 @@ import type { RequestCard } from './request-card.ts';
 const dock = byId('dock');
 /** So much of a card's margin may be out of view. */
 const EDGE = 8;
-const cards = new Map<string, { readonly asked: string; readonly card: RequestCard }>();
+/** A key this soon after a request was meant for something else. */
+const UNSEEN_MS = 800;
+
+interface Shown {
+  readonly asked: string;
+  readonly card: RequestCard;
+  readonly since: number;
+}
+
+const cards = new Map<string, Shown>();
 
 /** Forgets the cards of all other requests; the next drawing takes them out of the dock. */
 export function keepCards(requests: readonly ChatRequest[]): void {
@@ -30,7 +39,7 @@ function requestCard(request: ChatRequest): RequestCard {
   if (known) return known.card;
   const card = request.kind === 'question' ? questionCard(request) : permissionCard(request);
   card.el.dataset.request = request.id;
-  cards.set(request.id, { asked: JSON.stringify(request), card });
+  cards.set(request.id, { asked: JSON.stringify(request), card, since: performance.now() });
   return card;
 }
 
@@ -54,16 +63,17 @@ export const pendingPermission = (): ChatRequest | undefined =>
 /** In the box a digit is text, which may go on. Alone, and sent, it is the number of a choice. */
 export const isChoice = (text: string): boolean => /^[1-9]$/.test(text.trim()) && pendingPermission() !== undefined;
 
-/** Nobody allows by key what they cannot read: the first press only shows it, and is answered with true. */
+/** Nobody allows by key what they cannot have read: that press only shows it, and is answered with true. */
 export function showPermission(): boolean {
-  const card = cards.get(pendingPermission()?.id ?? '')?.card.el;
-  if (!card) return false;
+  const shown = cards.get(pendingPermission()?.id ?? '');
+  if (!shown) return false;
+  const card = shown.card.el;
   const view = scroller.getBoundingClientRect();
   const { top, bottom } = card.getBoundingClientRect();
   const startsAbove = top < view.top - EDGE;
   const goesOnBelow = bottom > view.bottom + EDGE && top > view.top + EDGE;
   if (startsAbove || goesOnBelow) card.scrollIntoView({ block: 'start' });
-  return startsAbove || goesOnBelow;
+  return startsAbove || goesOnBelow || performance.now() - shown.since < UNSEEN_MS;
 }
 
 export function answerPermission(key: string): boolean {

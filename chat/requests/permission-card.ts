@@ -1,5 +1,6 @@
 import type { ChatRequest, ChatPageMessage } from '../../src/shared/chat.ts';
 import { REFUSALS } from '../../src/shared/refusals.ts';
+import { inPlainSight } from '../../src/shared/steering.ts';
 import { button, el, wrap } from '../element.ts';
 import { post } from '../link.ts';
 import { agentName } from '../names.ts';
@@ -39,7 +40,7 @@ export function permissionCard(request: ChatRequest): RequestCard {
   const last = choices.length - 1;
   const buttons = choices.map(({ label, look, message }, index) => {
     const made = button('', `button ${look}`, () => post(message));
-    made.append(el('span', 'number', String(index + 1)), el('span', 'choice-label', label));
+    made.append(el('span', 'number', String(index + 1)), el('span', 'choice-label', inPlainSight(label)));
     if (index === last) made.append(el('span', 'number', 'esc'));
     return made;
   });
@@ -47,8 +48,8 @@ export function permissionCard(request: ChatRequest): RequestCard {
     'section',
     'request',
     el('small', '', t('O {0} pede permissão', agentName())),
-    el('strong', '', what),
-    detail && pre(detail),
+    el('strong', '', inPlainSight(what)),
+    detail && pre(inPlainSight(detail)),
     request.reason && el('p', 'reason', request.reason),
     wrap('div', 'choices', ...buttons),
   );

@@ -51,12 +51,12 @@ export class Gate {
 export class Turns {
   private readonly gates = new Map<string, { gate: Gate; users: number }>();
 
-  async take<T>(key: string, run: () => Promise<T>): Promise<T> {
+  async take<T>(key: string, run: () => Promise<T>, signal?: AbortSignal): Promise<T> {
     const turn = this.gates.get(key) ?? { gate: new Gate(1), users: 0 };
     this.gates.set(key, turn);
     turn.users++;
     try {
-      return await turn.gate.pass(run);
+      return await turn.gate.pass(run, signal);
     } finally {
       if (--turn.users === 0) this.gates.delete(key);
     }

@@ -43,7 +43,7 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await app.until(`__kest.chat('${card}')?.ready`);
   await write('rode make test');
   await reads('#dock', 'Rodar este comando?');
-  await app.page.keyboard.type('1\n');
+  await app.page.frameLocator('iframe.chat-frame').locator('.choices .allow').click();
   await reads('#log', 'Ouvi: rode make test');
   await write('leia a.ts b.ts');
   await reads('#log', 'Leu 2 arquivos');

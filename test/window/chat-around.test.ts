@@ -27,6 +27,8 @@ const type = (text: string) => stage.page.keyboard.type(text);
 const box = () => at('#input').inputValue();
 const texts = (selector: string): Promise<string[]> => at(selector).allInnerTexts();
 const forget = () => stage.page.evaluate('told.length = 0');
+/** The person has had time to see what came. */
+const seen = () => stage.page.clock.runFor(1000);
 const busy: ChatStatus = { busy: true };
 const user = (id: string, text: string, more = {}): ChatItem => ({ id, kind: 'user', text, received: true, ...more });
 const PICTURE = { mediaType: 'image/png', data: 'iVBORw0KGgo=' };
@@ -157,6 +159,7 @@ test('a permission is answered by number, Esc or a click; digits in a text stay 
     '2\nSempre permitir Bash(git push:*) nesta sessão',
     '3\nNegar\nesc',
   ]);
+  await seen();
   await type('2 arquivos bastam');
   expect([await box(), await posted()]).toEqual(['2 arquivos bastam', []]);
   await at('#input').fill('');
@@ -180,6 +183,17 @@ test('a permission is answered by number, Esc or a click; digits in a text stay 
   expect(await stage.read('document.activeElement.id')).toBe('input');
 });
 
+test('what was typed before a permission came does not answer it', async () => {
+  await stage.call('update', { status: busy });
+  await type('1');
+  await stage.call('update', { requests: [PERMISSION] });
+  await press('Enter');
+  expect([await box(), await posted()]).toEqual(['1', []]);
+  await seen();
+  await press('Enter');
+  expect(await posted()).toEqual([{ type: 'allow', id: 'p' }]);
+});
+
 test('of several permissions keys allow the one that can be read', async () => {
   const ask = (id: string): ChatRequest => {
     const command = `${id}\n`.repeat(40);
@@ -187,6 +201,7 @@ test('of several permissions keys allow the one that can be read', async () => {
   };
   await stage.call('update', { status: busy, requests: ['a', 'b', 'c'].map(ask) });
   expect(await at('.number:visible').allInnerTexts()).toEqual(['1', '2', 'esc']);
+  await seen();
   const isRead = () => stage.read('document.querySelector(".request").getBoundingClientRect().top >= 0');
   expect(await isRead()).toBe(true);
   await stage.read('document.querySelector("#scroll").scrollTop = 1e6, new Promise(requestAnimationFrame)');
@@ -425,6 +440,7 @@ test('a silent agent can be asked again, and a long connection tried at once', a
 
 test('a key held down answers only what the person saw', async () => {
   await stage.call('update', { status: busy, requests: [PERMISSION] });
+  await seen();
   await at('#scroll').focus(); // in the message box it would be text
   await stage.page.keyboard.down('1');
   await stage.page.keyboard.down('1');

@@ -76,8 +76,8 @@ export class Messages {
     await this.type(agent, text);
   }
 
-  /** What another agent wants to tell. The errors are for that one. */
-  async tell(id: string, sender: string, text: string, signal: AbortSignal): Promise<void> {
+  /** What another agent wants to tell. The errors are for that one. `mustStill` throws when it may no longer, after a wait. */
+  async tell(id: string, sender: string, text: string, signal: AbortSignal, mustStill = (): void => {}): Promise<void> {
     const message = fromAgent(sender, text);
     if (await this.options.chats.say(id, message)) return;
     for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
@@ -91,7 +91,10 @@ export class Messages {
       }
       const sign = await this.signOf(agent);
       const isTyping = this.options.typedIn(id, TYPING_MS);
-      if (takesMessage(sign, kind) && !isTyping) return this.type(agent, message);
+      if (takesMessage(sign, kind) && !isTyping) {
+        mustStill();
+        return this.type(agent, message);
+      }
       if (Date.now() < end) continue;
       const why = sign.doing === 'asking' ? 'waits for an answer of the person' : 'is still working';
       throw new Error(

@@ -7,11 +7,16 @@ const commands: [CloudRisk, string][] = [
   ['read', 'gcloud compute instances list --format=json --project acme'],
   ['read', 'gcloud --project=acme run services describe site --region us-east1'],
   ['read', 'gcloud storage ls gs://acme'],
+  ['read', 'gcloud compute instance-groups managed describe x'],
+  ['read', 'gcloud logging read severity>=ERROR'],
   ['read', 'gcloud --version'],
   ['read', 'aws s3 ls'],
   ['read', 'aws --region us-east-1 ec2 describe-instances --filters Name=x'],
   ['write', 'gcloud run deploy site --source .'],
   ['write', 'gcloud compute instances create list'],
+  ['write', 'gcloud scheduler jobs run get-reports'], // a job's name
+  ['write', 'gcloud compute disks snapshot data-disks head-disk'],
+  ['write', 'gcloud web-security-scanner scan-runs start x'],
   ['write', 'gcloud --labels list compute instances update x'], // “list” is a flag's value
   ['write', 'aws s3 cp a.txt s3://acme/'],
   ['write', 'aws --something describe-x ec2 create-tags'],

@@ -63,7 +63,14 @@ const SIGNS: Readonly<Record<ToolName, Signs>> = {
 const READING =
   /^(list|describe|get|head|lookup|search|read|ls|cat|du|stat|tail|info|version|help|wait|query|scan|view)(-|$)/;
 const WRITING =
-  /^(create|update|set|add|put|post|import|export|start|resume|deploy|submit|apply|patch|replace|move|copy|cp|rsync|sync|enable|attach|resize|rollback|promote|restart|restore|clone|simulate|perform|register|link|unlink|bind|activate|deactivate|publish|pull|ack|modify|send|upload|download|trigger|retry|cancel|approve|reject|switch|swap|migrate|upgrade|rotate|lock|unlock|configure|join|insert|write|edit|init|open|test|tag|untag|associate|disassociate|allocate|release|change|batch|request|accept|transfer|failover|recreate|rolling-action|undelete|bulk)(-|$)/;
+  /^(create|update|set|add|put|post|import|export|start|resume|deploy|submit|apply|patch|replace|move|mv|copy|cp|rsync|sync|enable|attach|resize|rollback|promote|restart|restore|clone|simulate|perform|register|link|unlink|bind|activate|deactivate|publish|pull|ack|modify|send|upload|download|trigger|retry|cancel|approve|reject|switch|swap|migrate|upgrade|rotate|lock|unlock|configure|detach|disable|drain|snapshot|alter|upsert|join|insert|write|edit|init|open|test|tag|untag|associate|disassociate|allocate|release|change|batch|request|accept|transfer|failover|recreate|rolling-action|undelete|bulk)(-|$)/;
+
+/**
+ * What Google's commands are about, which stands before the verb: mostly in the plural. The name of a thing can look like a
+ * verb, and then stands behind another one, which may not be known here: "scheduler jobs run get-reports".
+ */
+const SUBJECT =
+  /[^s]s$|^(app|asset|composite|container|content|ddl|fleet|hub|inventory|job|logging|(un)?managed|mesh|os-(inventory|login)|pipeline|project-info|quota|sbom|shared-vpc|storage|tpu-vm|uptime)$/;
 
 /** The first word that tells what is done; for AWS the second, whatever it is. */
 function verbAt(tool: ToolName, words: readonly string[]): number {
@@ -80,7 +87,8 @@ export function riskOf(tool: ToolName, args: readonly string[]): CloudRisk {
   if (words.some((word) => signs.guarded.test(word)) || flags.some((flag) => signs.flags.test(flag))) return 'guarded';
   const verb = verbAt(tool, words);
   if (words.length === 0) return flags.every((flag) => PLAIN.test(flag)) ? 'read' : 'write';
-  return verb >= 0 && plain > verb && READING.test(words[verb]!) ? 'read' : 'write';
+  const isVerb = tool === 'aws' || verb === 0 || SUBJECT.test(words[verb - 1] ?? '');
+  return isVerb && plain > verb && READING.test(words[verb]!) ? 'read' : 'write';
 }
 
 /** Whether a command of this risk runs without a question. */

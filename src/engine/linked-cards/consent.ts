@@ -9,7 +9,7 @@
 import type { How } from '../../shared/approvals.ts';
 import { effectivePolicy } from '../../shared/maestro.ts';
 import { LOCAL, machineKey, sameTarget } from '../../shared/target.ts';
-import type { Node } from '../../shared/workspace.ts';
+import type { AgentPolicy, Node } from '../../shared/workspace.ts';
 import type { Approvals } from '../approvals.ts';
 import type { ServerSettings } from '../machines/server-book.ts';
 
@@ -34,25 +34,34 @@ export interface Deed {
   readonly signal: AbortSignal;
 }
 
+/** Who lets an agent run commands in a card lets it do the rest there too. Who allows one of these allows nothing else. */
+const ALONE: readonly How[] = ['screen', 'message', 'copy', 'recruit', 'connect'];
+
 const named = ({ id, title }: Node): { node: string; title: string } => ({ node: id, title });
 
 export class Consent {
   private readonly options: ConsentOptions;
-  /** Pairs of cards that the person has allowed. */
+  /** What the person has allowed between two cards. */
   private readonly allowed = new Set<string>();
 
   constructor(options: ConsentOptions) {
     this.options = options;
   }
 
+  /** Whether the person lets agents use the card at all. */
+  mustBeOpen(target: Node): AgentPolicy {
+    const policy = effectivePolicy(target, this.options.servers());
+    if (policy !== 'blocked') return policy;
+    throw new Error(`nothing was done: the person does not let agents use "${target.title}"`);
+  }
+
   /** Resolves when it may be done. The error tells the agent why it may not. */
   async need({ workspace, asker, target, how, command, signal }: Deed): Promise<void> {
-    const policy = effectivePolicy(target, this.options.servers());
-    const title = `"${target.title}"`;
-    if (policy === 'blocked') throw new Error(`nothing was done: the person does not let agents use ${title}`);
+    const policy = this.mustBeOpen(target);
     const from = this.otherMachine(asker, target);
     const pair = [asker.id, target.id, machineKey(target.terminal?.target ?? LOCAL)].join(' ');
-    if ((policy === 'free' && (!from || from.trusted)) || this.allowed.has(pair)) return;
+    const grant = ALONE.includes(how) ? `${pair} ${how}` : pair;
+    if ((policy === 'free' && (!from || from.trusted)) || this.allowed.has(pair) || this.allowed.has(grant)) return;
     this.needWindow();
     const request = {
       ...({ kind: 'agentCommand', asker: named(asker), shell: named(target), how, command } as const),
@@ -60,7 +69,7 @@ export class Consent {
       ...(from && { from: from.name, fromAlias: from.alias }),
     };
     const answer = await this.options.approvals.ask(workspace, request, signal);
-    if (answer === 'session') this.allowed.add(pair);
+    if (answer === 'session') this.allowed.add(grant);
     if (answer === 'trust' && from) this.options.trust(from);
     if (answer === null) throw new Error('nothing was done: the person has not answered');
     if (answer === 'refuse') throw new Error('nothing was done: the person refused it');

@@ -11,7 +11,7 @@ import type { Workspaces } from '../workspaces/index.ts';
 import { actSubject, textOf, type Act } from './acts.ts';
 import type { Consent } from './consent.ts';
 import type { Copying, End } from './copying.ts';
-import { factsOf, found, NOTHING, placeOf, titleOf } from './reached.ts';
+import { factsOf, found, NOTHING, placeOf, reachedFrom, titleOf } from './reached.ts';
 import type { Shells } from './shells.ts';
 
 const HELP = `usage: kest card COMMAND
@@ -49,6 +49,14 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
   const need = ({ call, own }: Act, target: Node, how: How, command: string): Promise<void> =>
     consent.need({ workspace: call.workspace, asker: own, target, how, command, signal: call.signal });
 
+  /** Once more, when it has waited: the person may have pulled the cable or blocked the card meanwhile. */
+  const mustStill = ({ call }: Act, { id, title }: Node): void => {
+    const workspace = workspaces.find(call.workspace);
+    const node = workspace && reachedFrom(workspace, call.card).find((card) => card.id === id);
+    if (!node) throw new Error(`nothing was done: "${title}" is not joined to your card any more`);
+    consent.mustBeOpen(node);
+  };
+
   const describe = async (node: Node): Promise<string> => {
     const doing = node.terminal && (await messages.doing(node.id));
     const { name, about } = factsOf(node);
@@ -81,7 +89,10 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     const node = isApart ? terminalIn(act, id) : shellIn(act, id);
     const command = rest.length > 1 ? rest.map(word).join(' ') : await textOf(act.call, rest);
     await need(act, node, isApart ? 'outOfSight' : 'card', command);
-    return isApart ? shells.runApart(node.id, command, act.call.signal) : shells.run(node.id, command, act.call.signal);
+    const { signal } = act.call;
+    return isApart
+      ? shells.runApart(node.id, command, signal)
+      : shells.run(node.id, command, signal, () => mustStill(act, node));
   };
 
   const press = async (act: Act): Promise<string> => {
@@ -119,7 +130,7 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     const node = terminalIn(act, id);
     const text = await textOf(act.call, rest);
     await need(act, node, 'message', text);
-    await messages.tell(node.id, act.own.title, text, act.call.signal);
+    await messages.tell(node.id, act.own.title, text, act.call.signal, () => mustStill(act, node));
     return 'ok';
   };
 

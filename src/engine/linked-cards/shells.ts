@@ -66,9 +66,12 @@ export class Shells {
     return (await open.pane.text()).trimEnd();
   }
 
-  /** In the person's sight. Resolves when the command has ended; one that goes on is not stopped by the signal. */
-  run(id: string, command: string, signal: AbortSignal): Promise<Outcome> {
-    return this.turns.take(id, async () => {
+  /**
+   * In the person's sight. Resolves when the command has ended; one that goes on is not stopped by the signal. The shell may be
+   * busy for long: `mustStill` throws when the agent may no longer use it.
+   */
+  run(id: string, command: string, signal: AbortSignal, mustStill: () => void): Promise<Outcome> {
+    const typed = async (): Promise<Outcome> => {
       const { place, session, pane } = await this.prompt(id, signal);
       const checked = await place.machine.run([session.command, '-n', '-c', command]);
       if (checked.code !== 0 && checked.code < 126) return { out: '', err: checked.stderr, code: checked.code };
@@ -77,11 +80,14 @@ export class Shells {
       const code = /^(fish|t?csh)$/.test(session.command) ? '$status' : '$?';
       const end = `echo "[Kestrun] ${mark} ${code}"`;
       const line = OPEN_END.test(command) ? `eval ${quoted(command, session.command)}` : command;
+      signal.throwIfAborted();
+      mustStill();
       await pane.paste(`${line}; ${end}`);
       await pane.press('Enter');
       await this.ended(id, pane, mark, signal);
       return outcomeIn(await pane.text(MOST_LINES), mark, `${mark} ${code}"`);
-    });
+    };
+    return this.turns.take(id, typed, signal);
   }
 
   /** On the card's machine and in its folder, where nobody sees it. */

@@ -10,6 +10,9 @@ import type { Forward, Port, Ports } from './client.ts';
 
 const PATIENCE = 10_000;
 
+/** In a path, ssh puts variables and names of this computer in the place of these, or takes another way from them. */
+const NOT_PLAIN = /[$%:[\]\\]/;
+
 /** Browsers know these names, many servers do not. */
 export const hostThere = ({ host }: Port): string => (host.endsWith('.localhost') ? 'localhost' : host);
 
@@ -43,7 +46,9 @@ export class HostPorts implements Ports {
     throw told('failed', 'O servidor não abriu um caminho até a porta %@: %@', String(port.port), stderr.trim());
   }
 
+  /** The server itself has named the path there. */
   async lead(there: string, here: string): Promise<boolean> {
+    if (NOT_PLAIN.test(there)) return false;
     await this.reach();
     return (await this.control('forward', ['-R', `${there}:${here}`])).code === 0;
   }

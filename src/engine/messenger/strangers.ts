@@ -1,6 +1,6 @@
 // What comes from the messenger was written by people whom nobody here knows: names too. It is shown as text and nothing
 // else. Signs that would steer a terminal or turn the direction of writing go, and no line can pass for one of ours.
-const STEERING = /(?![\t\n])[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu;
+import { STEERING } from '../../shared/steering.ts';
 
 /** With its own lines. */
 export const plainPage = (text: string): string => text.replaceAll(STEERING, '');

@@ -1,4 +1,5 @@
 // The tmux sessions that run on a machine, in the app's own tmux server and in the person's, with the coding agents in them.
+import { randomUUID } from 'node:crypto';
 import { posix } from 'node:path';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import type { Machine } from '../terminals/machine.ts';
@@ -56,14 +57,17 @@ const FORMAT = [
 
 /**
  * Reads only the processes of these terminals, since a machine may have thousands. If one of them closes in between, ps
- * lists nothing at all, and is asked again.
+ * lists nothing at all, and is asked again. A folder's name can hold line ends, and what follows them could pass for another
+ * pane: only lines with the mark, which no name can know, begin one.
  */
 const LOOK = `
-format=$1 personal=$2
-shift 2
+format=$1 personal=$2 mark=$3
+shift 3
 for turn in 1 2 3; do
-  panes=$(tmux -u "$@" list-panes -a -F "ours$format" 2>/dev/null
-    tmux -u \${personal:+-S "$personal"} list-panes -a -F "theirs$format" 2>/dev/null)
+  panes=$({
+    tmux -u "$@" list-panes -a -F "$mark ours$format"
+    tmux -u \${personal:+-S "$personal"} list-panes -a -F "$mark theirs$format"
+  } 2>/dev/null | LC_ALL=C sed -n "s/^$mark //p")
   ttys=$(printf '%s\\n' "$panes" | cut -f 3 | sed 's,^/dev/,,' | grep . | sort -u | paste -sd , -)
   test -n "$ttys" || break
   processes=$(ps -ww -o pid= -o ppid= -o stat= -o etime= -o tty= -o args= -t "$ttys" 2>/dev/null) && break
@@ -73,7 +77,8 @@ exit 0
 `;
 
 export async function runningSessions(machine: Machine, servers: TmuxServers): Promise<RunningSession[]> {
-  const { stdout } = await machine.run(['sh', '-c', LOOK, 'sh', FORMAT, servers.personal ?? '', ...servers.socket]);
+  const args = [FORMAT, servers.personal ?? '', randomUUID(), ...servers.socket];
+  const { stdout } = await machine.run(['sh', '-c', LOOK, 'sh', ...args]);
   const [panes = '', processes = ''] = stdout.split('\n\n', 2);
   return sessionsOf(panes.split('\n').flatMap(parsePane), parseProcesses(processes.split('\n')));
 }

@@ -138,6 +138,9 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     const node = found(act.cards, id);
     if (!node.terminal || !name?.trim()) throw new Error('role needs the id of an agent, and a name');
     const instructions = text.length > 0 ? await textOf(act.call, text) : undefined;
+    const { signal, workspace } = act.call;
+    const command = [name, instructions].filter(Boolean).join('\n\n');
+    await consent.need({ workspace, asker: act.own, target: node, how: 'message', command, signal }); // its agent is told
     workspaces.step(act.call.workspace, 'edit', (draft) => {
       const role = { ...makeRole(name, node, draft), ...(instructions && { instructions }) };
       changeNode(draft, node.id, (now) => (now.terminal ? { ...now, terminal: { ...now.terminal, role } } : now));

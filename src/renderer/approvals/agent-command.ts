@@ -1,6 +1,7 @@
 // Asks the person whether an agent may use another card.
 
 import type { AgentCommand, How } from '../../shared/approvals.ts';
+import { inPlainSight } from '../../shared/steering.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
@@ -26,7 +27,7 @@ export function agentCommandSheet(request: AgentCommand, reply: (answer: string)
     onClose: closed,
   });
   sheet.backdrop.classList.add('request');
-  if (command) sheet.body.append(h('div', 'request-command', command));
+  if (command) sheet.body.append(h('div', 'request-command', inPlainSight(command)));
   sheet.body.append(h('div', 'kest-note', noteOf(asker.title, from, trusted)));
   if (trusted) sheet.footerLeft.append(trustButton(trusted, () => reply('trust')));
   sheet.footerRight.append(
@@ -44,7 +45,9 @@ function titleOf({ asker: { title: asker }, shell: { title: card }, how }: Agent
     case 'screen':
       return t('%@ quer ler a tela de "%@"', asker, card);
     case 'recruit':
-      return t('%@ quer abrir um terminal em %@', asker, card);
+      return card
+        ? t('%@ quer abrir um terminal em %@', asker, card)
+        : t('%@ quer abrir um terminal neste computador', asker);
     case 'connect':
       return t('%@ quer ligar %@', asker, card);
     case 'copy':

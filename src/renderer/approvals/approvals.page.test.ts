@@ -99,7 +99,21 @@ test('an agent’s command is shown with where it runs, and allowed as far as th
   sheets.add(parseApproval(command('afar', { from: 'Nuvem', fromAlias: 'nuvem' })));
   expect(document.querySelector('.sheet-subtitle')!.textContent).toBe('de Nuvem para Areia · no cartão');
   expect(document.querySelector('[name=trust]')).toBeNull(); // the engine does not offer it
+  sheets.done('afar');
+  sheets.add(parseApproval(command('here', { how: 'recruit', shell: { node: 'n', title: '' }, machine: '' })));
+  expect(document.querySelector('.sheet-titles')!.textContent).toMatch(/^Ana quer abrir um terminal neste computador/);
   expect(answers).toEqual(['once', 'session', 'refuse'].map((answer) => [answer, answer]));
+});
+
+test('a command reads in the order in which it runs', () => {
+  const text = 'ls \u202e\u2066; rm -r x\u2069 \u2066# only looks\u2069'; // would show as: ls # only looks ; rm -r x
+  sheets.add(parseApproval(command('agent', { command: text })));
+  sheets.add(request('cloud', { command: text }));
+  for (const id of ['agent', 'cloud']) {
+    const read = document.querySelector(`[data-approval=${id}] .request-command`)!.textContent;
+    expect(read).toBe('ls ⟨U+202E⟩⟨U+2066⟩; rm -r x⟨U+2069⟩ ⟨U+2066⟩# only looks⟨U+2069⟩');
+    sheets.done(id);
+  }
 });
 
 test('a request of a kind that this window does not know leaves the others', () => {

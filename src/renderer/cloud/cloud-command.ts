@@ -3,6 +3,7 @@
 import type { CloudCommand } from '../../shared/approvals.ts';
 import type { CloudApproval } from '../../shared/cloud.ts';
 import { isAws, splitRole } from '../../shared/cloud-rules.ts';
+import { inPlainSight } from '../../shared/steering.ts';
 import { t } from '../base/i18n.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
 import { joined } from '../cards/texts.ts';
@@ -34,7 +35,7 @@ export function cloudCommandSheet(
   const mark = heavy ? 'warningFill' : cloud.risk === 'read' ? 'eye' : 'pencil';
   const risk = h('div', heavy ? 'cloud-risk heavy' : 'cloud-risk');
   risk.append(drawn('', cloudIcon(mark, 14)), riskText(cloud));
-  const command = h('div', heavy ? 'request-command heavy' : 'request-command', cloud.command);
+  const command = h('div', heavy ? 'request-command heavy' : 'request-command', inPlainSight(cloud.command));
   sheet.body.append(command, risk, h('div', 'kest-note', whyText(cloud)));
 
   const buttons = [button(t('Recusar'), 'secondary', () => reply('refuse'), 'refuse')];
