@@ -1,4 +1,4 @@
-// Small things that a window remembers by itself. A storage that cannot be used only forgets them.
+// What a window remembers by itself. A storage that is full or cannot be used only forgets it.
 
 const PREFIX = 'kest.';
 
@@ -14,7 +14,7 @@ export function remember(key: string, value: string): void {
   try {
     localStorage.setItem(PREFIX + key, value);
   } catch {
-    // nothing depends on it
+    // the window works without it
   }
 }
 

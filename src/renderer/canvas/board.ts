@@ -166,9 +166,9 @@ export class Board {
 
   private forget(id: string, card: CardView): void {
     const { view } = this.store;
+    this.cards.delete(id);
     const left = isFoldedAway(view, id) ? id : card.folder?.tabs.find((tab) => nodeOf(view, tab.id))?.id;
     const heir = this.cards.get(shownCard(view, left ?? id));
-    this.cards.delete(id);
     this.away.forget(card, heir);
     if (this.staysOpen(card)) this.putBehind(card);
     else card.dispose();

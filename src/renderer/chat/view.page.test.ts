@@ -172,19 +172,21 @@ test('a choice that the engine refuses is told, and a draft that it was not ther
   say({ kestChat: draft });
   await vi.waitFor(() => expect(asked).toHaveLength(3));
 
-  const later = () => {
+  const later = async () => {
     const next = new ChatView('card', 'w'); // in a window that is opened again
+    await next.attach();
+    chatHub.call({ node: 'card', fn: 'draft', arg: 'me' }); // as the engine last heard it
     next.dispose();
     return next.queue.pending;
   };
-  await vi.waitFor(() => expect(later()).toEqual([{ fn: 'draft', arg: 'meio' }]));
+  await vi.waitFor(async () => expect(await later()).toEqual([{ fn: 'draft', arg: 'meio' }]));
   asked = [];
   answer = () => ({ ok: {} });
   await vi.waitFor(async () => {
     await view.attach(true);
     expect(asked.at(-1)).toEqual(['chat.post', { node: 'card', message: draft }]);
   });
-  await vi.waitFor(() => expect(later()).toEqual([]));
+  await vi.waitFor(async () => expect(await later()).toEqual([{ fn: 'draft', arg: 'me' }]));
 });
 
 test('what the engine says in a conversation reaches the page in the window’s language', () => {

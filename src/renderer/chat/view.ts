@@ -76,12 +76,15 @@ export class ChatView {
   /** A draft that the engine was not there for. The next page has it when this one closes before. */
   private unsaved: Fields | null = null;
   private readonly draftKey: string;
+  /** The page begins with a draft that an earlier one left; the engine may still have an older state of it. */
+  private readonly goesOn: boolean;
 
   constructor(node: string, workspace: string) {
     this.node = node;
     this.workspace = workspace;
     this.draftKey = `draft.${node}`;
     const text = remembered(this.draftKey);
+    this.goesOn = text !== null;
     if (text !== null) {
       this.call('draft', text);
       this.unsaved = { type: 'draft', text };
@@ -97,8 +100,12 @@ export class ChatView {
   // To the page.
 
   call(fn: ChatFn, arg: unknown = null): void {
-    if (fn !== 'draft' || !this.isWritten) this.queue.push({ fn, arg });
-    else if (this.stats.attaches <= 1) this.queue.push({ fn: 'giveBack', arg: { text: arg, images: [] } }); // the page never had it
+    if (fn !== 'draft' || !this.isWritten) {
+      this.queue.push({ fn, arg });
+      return;
+    }
+    const isKnown = this.goesOn || this.stats.attaches > 1; // the page has had it, or one that came after it
+    if (!isKnown) this.queue.push({ fn: 'giveBack', arg: { text: arg, images: [] } });
   }
 
   private deliver(call: ChatPageCall): void {

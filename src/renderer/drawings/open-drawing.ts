@@ -198,7 +198,7 @@ export class OpenDrawing {
 
   private store(): Promise<void> {
     clearTimeout(this.retry);
-    this.sending ??= this.sendAll().finally(() => (this.sending = null));
+    this.sending ??= this.sendAll().finally(() => (this.sending = this.underWay = null));
     return this.sending;
   }
 

@@ -27,6 +27,14 @@ function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x50
   return { sent, drawn };
 }
 
+test('the keyboard waits for a new terminal only while the engine is there', () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  create({});
+  expect(document.activeElement).toBe(field);
+  field.remove();
+});
+
 const places = (frames: Frame[]) => frames.map(({ x, y }) => [x - frames[0]!.x, y - frames[0]!.y]);
 
 test('three terminals of a chosen size stand in rows of two, numbered', () => {

@@ -145,7 +145,8 @@ export class Terminals {
     const { target, directory = null } = request;
     const agent = codingAgent(request.agent);
     const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
-    const typed = request.frame ? () => '' : typeAhead(this.host.canvas.viewport); // its machine may be asked first
+    const waits = !request.frame && this.host.intents.ready;
+    const typed = waits ? typeAhead(this.host.canvas.viewport) : () => ''; // its machine may be asked first
     const open = () => this.add(board, { ...request, ...(account && { account }) }, typed());
     if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
     else open();
@@ -164,7 +165,7 @@ export class Terminals {
       void this.createTabs(board, intents).catch(report);
       return;
     }
-    this.host.intents.typed.set(intents[0]!, typed);
+    this.host.intents.typed.set(intents.at(-1)!, typed); // the last one keeps the keyboard
     for (const intent of intents) {
       if (request.frame) this.host.intents.drawn.add(intent);
       this.host.intents.send(board, intent);

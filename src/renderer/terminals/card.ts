@@ -184,7 +184,7 @@ export class TerminalCard extends CardView {
   private listenToHost(): void {
     const { host, owned } = this;
     const keyPressed = (event: KeyboardEvent) => {
-      clearField(this.term);
+      if (!event.isComposing) clearField(this.term);
       this.input.keyPressed();
       this.overlay.keyDown(event);
     };
@@ -247,15 +247,14 @@ export class TerminalCard extends CardView {
     return this.activity.quietMs(this.output.inflight);
   }
 
-  lines(): string[] {
+  lines(first = 0, count = this.term.buffer.active.length): string[] {
     const { active } = this.term.buffer;
-    return Array.from({ length: active.length }, (_, row) => active.getLine(row)?.translateToString(true) ?? '');
+    return Array.from({ length: count }, (_, row) => active.getLine(first + row)?.translateToString(true) ?? '');
   }
 
   /** The lines in view. */
   screenLines(): string[] {
-    const { viewportY } = this.term.buffer.active;
-    return this.lines().slice(viewportY, viewportY + this.term.rows);
+    return this.lines(this.term.buffer.active.viewportY, this.term.rows);
   }
 
   // The channel.
@@ -377,7 +376,7 @@ export class TerminalCard extends CardView {
 
   /** What the person typed for the card before it was there. */
   goOnTyping(text: string): void {
-    if (this.showsChat) this.chat?.write(text);
+    if (this.showsChat) this.face.writeToChat(text);
     else this.input.type(text.replaceAll('\n', '\r'));
   }
 

@@ -243,8 +243,8 @@ let measuring: Measuring | undefined;
  */
 export function shareMeasuring(terminal: Terminal): void {
   const own = core(terminal)._charSizeService!._measureStrategy;
-  const { _canvas, _ctx } = (measuring ??= own);
-  Object.assign(own, { _canvas, _ctx });
+  measuring ??= { _canvas: own._canvas, _ctx: own._ctx };
+  Object.assign(own, measuring);
 }
 
 /** The element that holds the cells, and receives the events that the card makes. */

@@ -241,7 +241,8 @@ test('who has left the layout with the view does not read its cards, and still f
 });
 
 test('who went to a card elsewhere, and back, goes on in the card where they were', () => {
-  open([note('here', 100, 200), note('there', 5000, 200)]);
+  const dock = { side: 'left', width: 300 } as const;
+  open([note('here', 100, 200), note('there', 5000, 200), note('docked', 9000, 200, { dock })]);
   const { board, canvas } = stage;
   board.onTouch = (id) => board.usedAt.set(id, board.usedAt.size);
   canvas.focusCard(card('here'));
@@ -249,6 +250,10 @@ test('who went to a card elsewhere, and back, goes on in the card where they wer
   expect(board.chosen.activeId).toBe('there');
   canvas.standard.toggle('there');
   expect(board.chosen.activeId).toBe('here');
+  canvas.standard.toggle('there');
+  canvas.focusCard(card('docked'));
+  canvas.standard.toggle('there');
+  expect(board.chosen.activeId).toBe('docked');
 });
 
 test('a card that was moved ends the layout: the next double click makes a new one', () => {
@@ -320,6 +325,16 @@ test('when the open tab of a folder is closed, the next one stands in its panel 
   const column = onScreen('b');
   close('b');
   expect([focus.dockSide('c'), onScreen('c')]).toEqual(['left', column]);
+});
+
+test('a card that is deleted while it is lifted or docked leaves nothing behind', () => {
+  open([note('a', 100, 100), note('b', 500, 100)]);
+  const { focus } = stage.canvas;
+  const { away, store } = stage.board;
+  focus.lift(card('a'));
+  focus.dock(card('b'), 'left');
+  void store.intent({ kind: 'deleteNodes', nodes: ['a', 'b'] });
+  expect([away.liftedId, away.veil.hidden, away.docked.size]).toEqual([null, true, 0]);
 });
 
 test('the way back leads home for as long as the cards stand, wherever the view is', () => {

@@ -203,7 +203,8 @@ export class StandardMode {
   /** Whoever came from elsewhere to a card and leaves it goes on where they were: nobody types into what they do not see. */
   private goOnInView(board: Board): void {
     const view = visibleRect(this.canvas.view.goal, this.canvas.areas.area);
-    const isSeen = ({ frame }: CardView) => containsPoint(view, { x: midX(frame), y: midY(frame) });
+    const isSeen = ({ frame, id }: CardView) =>
+      board.away.isAway(id) || containsPoint(view, { x: midX(frame), y: midY(frame) });
     const used = board.cards.get(board.chosen.activeId ?? '');
     if (!used || isSeen(used)) return;
     const latest = [...board.usedAt].toSorted(([, one], [, other]) => other - one);
