@@ -76,12 +76,15 @@ export class ChatView {
   /** A draft that the engine was not there for. The next page has it when this one closes before. */
   private unsaved: Fields | null = null;
   private readonly draftKey: string;
+  /** The page began with the last draft. What the engine has of it is older. */
+  private readonly hasLast: boolean;
 
   constructor(node: string, workspace: string) {
     this.node = node;
     this.workspace = workspace;
     this.draftKey = `draft.${node}`;
     const text = remembered(this.draftKey);
+    this.hasLast = text !== null;
     if (text !== null) {
       this.call('draft', text);
       this.unsaved = { type: 'draft', text };
@@ -98,7 +101,9 @@ export class ChatView {
 
   call(fn: ChatFn, arg: unknown = null): void {
     if (fn !== 'draft' || !this.isWritten) this.queue.push({ fn, arg });
-    else if (this.stats.attaches <= 1) this.queue.push({ fn: 'giveBack', arg: { text: arg, images: [] } }); // the page never had it
+    else if (this.stats.attaches <= 1 && !this.hasLast) {
+      this.queue.push({ fn: 'giveBack', arg: { text: arg, images: [] } }); // the page never had it
+    }
   }
 
   private deliver(call: ChatPageCall): void {

@@ -377,7 +377,7 @@ export class TerminalCard extends CardView {
 
   /** What the person typed for the card before it was there. */
   goOnTyping(text: string): void {
-    if (this.showsChat) this.chat?.write(text);
+    if (this.showsChat) this.face.write(text);
     else this.input.type(text.replaceAll('\n', '\r'));
   }
 

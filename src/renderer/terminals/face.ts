@@ -55,6 +55,12 @@ export class TerminalFace {
     else this.ahead.begin(this.card.content);
   }
 
+  /** What was typed for the chat before its card was there. */
+  write(text: string): void {
+    if (this.chat) this.chat.write(text);
+    else this.ahead.addBefore(text);
+  }
+
   private goOnTyping(chat: ChatView): void {
     const isHere = this.card.content.contains(document.activeElement);
     chat.write(this.ahead.end());
