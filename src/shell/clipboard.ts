@@ -94,9 +94,11 @@ export class Clipboard implements SystemClipboard {
   }
 
   /** For every way of pasting, also that of terminals. */
-  async writeEverywhere(text: string): Promise<void> {
-    await this.write({ 'text/plain': text });
-    await (await this.ofX11())?.writeSelection(text);
+  writeEverywhere(text: string): Promise<void> {
+    return this.change(async (system) => {
+      await system.write({ 'text/plain': text });
+      if (system instanceof XClipboard) await system.writeSelection(text);
+    });
   }
 
   /** Null where the desktop has no such clipboard. */

@@ -87,7 +87,7 @@ export class XClipboard implements SystemClipboard {
       if (bytes) content.set(atom, bytes);
     }
     await this.clear();
-    return async () => void (content.size > 0 && (await this.own(content)));
+    return () => this.own(content);
   }
 
   /** Leaves the content with the desktop's clipboard manager, if there is one: it would end with this process. */

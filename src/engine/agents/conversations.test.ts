@@ -55,7 +55,7 @@ test.each(ways)('Claude Code, %s', async (_, files) => {
     ],
     ['maestro', 'construa a loja', [said('[Kestrun] You are a Maestro.'), said('construa a loja')]],
     ['idle', 'You are a Maestro.', [said('[Kestrun] You are a Maestro.')]],
-    ['recruit', 'pinte a porta', [said('[Kestrun: a message from the agent in the card "Ana"]\n\npinte a porta')]],
+    ['recruit', 'pinte a porta', [said('[Kestrun: a message from the agent in the card "[x] Ana"]\n\npinte a porta')]],
     ['d', '', [huge, 'not json']],
     [
       'g',

@@ -119,9 +119,9 @@ export class Attention {
 
   /** Whether an agent may change what it does without anybody touching its card. */
   get isBusy(): boolean {
-    const isThere = (card: string): boolean => this.options.cards.get(card) !== undefined;
     const isActive = ({ sign }: Followed): boolean => sign.doing === 'working' || sign.doing === 'behind';
-    return this.coming.size > 0 || [...this.followed].some(([card, one]) => isActive(one) && isThere(card));
+    const active = [...this.followed].flatMap(([card, one]) => (isActive(one) ? card : []));
+    return [...this.coming.keys(), ...active].some((card) => this.options.cards.get(card));
   }
 
   /** Runs before the machines are looked at. */

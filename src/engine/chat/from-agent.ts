@@ -21,7 +21,7 @@ export function firstAsked(prompts: readonly (string | null)[]): string {
   return all.find((text) => !text.startsWith(fromApp(''))) ?? all[0] ?? '';
 }
 
-export const withoutLead = (text: string): string => text.replace(/^\[Kestrun(: [^\]]*)?\]\s*/, '');
+export const withoutLead = (text: string): string => text.replace(/^\[Kestrun(: .*?")?\]\s*/, '');
 
 /** "kestrun" for another agent's, "app" for the app's own; none for the person's. */
 export function originOf(text: string): string | undefined {

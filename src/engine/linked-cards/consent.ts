@@ -1,7 +1,7 @@
 // Whether an agent may do something to another card. Nothing else decides it.
 //
 //   blocked   never; the agent reads why
-//   ask       the person answers: for this once, or for these two cards until the engine ends
+//   ask       the person answers: for this once, or for the same between these two cards until the engine ends
 //   free      at once
 //
 // An agent on a server acts with the rights of whoever runs that server, so on other machines it always asks, unless the person

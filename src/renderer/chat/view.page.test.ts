@@ -3,6 +3,7 @@ import type { EngineReply } from '../../shared/protocol.ts';
 import { say as words } from '../../shared/said.ts';
 import { setFeatures } from '../base/features.ts';
 import { setLanguage } from '../base/i18n.ts';
+import { remember } from '../base/remember.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
 import { ChatView } from './view.ts';
 
@@ -101,6 +102,15 @@ test('a draft that the engine kept stands before what was written meanwhile, but
   say({ kestChat: { type: 'draft', text: 'de hoje, mais' } });
   chatHub.call(kept);
   expect(waiting()).toEqual(['giveBack']);
+});
+
+test('the draft that the window remembers is newer than what the engine has of it', async () => {
+  remember('draft.card', 'de ontem e hoje');
+  view.dispose();
+  view = new ChatView('card', 'w');
+  await view.attach();
+  chatHub.call({ node: 'card', fn: 'draft', arg: 'de ontem' });
+  expect(view.queue.pending).toEqual([{ fn: 'draft', arg: 'de ontem e hoje' }]);
 });
 
 test('a page that comes again has everything sent anew', async () => {

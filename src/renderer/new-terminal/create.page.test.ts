@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Intent } from '../../shared/intents.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { Frame } from '../../shared/workspace.ts';
@@ -7,7 +7,11 @@ import { Terminals, type NewTerminalRequest, type TerminalsHost } from './create
 
 const shell: NewTerminalRequest = { target: LOCAL, agent: null, title: 'Shell' };
 
-function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x500' = '800x500') {
+function create(
+  request: Partial<NewTerminalRequest>,
+  terminalSize: '' | '800x500' = '800x500',
+  more: Partial<TerminalsHost> = {},
+) {
   const sent: Extract<Intent, { kind: 'createTerminal' }>[] = [];
   const drawn = new Set<Intent>();
   const canvas = {
@@ -17,14 +21,15 @@ function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x50
   };
   const intents = {
     drawn,
-    typed: new WeakMap(),
+    ready: true,
+    typed: new WeakMap<Intent, string>(),
     send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent),
   };
   const defaultAccount = (agent: string) => (agent === 'codex' ? 'work' : undefined);
   const general = () => ({ terminalSize });
-  const host = { canvas, intents, general, defaultAccount } as unknown as TerminalsHost;
+  const host = { canvas, intents, general, defaultAccount, ...more } as unknown as TerminalsHost;
   new Terminals(host).create({ ...shell, ...request });
-  return { sent, drawn };
+  return { sent, drawn, typed: intents.typed };
 }
 
 test('the keyboard waits for a new terminal only while the engine is there', () => {
@@ -85,4 +90,18 @@ test('an agent opens in its default account unless another one is chosen', () =>
   const accounts = [{ agent: 'codex' }, { agent: 'codex', account: 'principal' }, { agent: 'claude' }, {}];
   const sent = accounts.map((request) => create(request).sent[0]!.account);
   expect(sent).toEqual(['work', 'principal', undefined, undefined]);
+});
+
+test.each([
+  [1000, 'oi\n'],
+  [60_000, ''],
+])('what was typed for an agent that opens after %i ms', (ms, expected) => {
+  setFeatures(['agents', 'setup']);
+  let open = () => {};
+  const { sent, typed } = create({ agent: 'claude' }, '', { openAgent: (wish) => (open = wish.open) });
+  document.execCommand('insertText', false, 'oi\n');
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + ms);
+  open();
+  now.mockRestore();
+  expect(typed.get(sent[0]!)).toBe(expected);
 });

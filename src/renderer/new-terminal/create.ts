@@ -17,6 +17,7 @@ import { readingArea } from '../geometry/card-reading.ts';
 import { nextSpot } from '../geometry/free-spot.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import type { AgentWish } from '../setup/agent-installer.ts';
+import { EARLY_MS } from '../terminals/channel.ts';
 import { typeAhead } from '../ui/type-ahead.ts';
 
 const GAP = 20;
@@ -145,9 +146,16 @@ export class Terminals {
     const { target, directory = null } = request;
     const agent = codingAgent(request.agent);
     const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
-    const waits = !request.frame && this.host.intents.ready;
-    const typed = waits ? typeAhead(this.host.canvas.viewport) : () => ''; // its machine may be asked first
-    const open = () => this.add(board, { ...request, ...(account && { account }) }, typed());
+    const { canvas, intents } = this.host;
+    // Its machine may be asked first. Without the engine none comes, and the keyboard stays where it is.
+    const comes = !request.frame && intents.ready;
+    const typed = comes ? typeAhead(canvas.viewport) : () => '';
+    const wishedAt = performance.now();
+    const open = () => {
+      const early = typed();
+      const isLate = performance.now() - wishedAt > EARLY_MS; // the agent had to be installed first
+      this.add(board, { ...request, ...(account && { account }) }, isLate ? '' : early);
+    };
     if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
     else open();
   }

@@ -65,7 +65,7 @@ export interface AttachOptions {
 }
 
 /** What was typed longer ago than this, nobody expects any more to be typed. */
-const EARLY_MS = 10_000;
+export const EARLY_MS = 10_000;
 
 /** 1, 2, 4, 8, then always 15 seconds. */
 const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;

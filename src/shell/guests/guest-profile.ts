@@ -74,7 +74,10 @@ export class GuestProfile {
       return session ? kept : { ...kept, expires };
     });
     return this.inWindow(async (page, close) => {
-      await page.send('Network.setCookies', { cookies: known });
+      await page.send('Network.setCookies', { cookies: known }).catch((error: unknown) => {
+        close();
+        throw error;
+      });
       return close;
     });
   }

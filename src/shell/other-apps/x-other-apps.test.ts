@@ -222,5 +222,8 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     assert.equal(await apps.selection(to), 'um texto');
     assert.equal(await copied.readText(), 'copiado antes');
     assert.equal(String(await copied.read('image/png')), 'uma figura');
+    await copied.clear();
+    assert.equal(await apps.selection(to), 'um texto');
+    assert.equal(await copied.readText(), '');
   });
 });

@@ -91,9 +91,11 @@ export class XOtherApps implements OtherApps {
     const { clipboard } = this;
     const giveBack = await clipboard.borrow();
     const copied = within(COPY_PATIENCE, clipboard.lost);
-    const text = (await this.press(app, 'Control', 'Insert')) && (await copied) ? await clipboard.readText() : '';
-    await giveBack();
-    return text;
+    try {
+      return (await this.press(app, 'Control', 'Insert')) && (await copied) ? await clipboard.readText() : '';
+    } finally {
+      await giveBack();
+    }
   }
 
   hold({ window }: FrontApp, heard: (key: 'Return' | 'Escape') => void): Disposer {

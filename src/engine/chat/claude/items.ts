@@ -40,7 +40,7 @@ export class ClaudeItems {
   private readonly items: Items;
   private readonly blocks = new Map<string, number>();
   private readonly tasks = new ClaudeTaskList();
-  /** The person's last command, whose output comes in a message of its own. */
+  /** The person's last command, whose output may come in a message of its own. */
   private shell = '';
 
   constructor(items: Items) {
@@ -76,29 +76,32 @@ export class ClaudeItems {
     for (const block of blocks) if (block.type === 'tool_result') this.answered(block, spoken);
     if (speaker !== AGENT) return;
     const texts = blocks.filter(({ type }) => type === 'text').map((block) => text(block.text));
-    const marked = new Map(
-      texts.flatMap((one) => [...one.matchAll(MARKED)].map(([, name, inside]) => [name!, inside!])),
+    const marks = texts.flatMap((one) =>
+      [...one.matchAll(MARKED)].map(([, name, inside]) => [name!, inside!] as const),
     );
+    const marked = new Map(marks);
     const local = marked.get('local-command-stdout')?.trim();
     if (local && !KNOWN_OUTPUT.test(local))
       this.items.put({ kind: 'notice', id: `${uuid}:output`, level: 'info', text: clipped(local) });
     if (live) return;
     this.ended(marked.get('tool-use-id') ?? '', marked.get('status'), marked.get('result'));
-    this.ran(marked, uuid);
+    for (const [at, [name, inside]] of marks.entries()) this.ran(name, inside, `${uuid}:${at}`);
     const item = said(blocks, refusal && !isKnownRefusal(refusal) ? [...texts, refusal] : texts, marked, uuid);
     if (item) this.items.put(item);
   }
 
-  private ran(marked: ReadonlyMap<string, string>, uuid: string): void {
-    const command = marked.get('bash-input');
-    if (command !== undefined) {
-      this.shell = `${uuid}:shell`;
-      this.items.put({ kind: 'tool', id: this.shell, tool: { name: 'UserShell', input: { command }, status: 'done' } });
+  /** One message may tell of several commands. */
+  private ran(name: string, inside: string, id: string): void {
+    if (name === 'bash-input') {
+      this.shell = id;
+      this.items.put({ kind: 'tool', id, tool: { name: 'UserShell', input: { command: inside }, status: 'done' } });
     }
-    const [stdout, stderr] = [marked.get('bash-stdout'), marked.get('bash-stderr')];
-    if (stdout === undefined && stderr === undefined) return;
-    const result = { stdout: clipped(stdout ?? ''), stderr: clipped(stderr ?? '') };
-    this.items.edit(this.shell, (item) => (item.kind === 'tool' ? { ...item, tool: { ...item.tool, result } } : item));
+    if (name !== 'bash-stdout' && name !== 'bash-stderr') return;
+    const printed = { [name === 'bash-stdout' ? 'stdout' : 'stderr']: clipped(inside) };
+    this.items.edit(this.shell, (item) => {
+      if (item.kind !== 'tool') return item;
+      return { ...item, tool: { ...item.tool, result: { stdout: '', stderr: '', ...item.tool.result, ...printed } } };
+    });
   }
 
   private answered(block: Fields, { refusal, result, speaker }: Spoken): void {

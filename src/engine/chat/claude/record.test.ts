@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { ChatItem } from '../../../shared/chat.ts';
 import { LocalMachine } from '../../terminals/machine.ts';
+import { Conversation } from '../conversation.ts';
 import { readRecord } from './record.ts';
 
 const folder = mkdtempSync('/tmp/kr-');
@@ -27,4 +28,17 @@ test.each(ways)('a conversation is read with the steps of its subagents, %s', as
   await readRecord(there, join(folder, 'c.jsonl'), { put: (item) => void items.push(item), edit: () => {} });
   expect(items.map((item) => (item.kind === 'text' ? item.source : item.kind))).toEqual(['tool', 'Vi', 'Pronto']);
   await readRecord(there, join(folder, 'none.jsonl'), { put: () => expect.fail(), edit: () => {} });
+});
+
+test('of the commands that the person ran before a message none gets lost', async () => {
+  const told = ['<bash-input>a</bash-input>', '<bash-stdout>1</bash-stdout><bash-stderr></bash-stderr>'];
+  const words = ['oi', ...told, ...told.map((text) => text.replace('>a<', '>b<').replace('>1<', '>2<'))];
+  const message = { role: 'user', content: words.map((text) => ({ type: 'text', text })) };
+  writeFileSync(join(folder, 'ran.jsonl'), `${JSON.stringify({ type: 'user', uuid: 'u', message })}\n`);
+  const conversation = new Conversation();
+  await readRecord(machine, join(folder, 'ran.jsonl'), conversation);
+  const found = [...conversation.backwards()].map((item) =>
+    item.kind === 'tool' ? [item.tool.input.command, item.tool.result] : item.kind === 'user' && item.text,
+  );
+  expect(found).toEqual(['oi', ['b', { stdout: '2', stderr: '' }], ['a', { stdout: '1', stderr: '' }]]);
 });

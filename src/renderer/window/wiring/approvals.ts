@@ -23,7 +23,7 @@ export class Approvals {
     if (list) this.sheets.replace(list);
   }
 
-  /** The engine cannot be reached. */
+  /** The engine cannot be reached, and would not hear an answer. */
   park(): void {
     this.sheets.reset();
   }
