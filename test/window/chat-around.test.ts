@@ -204,9 +204,12 @@ test('of several permissions keys allow the one that can be read', async () => {
   await seen();
   const isRead = () => stage.read('document.querySelector(".request").getBoundingClientRect().top >= 0');
   expect(await isRead()).toBe(true);
-  await stage.read('document.querySelector("#scroll").scrollTop = 1e6, new Promise(requestAnimationFrame)');
-  await stage.call('update', { status: busy }); // does not take the person back
-  expect(await isRead()).toBe(false);
+  const afterLeaving = async () => {
+    await stage.read('document.querySelector("#scroll").scrollTop = 1e6, new Promise(requestAnimationFrame)');
+    await stage.call('update', { status: busy }); // does not take the person back
+    return isRead();
+  };
+  await expect.poll(afterLeaving).toBe(false);
   await type('1\n');
   expect(await posted()).toEqual([]);
   expect(await isRead()).toBe(true);

@@ -51,6 +51,7 @@ test('a command is asked for, allowed by its number, and run', async () => {
   await say('rode make');
   await shows(page.locator('.request'), 'make');
   await shows(page.locator('#status'), 'Esperando você: o Claude pediu permissão');
+  await app.page.waitForTimeout(800); // nobody has read it sooner
   await say('1');
   await shows(log(), 'Ouvi: rode make');
   expect(await page.locator('.request').count()).toBe(0);

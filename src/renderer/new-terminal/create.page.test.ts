@@ -35,7 +35,8 @@ function create(
 test('the keyboard waits for a new terminal only while the engine is there', () => {
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();
-  create({});
+  const intents = { ready: false, typed: new WeakMap(), send: () => {} } as unknown as TerminalsHost['intents'];
+  create({}, '', { intents });
   expect(document.activeElement).toBe(field);
   field.remove();
 });
