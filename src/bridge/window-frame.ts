@@ -6,14 +6,17 @@ import { say } from './link.ts';
 /** How close to the window's edge a press resizes it. */
 const EDGE = 5;
 
-/** Follows the pointer from a press until it is let go, once for each frame drawn. */
+/**
+ * Follows the pointer from a press until it is let go, once for each frame drawn. The browser takes whole pixels only, and on a
+ * scaled screen the pointer also stands between them.
+ */
 function follow(press: PointerEvent, step: (dx: number, dy: number) => void): void {
   const end = new AbortController();
   let frame = 0;
   const move = ({ screenX, screenY, buttons }: PointerEvent): void => {
     if (!buttons) return end.abort();
     cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(() => step(screenX - press.screenX, screenY - press.screenY));
+    frame = requestAnimationFrame(() => step(Math.round(screenX - press.screenX), Math.round(screenY - press.screenY)));
   };
   const how = { capture: true, signal: end.signal };
   addEventListener('pointermove', move, how);
@@ -51,8 +54,7 @@ export function moveByStrips(): void {
         isOff = true;
         say('zoom');
       } else if (isOff && !fillsScreen()) {
-        const grip = Math.round(share * outerWidth);
-        say('place', { left: press.screenX + dx - grip, top: top + dy });
+        say('place', { left: Math.round(press.screenX - share * outerWidth) + dx, top: top + dy });
       }
     });
   });

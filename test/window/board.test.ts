@@ -152,3 +152,17 @@ test('undo takes back what was just drawn, and none of the words written before'
   await keyboard.press('Control+KeyZ'); // from a button outside the canvas, the browser would undo the last typing
   assert.equal(await app.run(written), true);
 });
+
+test('a text that is deleted while it is written comes back with all of its words', async () => {
+  const { keyboard, mouse } = app.page;
+  await app.page.locator('#tool-text').click();
+  await mouse.click(900, 620);
+  await app.page.locator('.board-editor').waitFor();
+  await keyboard.type('Comprar pão');
+  const count = (await nodes('text')).length;
+  await keyboard.press('Control+Shift+KeyW');
+  await app.until(`__kest.view().nodes.filter(({ text }) => text).length === ${count - 1}`);
+  await app.page.locator('#viewport').focus();
+  await keyboard.press('Control+KeyZ');
+  await app.until(`__kest.view().nodes.some(({ text }) => text?.text === 'Comprar pão')`);
+});

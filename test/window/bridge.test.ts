@@ -8,7 +8,7 @@ const frame = (page: string) => `<iframe src="https://chat.kest.localhost/${page
 
 let app: TinyApp;
 beforeAll(async () => {
-  app = await TinyApp.start({
+  const pages = {
     'renderer/index.html': `<!doctype html><input>${frame('index.html')}${frame('other.html')}
       <script src="kest-bridged.js"></script><script src="tiny.js"></script>`,
     'renderer/tiny.js': `
@@ -16,7 +16,8 @@ beforeAll(async () => {
       kestNative.onAction((action) => actions.push(action));`,
     'chat/index.html': '<!doctype html><input>',
     'chat/other.html': '<!doctype html>not for frames',
-  });
+  };
+  app = await TinyApp.start(pages, { KEST_WINDOW_SIZE: '720x480' }); // smaller than the screen, so that it can move
 });
 afterAll(() => app?.stop());
 
@@ -98,6 +99,17 @@ test('the page cannot be left', async () => {
   await app.page.waitForTimeout(300); // it would have gone by now
   assert.equal(await run('location.host'), 'app.kest.localhost');
   assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
+});
+
+test('a window follows a pointer that stands between two pixels, as on a scaled screen', async () => {
+  await run(`document.documentElement.style.cssText = 'app-region: drag; height: 100%'`);
+  const left = await run('screenX');
+  const { mouse } = app.page;
+  await mouse.move(100.3, 20.3);
+  await mouse.down();
+  await mouse.move(130.7, 40.7);
+  await soon(`screenX === ${String(left)} + 30`);
+  await mouse.up();
 });
 
 test('the page may be loaded anew', async () => {

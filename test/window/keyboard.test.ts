@@ -36,6 +36,14 @@ test('the buttons of the window and over a terminal leave the keyboard there', a
     await app.page.locator('.light-zoom').first().click();
     await has(left);
   }
+  for (const key of ['hidden', 'shown']) {
+    if (key === 'hidden') await press('Control+Shift+KeyS');
+    else await app.page.getByRole('button', { name: 'Mostrar a barra lateral' }).click();
+    await app.until(`__kest.sidebarHidden() === ${key === 'hidden'}`);
+    await has(left);
+  }
+  await app.page.mouse.click(700, 3); // where the window is taken to move it
+  await has(left);
   await app.type(left, 'exit');
   await app.page.locator(`.card[data-id="${left}"] .to-button`).click();
   await app.until(`__kest.terminal('${left}').state === 'live'`);
@@ -47,7 +55,9 @@ test('a card that comes into view behind a sheet has the keyboard when the sheet
   await app.until(`document.activeElement.closest('[data-sheet=new-terminal]')`);
   await app.run(`__kest.focusCard('${right}')`); // as the click on an alert does
   await app.page.keyboard.type('meu');
-  expect(await app.run('document.activeElement.value')).toBe('meu');
+  await app.page.mouse.click(20, 880); // beside the sheet
+  await app.page.keyboard.type(' banco');
+  expect(await app.run('document.activeElement.value')).toBe('meu banco');
   await press('Escape');
   await has(right);
 });

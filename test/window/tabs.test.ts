@@ -51,6 +51,12 @@ test('the workspace shows as the tabs of a group, with the chosen card open', as
   await app.until(`__kest.terminal('${ids.Fila}').lines.includes('na /usr')`);
 });
 
+test('a click on an empty place leaves the keyboard in the open card', async () => {
+  const empty = (await app.page.locator('.side-scroll').boundingBox())!;
+  await app.page.mouse.click(empty.x + 60, empty.y + empty.height - 6);
+  await keyboard('Fila');
+});
+
 test('a tab dragged over the open one splits it, and the keys walk between the parts', async () => {
   const { x, y, w, h } = await app.run<Record<'x' | 'y' | 'w' | 'h', number>>(`__kest.tabs().panes['${ids.Fila}']`);
   await chip('API').hover();
@@ -128,6 +134,14 @@ test('after a restart everything is where it was, and the canvas does not show o
   await loaded;
   await app.until('window.watched && __kest.tabs().active');
   assert.equal(await app.run('window.canvasShowed'), undefined);
+});
+
+test('a card that is folded away by others keeps the keyboard', async () => {
+  const workspace = await app.run<string>('__kest.current().id');
+  await app.send(workspace, [{ kind: 'fold', nodes: [ids.API!, ids.Fila!], active: ids.API! }]);
+  await app.until(`Object.keys(__kest.view().folders ?? {}).length === 1`);
+  await keyboard('Fila');
+  await app.send(workspace, [{ kind: 'undo' }]);
 });
 
 test('back on the canvas the cards stand where they stood', async () => {

@@ -7,6 +7,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
 import { key, point, press } from '../../../test/pages/hand.ts';
 import type { Intent } from '../../shared/intents.ts';
+import { setReporter } from '../../shared/report.ts';
 import type { Folder, Frame, Node } from '../../shared/workspace.ts';
 import { setFeatures } from '../base/features.ts';
 import { CardView } from '../cards/card.ts';
@@ -142,6 +143,19 @@ test('a closed folder tab opens with a click, and leaves the folder when it is d
     .to(x + 8, y + 400)
     .release();
   expect(stage.sent.at(-1)).toMatchObject({ kind: 'takeOutOfFolder', node: 'a', frame: { w: 400, h: 200 } });
+});
+
+test('a folder that leaves the canvas just after a change is not drawn again', async () => {
+  open([known('a', 0, 0), known('b', 0, 0)], { folders: folder(['a', 'b'], 'a') });
+  const faults = vi.fn();
+  setReporter(faults);
+  const card = stage.board.cards.get('a')!;
+  card.setTitle('Outro nome');
+  card.dispose();
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  setReporter(() => {});
+  expect(faults).not.toHaveBeenCalled();
 });
 
 test('the right button on a closed folder tab means the card of that tab', () => {

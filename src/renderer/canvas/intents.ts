@@ -4,6 +4,7 @@ import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
+import { endWriting } from '../board-items/edit-text.ts';
 import type { CardView } from '../cards/card.ts';
 import { midX, midY } from '../geometry/rects.ts';
 import { TerminalCard } from '../terminals/card.ts';
@@ -73,6 +74,7 @@ export class Intents {
 
   /** Texts and shapes go without a question, and closed terminals rest in the history. */
   async confirmDelete(board: Board, ids: readonly string[]): Promise<void> {
+    endWriting(); // what undo brings back has the last words too
     const wanted = new Set(ids);
     const nodes = board.store.view.nodes.filter((node) => wanted.has(node.id));
     if (nodes.length === 0) return;

@@ -234,8 +234,7 @@ export class FolderTabsView {
   }
 
   dispose(): void {
-    for (const { el } of this.elements.values()) el.remove();
-    this.elements.clear();
+    this.set(null); // the card may still be about to draw
     this.plus.remove();
     this.group.remove();
   }

@@ -1,7 +1,7 @@
 import { t } from '../base/i18n.ts';
 import { withKeys } from '../base/shortcuts.ts';
 import { tintIcon } from '../ui/colors.ts';
-import { drawn, h } from '../ui/element.ts';
+import { drawn, h, leavesKeyboard } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { hicon, icon, cloudIcon, workspaceIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -38,6 +38,7 @@ export class FloatingBar {
     capsule.append(picker, this.history.el, this.saved.el);
     if (windowButtons) this.el.append(trafficLights(document, 'app', t));
     this.el.append(show, capsule);
+    leavesKeyboard(this.el);
   }
 
   render({ workspaces, current, signals, history, saved }: WorkspacesShown): void {

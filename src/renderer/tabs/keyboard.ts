@@ -2,6 +2,7 @@
 // in turn a card that was opened gets the keyboard, as soon as its pane is on screen.
 
 import { listen } from '../ui/element.ts';
+import { modalOpen } from '../ui/undo-owner.ts';
 import type { TabsScreen } from './screen.ts';
 
 const CONTROLS = 'button, input, textarea, .notebar-inline';
@@ -16,6 +17,7 @@ export class PaneKeyboard {
   constructor(screen: TabsScreen) {
     this.screen = screen;
     listen(window, 'pointerdown', (event) => this.pressed(event), true);
+    listen(window, 'click', () => requestAnimationFrame(() => this.clicked()));
     listen(window, 'keydown', (event) => this.keyed(event), true);
     listen(window, 'focusin', ({ target }) => this.focused(target));
     listen(window, 'blur', ({ target }) => {
@@ -41,6 +43,9 @@ export class PaneKeyboard {
   }
 
   flush(): void {
+    const { focusTarget } = this;
+    const hasGone = focusTarget instanceof Element && !focusTarget.isConnected; // closed or made anew by other hands
+    if (hasGone && this.isIdle) this.pendingFocus ??= this.screen.activeTabCard;
     const id = this.pendingFocus;
     if (id === null || !this.screen.board?.cards.get(id)?.tabPane) return;
     this.pendingFocus = null;
@@ -63,6 +68,17 @@ export class PaneKeyboard {
     this.enter(card);
     const pressed = target as Element;
     if (button === 0 && !pressed.closest('.content') && !pressed.closest(CONTROLS)) this.focusSoon(card);
+  }
+
+  /** An empty place takes the keyboard from the card, and so does a button that goes with its click: there is no canvas to have it. */
+  private clicked(): void {
+    const { activeTabCard } = this.screen;
+    if (activeTabCard !== null && this.isIdle && getSelection()?.isCollapsed !== false) this.focusSoon(activeTabCard);
+  }
+
+  /** Nobody has the keyboard. */
+  private get isIdle(): boolean {
+    return document.activeElement === document.body && !modalOpen();
   }
 
   private focused(target: EventTarget | null): void {

@@ -15,6 +15,7 @@ export class TerminalActivity {
   private redrawnUntil = -Infinity;
   private print = '';
   private pending: ReturnType<typeof setTimeout> | undefined;
+  private disposed = false;
 
   constructor(term: Terminal) {
     this.term = term;
@@ -29,7 +30,9 @@ export class TerminalActivity {
     this.redrawnUntil = performance.now() + REDRAW_MS;
   }
 
+  /** The terminal may still work off what it had when its card closed. */
   processed(): void {
+    if (this.disposed) return;
     this.pending ??= setTimeout(() => this.check(), CHECK_MS);
   }
 
@@ -60,6 +63,7 @@ export class TerminalActivity {
   }
 
   dispose(): void {
+    this.disposed = true;
     clearTimeout(this.pending);
   }
 }

@@ -239,6 +239,15 @@ test('only a changed screen ends the quiet, and not what a program draws anew fo
   expect(activity.quietMs(20)).toBe(Infinity); // nor while it is on its way to the screen
 });
 
+test('a card that closes in the middle of its output looks at its screen no more', async () => {
+  const card = await liveCard();
+  const looked = vi.spyOn(card.term, 'buffer', 'get');
+  card.dispose();
+  card.activity.processed(); // as the emulator tells of the bytes that it had by then
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(looked).not.toHaveBeenCalled();
+});
+
 test('an emoji takes two columns, as programs count it', async () => {
   const card = await liveCard();
   await show(card, '🚀✅x');

@@ -166,6 +166,8 @@ export class Sheet {
     backdrop.append(el);
 
     listen(el, 'keydown', (event) => this.key(event));
+    // A click beside the sheet leaves the keyboard in it.
+    listen(backdrop, 'mousedown', (event) => event.target === backdrop && event.preventDefault());
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(backdrop, type, (event) => event.stopPropagation(), { passive: true });
     }
