@@ -1,7 +1,7 @@
 // Whether an agent may do something to another card. Nothing else decides it.
 //
 //   blocked   never; the agent reads why
-//   ask       the person answers: for this once, or for the same between these two cards until the engine ends
+//   ask       the person answers: for this once, or for these two cards until the engine ends
 //   free      at once
 //
 // An agent on a server acts with the rights of whoever runs that server, so on other machines it always asks, unless the person
@@ -34,14 +34,11 @@ export interface Deed {
   readonly signal: AbortSignal;
 }
 
-/** Who lets an agent run commands in a card lets it do the rest there too. Who allows one of these allows nothing else. */
-const ALONE: readonly How[] = ['screen', 'message', 'copy', 'recruit', 'connect'];
-
 const named = ({ id, title }: Node): { node: string; title: string } => ({ node: id, title });
 
 export class Consent {
   private readonly options: ConsentOptions;
-  /** What the person has allowed between two cards. */
+  /** Pairs of cards that the person has allowed. */
   private readonly allowed = new Set<string>();
 
   constructor(options: ConsentOptions) {
@@ -60,8 +57,7 @@ export class Consent {
     const policy = this.mustBeOpen(target);
     const from = this.otherMachine(asker, target);
     const pair = [asker.id, target.id, machineKey(target.terminal?.target ?? LOCAL)].join(' ');
-    const grant = ALONE.includes(how) ? `${pair} ${how}` : pair;
-    if ((policy === 'free' && (!from || from.trusted)) || this.allowed.has(pair) || this.allowed.has(grant)) return;
+    if ((policy === 'free' && (!from || from.trusted)) || this.allowed.has(pair)) return;
     this.needWindow();
     const request = {
       ...({ kind: 'agentCommand', asker: named(asker), shell: named(target), how, command } as const),
@@ -69,7 +65,7 @@ export class Consent {
       ...(from && { from: from.name, fromAlias: from.alias }),
     };
     const answer = await this.options.approvals.ask(workspace, request, signal);
-    if (answer === 'session') this.allowed.add(grant);
+    if (answer === 'session') this.allowed.add(pair);
     if (answer === 'trust' && from) this.options.trust(from);
     if (answer === null) throw new Error('nothing was done: the person has not answered');
     if (answer === 'refuse') throw new Error('nothing was done: the person refused it');
