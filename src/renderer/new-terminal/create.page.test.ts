@@ -17,7 +17,7 @@ function create(request: Partial<NewTerminalRequest>, terminalSize: '' | '800x50
   };
   const intents = {
     drawn,
-    typed: new WeakMap(),
+    ahead: new WeakMap(),
     send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent),
   };
   const defaultAccount = (agent: string) => (agent === 'codex' ? 'work' : undefined);

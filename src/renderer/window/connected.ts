@@ -1,9 +1,11 @@
 import { report } from '../../shared/report.ts';
 import { askAhead } from '../base/ahead.ts';
+import { api } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { storedView } from '../workspaces/last-view.ts';
 import { tellLoss } from './data-lost.ts';
+import { forgetGone } from './forget-gone.ts';
 import { goOn } from './go-on.ts';
 import type { LateParts, WindowParts } from './parts.ts';
 import { firstStart } from './wiring/first-start.ts';
@@ -76,4 +78,5 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   await app.engineSettings.push();
   await app.accounts.load();
   void app.outside.connected().catch(report);
+  if (!again) void forgetGone(api).catch(report);
 }
