@@ -1,11 +1,15 @@
-import { page } from '@vitest/browser/context';
+import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { node, workspace } from '../../test/pages/canvas-stage.ts';
 import { press } from '../../test/pages/hand.ts';
 import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
+import type { EngineReply } from '../shared/protocol.ts';
 import { DEFAULTS } from '../shared/settings.ts';
 import type { App } from './app.ts';
+import { setFeatures } from './base/features.ts';
 import { ACTION_BAND, FOOT_BAND, TOP_BAND } from './geometry/bars.ts';
+import type { NoteCard } from './notes/card.ts';
+import { TerminalCard } from './terminals/card.ts';
 
 // The whole window against an engine in memory: what it asks, and what the person sees.
 
@@ -95,6 +99,41 @@ test('the delete button deletes the selected terminal, without a question', asyn
   document.querySelector<HTMLElement>('.sheet .primary')!.click();
 });
 
+test('what is typed right after a note was asked for in a folder stands in it', async () => {
+  setFeatures(['notes.edit']);
+  engine.answers['workspace.intent'] = async () => {
+    await userEvent.keyboard('leite');
+    const note = node('note', { x: 0, y: 400, w: 300, h: 200 }, { kind: 'note' });
+    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), note]), id: 'a' });
+    return { ok: { rev: 9, node: 'note' } };
+  };
+  const board = app.canvas.current!;
+  app.intents.send(board, { kind: 'newTab', node: 'one', make: 'note' });
+  await vi.waitFor(() => expect((board.cards.get('note') as NoteCard).text).toBe('leite'));
+});
+
+test.each([
+  { title: 'stays', id: 'late', keyboard: 'late' },
+  { title: 'has gone on in another card', id: 'later', keyboard: 'one' },
+])('an agent of a slow machine comes, and its person $title', async ({ id, keyboard }) => {
+  let answer: (reply: EngineReply) => void = () => {};
+  engine.answers['agents.check'] = () => new Promise((resolve) => (answer = resolve));
+  engine.answers['workspace.intent'] = () => {
+    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), terminal(id, 1000)]), id: 'a' });
+    return { ok: { rev: 9, node: id } };
+  };
+  setFeatures(['agents', 'setup']);
+  const typed = vi.spyOn(TerminalCard.prototype, 'goOnTyping').mockClear();
+  const { canvas, terminals } = app;
+  terminals.create({ target: { kind: 'local' }, agent: 'claude', title: 'Ana' });
+  await userEvent.keyboard('oi');
+  if (keyboard === 'one') canvas.focusCard(canvas.current!.cards.get('one')!);
+  answer({ err: { code: 'timeout', msg: '' } });
+  await vi.waitFor(() => expect([...canvas.current!.chosen.selection]).toEqual([id]));
+  expect(document.activeElement!.closest<HTMLElement>('.card')!.dataset.id).toBe(keyboard);
+  expect(typed.mock.calls).toEqual([['oi']]);
+});
+
 test('the next workspace opens empty, and its hint shows', async () => {
   engine.tell('onAction', { kind: 'nextWorkspace' });
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('b'));
@@ -112,7 +151,7 @@ test('without its engine the window keeps the cards, says so, and refuses change
   engine.event('server.status', { alias: 'areia', state: 'connected' });
   engine.tell('onStatus', { state: 'lost', socket: '/s', reason: '' });
   expect(shown('engine-state')).toBe(true);
-  expect(document.querySelectorAll('.world .card')).toHaveLength(2);
+  expect(document.querySelectorAll('.world .card')).toHaveLength(3);
   const before = engine.asked.length;
   app.intents.send(app.canvas.current!, { kind: 'renameNode', node: 'one', title: 'Outro' });
   expect(app.toasts.shown).toContain('Sem conexão com o motor.');

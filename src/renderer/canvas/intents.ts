@@ -7,19 +7,19 @@ import { t } from '../base/i18n.ts';
 import { endWriting } from '../board-items/edit-text.ts';
 import type { CardView } from '../cards/card.ts';
 import { midX, midY } from '../geometry/rects.ts';
+import { NoteCard } from '../notes/card.ts';
 import { TerminalCard } from '../terminals/card.ts';
 import { confirm } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
-import { typeAhead } from '../ui/type-ahead.ts';
+import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 import type { Outcome } from '../workspaces/store.ts';
 import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import { deleteQuestion } from './delete-question.ts';
 
-const CREATING: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'createNote', 'newTab']);
 /** They take the keyboard as soon as they are there; what is typed until then is meant for them, not for the card before. */
-const TERMINALS: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'newTab']);
+const CREATING: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'createNote', 'newTab']);
 const CLOSING: ReadonlySet<Intent['kind']> = new Set(['deleteNodes', 'archiveNodes', 'discardNodes']);
 
 export interface IntentsHost {
@@ -34,10 +34,10 @@ export interface IntentsHost {
 
 /** The one road of every change that the window makes to a workspace. */
 export class Intents {
-  /** Cards drawn with a tool are born where they were drawn: the view does not move to them. */
+  /** Neither view nor keyboard go to these terminals: they were drawn with a tool, or are not the last of several. */
   readonly drawn = new WeakSet<Intent>();
-  /** What the person has begun to type for a terminal before it is asked for. */
-  readonly typed = new WeakMap<Intent, string>();
+  /** What has waited for a terminal since before it could be asked for. */
+  readonly ahead = new WeakMap<Intent, Ahead>();
   /** The engine has made the change. */
   readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
@@ -62,12 +62,12 @@ export class Intents {
       this.confirmDelete(board, intent.nodes).catch(report);
       return;
     }
-    const opens = TERMINALS.has(intent.kind) && !this.drawn.has(intent);
-    const typed = opens ? typeAhead(this.host.canvas.viewport) : () => '';
+    const opens = CREATING.has(intent.kind) && !this.drawn.has(intent);
+    const ahead = opens ? (this.ahead.get(intent) ?? typeAhead(this.host.canvas.viewport)) : undefined;
     const inUse = board.cards.get(board.chosen.activeId ?? '');
     board.store
       .intent(intent)
-      .then((outcome) => this.arrived(board, intent, outcome, (this.typed.get(intent) ?? '') + typed()))
+      .then((outcome) => this.arrived(board, intent, outcome, inUse, ahead))
       .catch(report);
     if (inUse && CLOSING.has(intent.kind) && !board.cards.has(inUse.id)) this.goOnBeside(board, inUse);
   }
@@ -122,8 +122,12 @@ export class Intents {
     canvas.markKeyboardByTab(card);
   }
 
-  /** A new terminal, tab or note comes into view and takes the keyboard; a drawn terminal is only selected. */
-  private arrived(board: Board, intent: Intent, outcome: Outcome, typed: string): void {
+  /**
+   * A new terminal, tab or note comes into view and takes the keyboard. A drawn terminal is only selected, and so is what
+   * comes when the person has gone on elsewhere: in the card `inUse`, whose tab opens again.
+   */
+  private arrived(board: Board, intent: Intent, outcome: Outcome, inUse?: CardView, ahead?: Ahead): void {
+    const typed = ahead?.() ?? '';
     if (outcome.status !== 'ok') {
       if (document.activeElement === document.body) this.host.canvas.resume();
       return;
@@ -134,9 +138,13 @@ export class Intents {
     const card = board.cards.get(outcome.created[0] ?? '');
     if (!card || canvas.current !== board) return;
     const drawn = this.drawn.has(intent);
-    if (!drawn) canvas.moves.reveal(card);
-    if (drawn && intent.kind === 'createTerminal') canvas.select([card.id]);
-    else canvas.focusCard(card);
+    if (ahead?.left && canvas.tabsMode) canvas.focusCard(inUse ?? card);
+    else {
+      if (!drawn) canvas.moves.reveal(card);
+      if (drawn || ahead?.left) canvas.select([card.id]);
+      else canvas.focusCard(card);
+    }
     if (typed && card instanceof TerminalCard) card.goOnTyping(typed);
+    if (card instanceof NoteCard) card.insert(typed);
   }
 }

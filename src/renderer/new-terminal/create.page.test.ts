@@ -3,6 +3,7 @@ import type { Intent } from '../../shared/intents.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { Frame } from '../../shared/workspace.ts';
 import { setFeatures } from '../base/features.ts';
+import type { Ahead } from '../ui/type-ahead.ts';
 import { Terminals, type NewTerminalRequest, type TerminalsHost } from './create.ts';
 
 const shell: NewTerminalRequest = { target: LOCAL, agent: null, title: 'Shell' };
@@ -22,20 +23,20 @@ function create(
   const intents = {
     drawn,
     ready: true,
-    typed: new WeakMap<Intent, string>(),
+    ahead: new WeakMap<Intent, Ahead>(),
     send: (_board: unknown, intent: (typeof sent)[number]) => sent.push(intent),
   };
   const defaultAccount = (agent: string) => (agent === 'codex' ? 'work' : undefined);
   const general = () => ({ terminalSize });
   const host = { canvas, intents, general, defaultAccount, ...more } as unknown as TerminalsHost;
   new Terminals(host).create({ ...shell, ...request });
-  return { sent, drawn, typed: intents.typed };
+  return { sent, drawn, ahead: intents.ahead };
 }
 
 test('the keyboard waits for a new terminal only while the engine is there', () => {
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();
-  const intents = { ready: false, typed: new WeakMap(), send: () => {} } as unknown as TerminalsHost['intents'];
+  const intents = { ready: false, ahead: new WeakMap(), send: () => {} } as unknown as TerminalsHost['intents'];
   create({}, '', { intents });
   expect(document.activeElement).toBe(field);
   field.remove();
@@ -99,10 +100,10 @@ test.each([
 ])('what was typed for an agent that opens after %i ms', (ms, expected) => {
   setFeatures(['agents', 'setup']);
   let open = () => {};
-  const { sent, typed } = create({ agent: 'claude' }, '', { openAgent: (wish) => (open = wish.open) });
+  const { sent, ahead } = create({ agent: 'claude' }, '', { openAgent: (wish) => (open = wish.open) });
   document.execCommand('insertText', false, 'oi\n');
   const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + ms);
   open();
   now.mockRestore();
-  expect(typed.get(sent[0]!)).toBe(expected);
+  expect(ahead.get(sent[0]!)!()).toBe(expected);
 });

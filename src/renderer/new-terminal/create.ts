@@ -18,7 +18,7 @@ import { nextSpot } from '../geometry/free-spot.ts';
 import { aloneSize } from '../geometry/screen-tiles.ts';
 import type { AgentWish } from '../setup/agent-installer.ts';
 import { EARLY_MS } from '../terminals/channel.ts';
-import { typeAhead } from '../ui/type-ahead.ts';
+import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
 
 const GAP = 20;
 const MOST = 4;
@@ -148,19 +148,17 @@ export class Terminals {
     const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
     const { canvas, intents } = this.host;
     // Its machine may be asked first. Without the engine none comes, and the keyboard stays where it is.
-    const comes = !request.frame && intents.ready;
-    const typed = comes ? typeAhead(canvas.viewport) : () => '';
+    const ahead = !request.frame && intents.ready ? typeAhead(canvas.viewport) : undefined;
     const wishedAt = performance.now();
     const open = () => {
-      const early = typed();
-      const isLate = performance.now() - wishedAt > EARLY_MS; // the agent had to be installed first
-      this.add(board, { ...request, ...(account && { account }) }, isLate ? '' : early);
+      if (performance.now() - wishedAt > EARLY_MS) ahead?.clear(); // the agent had to be installed first
+      this.add(board, { ...request, ...(account && { account }) }, ahead);
     };
     if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
     else open();
   }
 
-  private add(board: Board, request: NewTerminalRequest, typed: string): void {
+  private add(board: Board, request: NewTerminalRequest, ahead?: Ahead): void {
     const count = Math.min(MOST, Math.max(1, request.count ?? 1));
     const side = !request.frame && this.host.general().terminalSize === ''; // terminals of the screen's size: one row
     const columns = side ? count : Math.min(2, count);
@@ -170,12 +168,13 @@ export class Terminals {
       terminalIntent(request, frame, index, count),
     );
     if (count > 1 && this.host.canvas.tabsMode && this.host.intents.ready) {
-      void this.createTabs(board, intents).catch(report);
+      void this.createTabs(board, intents, ahead).catch(report);
       return;
     }
-    this.host.intents.typed.set(intents.at(-1)!, typed); // the last one keeps the keyboard
+    const last = intents.at(-1)!;
+    if (ahead) this.host.intents.ahead.set(last, ahead);
     for (const intent of intents) {
-      if (request.frame) this.host.intents.drawn.add(intent);
+      if (request.frame || intent !== last) this.host.intents.drawn.add(intent);
       this.host.intents.send(board, intent);
     }
   }
@@ -188,11 +187,13 @@ export class Terminals {
     return this.createShown(board, { kind: 'adoptSession', target, session, frame }, true);
   }
 
-  /** Of several new tabs the first one opens, once all are there. */
-  private async createTabs(board: Board, intents: readonly Intent[]): Promise<void> {
+  /** Of several new tabs the first one opens, once all are there, or again the one where the person has gone on. */
+  private async createTabs(board: Board, intents: readonly Intent[], ahead?: Ahead): Promise<void> {
+    const inUse = board.cards.get(board.chosen.activeId ?? '');
     const [first] = await Promise.all(intents.map((intent) => this.createShown(board, intent, false)));
     const { canvas } = this.host;
-    if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard(first);
+    ahead?.();
+    if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard((ahead?.left && inUse) || first);
   }
 
   private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {

@@ -90,9 +90,10 @@ export class NoteCard extends CardView {
 
   /** As if it were typed at the cursor. */
   insert(text: string): void {
-    if (text === '') return;
+    if (text === '' || !this.editable) return;
     if (this.editor) return this.editor.insert(text);
-    this.early?.setRangeText(text, this.early.selectionStart, this.early.selectionEnd, 'end');
+    this.early ??= this.makeEarly(); // without the keyboard, or not on screen yet
+    this.early.setRangeText(text, this.early.selectionStart, this.early.selectionEnd, 'end');
     this.sync.typed();
   }
 

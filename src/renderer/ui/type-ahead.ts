@@ -1,21 +1,35 @@
 import { h, listen } from './element.ts';
 
+export interface Ahead {
+  /** Ends the wait, and answers what was typed. */
+  (): string;
+  /** Somebody else has had the keyboard since: the person has gone on there. */
+  left: boolean;
+  /** Nobody expects any more what was typed until now. */
+  clear(): void;
+}
+
 /**
  * A field that nobody sees takes what is typed for something that is not there yet. The answer takes it away, and gives what
  * it took. It also goes as soon as somebody else has the keyboard, so that nobody gives it back to the field.
  */
-export function typeAhead(parent: HTMLElement): () => string {
+export function typeAhead(parent: HTMLElement): Ahead {
   const el = h('textarea', 'typed-ahead');
   parent.append(el);
   el.focus({ preventScroll: true });
   const stop = listen(el, 'blur', () => {
-    if (document.activeElement !== el) el.remove(); // else the whole window has lost it
+    if (document.activeElement === el) return; // the whole window has lost it
+    take.left = true;
+    take();
   });
-  return () => {
+  const take: Ahead = () => {
     stop(); // to be taken away counts as a loss too
     el.remove();
     return el.value;
   };
+  take.left = false;
+  take.clear = () => (el.value = '');
+  return take;
 }
 
 /** For what takes a while to load: the person may go elsewhere meanwhile, and come back. */
