@@ -49,17 +49,20 @@ export class PaneKeyboard {
     const id = this.pendingFocus;
     if (id === null || !this.screen.board?.cards.get(id)?.tabPane) return;
     this.pendingFocus = null;
-    this.focusSoon(id);
+    this.focusNow(id); // the next key is for it
+    this.focusSoon(id); // a press that opened it may take the keyboard away again
   }
 
   private focusSoon(id: string): void {
-    requestAnimationFrame(() => {
-      const card = this.screen.board?.cards.get(id);
-      const { activeElement } = document;
-      const asked = activeElement?.closest('.sheet, .palette') ?? null; // it opened meanwhile
-      const isThere = card?.content.contains(activeElement); // maybe in a part of its own, such as a tree's open file
-      if (card?.tabPane && !asked && !isThere) card.focusContent();
-    });
+    requestAnimationFrame(() => this.focusNow(id));
+  }
+
+  private focusNow(id: string): void {
+    const card = this.screen.board?.cards.get(id);
+    const { activeElement } = document;
+    const asked = activeElement?.closest('.sheet, .palette') ?? null; // it opened meanwhile
+    const isThere = card?.content.contains(activeElement); // maybe in a part of its own, such as a tree's open file
+    if (card?.tabPane && !asked && !isThere) card.focusContent();
   }
 
   private pressed({ button, target }: PointerEvent): void {
