@@ -8,13 +8,20 @@ import { closedCard, putBack, putInto } from './closed-card.ts';
 
 const frame = { x: 500, y: 500, w: 300, h: 200 };
 const folder = { active: 'b', order: ['a', 'b', 'c'], frame };
+const corner = (at: number) => ({ x: at, y: at });
 const cable = { id: 'k', from: 'a', to: 'd', kind: 'context' };
+const drawing = parseDrawingInfo({
+  shape: 'arrow',
+  points: [corner(0), corner(1)],
+  start: { node: 'a', anchor: corner(0) },
+});
 const before = workspaceOf(
   [
     card('a', { group: 'g', dock: { side: 'left', width: 300 } }),
     card('b', { at: [200, 0], group: 'g' }),
     card('c', { at: [400, 0], group: 'g' }),
     card('d', { at: [0, 300] }),
+    card('arrow', { kind: 'drawing', at: [-200, -200], drawing }),
   ],
   {
     ...{ groups: { g: 'Loja' }, folders: { f: folder }, connections: [cable] },
@@ -36,12 +43,13 @@ function closed(...ids: string[]) {
   return { draft, cards };
 }
 
-const leaning = ({ folders, groups, connections, tabs }: Workspace) => {
-  return { folders, groups, connections, tabs: tabs!.groups.g!.tabs };
+const leaning = ({ folders, groups, connections, tabs, nodes }: Workspace) => {
+  const { start } = nodes.find(({ id }) => id === 'arrow')!.drawing!;
+  return { folders, groups, connections, tabs: tabs!.groups.g!.tabs, start };
 };
 
 test.each([['a'], ['b'], ['a', 'b'], ['c', 'b', 'a']])(
-  '%s: back in the folder, group and tab, with the cable and the edge of the window',
+  '%s: back in the folder, group and tab, with the cable, the arrow and the edge of the window',
   (...ids) => {
     const { draft, cards } = closed(...ids);
     putBack(draft, cards.toReversed());
@@ -81,6 +89,17 @@ test('a card joins its folder in the group where that is now', () => {
   putBack(draft, cards);
   expect(draft.folders).toEqual(before.folders);
   expect(draft.nodes.find((node) => node.id === 'a')!.group).toBe('h');
+  expect(draft.groups).toEqual({ h: 'Site' });
+});
+
+test('cards that were closed at once leave the one that has stayed open, and in its new group', () => {
+  const draft = draftOf({ ...before, folders: { f: { ...folder, active: 'c' } } });
+  const cards = draft.nodes.slice(0, 2).map((node) => closedCard(draft, node));
+  removeNodes(draft, new Set(['a', 'b']));
+  draft.nodes = draft.nodes.map((node) => (node.id === 'c' ? { ...node, group: 'h' } : node));
+  draft.groups = { h: 'Site' };
+  putBack(draft, cards);
+  expect(draft.folders!.f).toMatchObject({ active: 'c', order: folder.order });
   expect(draft.groups).toEqual({ h: 'Site' });
 });
 

@@ -8,6 +8,7 @@ import { keepSinglePlaces, withoutPlaces } from '../../shared/single-places.ts';
 import type { Connection, Folder, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { topmost } from '../workspaces/new-nodes.ts';
 import { roomFor } from '../workspaces/room.ts';
+import { arrowsAt, bindAgain } from './bound-arrows.ts';
 import { putTabsBack, tabPlaceOf, type TabPlace } from './tab-places.ts';
 
 export interface ClosedCard {
@@ -15,6 +16,8 @@ export interface ClosedCard {
   readonly groupName: string | null;
   /** Its cables; each comes back when both its cards are there. */
   readonly connections: readonly Connection[];
+  /** Of the board, as they were bound to it. */
+  readonly arrows: readonly Node[];
   readonly folder: { readonly key: string; readonly folder: Folder } | null;
   readonly tab: TabPlace | null;
 }
@@ -25,6 +28,7 @@ export function closedCard(workspace: Workspace, node: Node): ClosedCard {
     node,
     groupName: (node.group !== null && workspace.groups[node.group]) || null,
     connections: workspace.connections.filter(({ from, to }) => from === node.id || to === node.id),
+    arrows: arrowsAt(workspace, node.id),
     folder: key === null ? null : { key, folder: workspace.folders![key]! },
     tab: tabPlaceOf(workspace, node),
   };
@@ -80,6 +84,7 @@ function connect(draft: Draft, cards: readonly ClosedCard[]): void {
     ({ id, from, to }) => !known.has(id) && nodeOf(draft, from) && nodeOf(draft, to),
   );
   if (back.length > 0) draft.connections = [...draft.connections, ...back];
+  bindAgain(draft, cards);
   relayoutArrows(draft); // what one was bound to may have gone
 }
 
@@ -103,7 +108,8 @@ function joinFolder(draft: Draft, { node: { id }, folder: was }: ClosedCard, bac
   }
   const old = folder.order.filter((card) => card === id || mates.includes(card));
   const order = [...old, ...mates.filter((card) => !old.includes(card))];
-  const active = folder.active === id ? id : (present?.active ?? mates[0]!);
+  const stayed = mates.find((mate) => !back.has(mate)) ?? mates[0]!;
+  const active = folder.active === id ? id : (present?.active ?? stayed);
   setFolders(draft, { ...draft.folders, [key]: { ...(present ?? folder), order, active } });
-  joinGroup(draft, order, nodeOf(draft, mates[0]!)!.group);
+  joinGroup(draft, order, nodeOf(draft, stayed)!.group);
 }

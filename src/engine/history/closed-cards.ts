@@ -132,12 +132,13 @@ export class ClosedCards {
 /** A card that does not read is left out, but stays stored. */
 function read(row: Row): KeptCard | null {
   try {
-    const { node, groupName, connections, folder, tab = null } = JSON.parse(row.record) as ClosedCard;
+    const { node, groupName, connections, arrows = [], folder, tab = null } = JSON.parse(row.record) as ClosedCard;
     const folders = folder && parseFolders({ [folder.key]: folder.folder }, 'folder');
     return {
       node: parseNode(node),
       groupName,
       connections: connections.map((cable) => parseConnection(cable, 'connection')),
+      arrows: arrows.map((arrow) => parseNode(arrow)),
       folder: folders && { key: folder.key, folder: folders[folder.key]! },
       tab,
       workspace: row.workspace,

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { randomNumbers } from '../../../test/random-numbers.ts';
+import { encodeJSON, MAX_FRAME } from '../../shared/frames.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { LOCAL } from '../../shared/target.ts';
 import { EngineError } from '../method.ts';
@@ -90,6 +91,22 @@ class World {
     return sessions.get(id)!;
   }
 }
+
+test('notes of any length are listed once they are closed, and come back whole', async () => {
+  const world = new World();
+  const { workspaces, history } = world;
+  const id = workspaces.create('A', '', null);
+  const text = 'x'.repeat(9_000_000);
+  const frame = { x: 0, y: 0, w: 100, h: 100 };
+  const nodes = [1, 2].map(() => {
+    const node = world.send(id, { kind: 'createNote', frame, text })!;
+    world.send(id, { kind: 'archiveNodes', nodes: [node], keepRunning: false });
+    return node;
+  });
+  expect(encodeJSON(await history.list(id, false)).length).toBeLessThan(MAX_FRAME);
+  await history.reopen({ workspace: id, nodes: nodes.slice(0, 1) });
+  expect(workspaces.node(id, nodes[0]!)!.note!.text).toBe(text);
+});
 
 async function live(seed: number): Promise<void> {
   const random = randomNumbers(seed);

@@ -9,7 +9,7 @@ import { Signal } from '../../shared/signal.ts';
 import type { Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { told, type Events } from '../method.ts';
 import type { EndedCard, Terminals } from '../terminals/index.ts';
-import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
+import { inList, type WorkspaceChange, type Workspaces } from '../workspaces/index.ts';
 import { AllSessions, type AllSessionsOptions } from './all-sessions.ts';
 import { Archive } from './archive.ts';
 import { closedCard, putBack, putInto, type ClosedCard } from './closed-card.ts';
@@ -222,7 +222,7 @@ const silence = (): Promise<false> =>
 function described({ node, closedAt, preview, groupName, keptRunning }: KeptCard): object {
   const { maestro, recruiter, role } = node.terminal ?? {};
   return {
-    node,
+    node: inList(node),
     archivedAt: new Date(closedAt).toISOString(),
     preview,
     groupName,

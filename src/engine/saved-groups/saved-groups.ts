@@ -20,7 +20,7 @@ import type { Attachments } from '../attachments/index.ts';
 import { told, type Events } from '../method.ts';
 import { readableFolder } from '../readable-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
-import type { Launch, Workspaces } from '../workspaces/index.ts';
+import { inList, type Launch, type Workspaces } from '../workspaces/index.ts';
 import { ConversationCopies, type SavedConversation } from './conversation-copies.ts';
 import { cardsOf, openCards, type OpenedCards, type SavedCards } from './saved-cards.ts';
 import { sessionsNow } from './sessions-now.ts';
@@ -60,9 +60,6 @@ export interface OpenWish {
 
 /** What a person changes in a card; the rest changes by itself while a card settles. */
 const BY_HAND = ['frame', 'group', 'note', 'text', 'drawing'] as const satisfies (keyof Node)[];
-
-/** The list tells of all groups in one message, so long texts stay behind. */
-const inList = (node: Node): Node => (node.note ? { ...node, note: { ...node.note, text: '' } } : node);
 
 /** Nobody waits for the copy of a very large file. The group then knows only where the original lies. */
 const FILES_MS = 5000;

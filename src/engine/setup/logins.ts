@@ -3,6 +3,7 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
 import { fieldsOf, type Fields } from '../../shared/validate.ts';
 import type { Computer, Found } from './computer.ts';
@@ -16,12 +17,17 @@ type Look = (computer: Computer, found: Found) => Promise<Login | null>;
 
 const NAMELESS: Login = { email: null, plan: null };
 
+/** Agents write these files at any time. Half of one would read as another account. */
 async function json(...path: string[]): Promise<Fields> {
-  try {
-    return fieldsOf(JSON.parse(await readFile(join(...path), 'utf8')));
-  } catch {
-    return {}; // there is none, or it is being written
+  for (let turn = 0; turn < 3; turn++) {
+    try {
+      return fieldsOf(JSON.parse(await readFile(join(...path), 'utf8')));
+    } catch (error) {
+      if (!(error instanceof SyntaxError)) break;
+      await pause(100);
+    }
   }
+  return {};
 }
 
 const textOf = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null);

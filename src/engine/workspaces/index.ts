@@ -1,5 +1,6 @@
 export { workspaceArea } from './area.ts';
 export { joinedCards } from './joined-cards.ts';
+export { inList } from './largest.ts';
 export type { WorkspaceChange } from './ledger.ts';
 export { newCard, type Adoption } from './new-nodes.ts';
 export type { AdoptedSession, Launch } from './storage.ts';

@@ -30,6 +30,9 @@ export function growsTooLarge(before: Workspace, after: Workspace): boolean {
 export const fitsMessage = (workspace: Workspace): boolean =>
   roughly(workspace) * WIDEST < MESSAGE || bytesOf(workspace) <= MESSAGE;
 
+/** Lists tell of many cards in one message, so the texts of notes stay behind. */
+export const inList = (node: Node): Node => (node.note ? { ...node, note: { ...node.note, text: '' } } : node);
+
 /** `keep` stores the text of a card and answers in which file; the card then ends with that. */
 export function shortenLongest(draft: Draft, keep: (node: Node, text: string) => string): void {
   let excess = bytesOf(draft) - LARGEST;
