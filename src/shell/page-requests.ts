@@ -26,11 +26,6 @@ export interface PageRequests {
   mayLoad(frame: string, url: string): boolean;
 }
 
-const base64 = (body: Uint8Array | string): string =>
-  (typeof body === 'string' ? Buffer.from(body) : Buffer.from(body.buffer, body.byteOffset, body.byteLength)).toString(
-    'base64',
-  );
-
 export function answerRequests(browser: Session, host: PageRequests): void {
   browser.on('Fetch.requestPaused', (paused) => {
     answer(browser, host, paused).catch((error: unknown) => {
@@ -52,10 +47,14 @@ async function answer(browser: Session, host: PageRequests, paused: Paused): Pro
   for (const [name, value] of Object.entries(request.headers)) headers[name.toLowerCase()] = value;
   const response = await host.serve({ url: request.url, headers }, frameId);
   const fields = Object.entries(response.headers ?? {}).map(([name, value]) => ({ name, value }));
-  const head = JSON.stringify({ requestId, responseCode: response.status, responseHeaders: fields });
-  // Base64 needs no escaping, so a long body is not searched for it.
-  const whole = `${head.slice(0, -1)},"body":"${base64(response.body ?? '')}"}`;
+  const { status, body = '' } = response;
+  const bytes = typeof body === 'string' ? Buffer.from(body) : body;
+  const answered = browser.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: status,
+    responseHeaders: fields,
+    body: bytes as unknown as string, // the pipe takes them as they are
+  });
   // the page has gone meanwhile, or the answer is too long
-  const failed = (): void => browser.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' });
-  browser.sendText('Fetch.fulfillRequest', whole).catch(failed);
+  answered.catch(() => browser.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' }));
 }

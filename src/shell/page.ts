@@ -65,8 +65,7 @@ export class Place {
   }
 
   hear(...message: Heard): Promise<unknown> {
-    const values = message.map((value) => `{"value":${JSON.stringify(value ?? null)}}`);
-    return this.call(`function(...m){${HEAR}(...m)}`, values.join());
+    return this.call(`function(m){${HEAR}(...JSON.parse(m))}`, JSON.stringify(message));
   }
 
   push(channel: string, payload: unknown): void {
@@ -82,7 +81,7 @@ export class Place {
 
   /** The path of a file object of the page, by the number under which the page offers it. */
   async filePath(id: number): Promise<string> {
-    const found = (await this.call(`function(id){return ${HEAR}('file',id)}`, `{"value":${id}}`)) as {
+    const found = (await this.call(`function(id){return ${HEAR}('file',id)}`, id)) as {
       result: Protocol.Runtime.RemoteObject;
     };
     const { objectId } = found.result;
@@ -98,12 +97,9 @@ export class Place {
     this.ports.end();
   }
 
-  private call(code: string, values: string): Promise<unknown> {
-    const place = `"uniqueContextId":"${this.id}","silent":true`;
-    return this.session.sendText(
-      'Runtime.callFunctionOn',
-      `{"functionDeclaration":"${code}",${place},"arguments":[${values}]}`,
-    );
+  private call(functionDeclaration: string, value: string | number): Promise<unknown> {
+    const place = { uniqueContextId: this.id, silent: true };
+    return this.session.send('Runtime.callFunctionOn', { functionDeclaration, ...place, arguments: [{ value }] });
   }
 }
 

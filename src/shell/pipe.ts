@@ -1,9 +1,10 @@
-// The browser's private debugging pipe: JSON messages, each ended by a NUL byte. Only this process holds its two ends.
+// The browser's private debugging pipe. Only this process holds its two ends.
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts';
 import type { Disposer } from '../shared/disposers.ts';
 import { attempt } from '../shared/report.ts';
 import { Signal } from '../shared/signal.ts';
+import { decode, encode, HEAD, lengthOf } from './cbor.ts';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -35,7 +36,10 @@ export class Pipe {
   private readonly output: Writable;
   private readonly calls = new Map<number, Call>();
   private readonly sessions = new Map<string, Session>();
+  /** What has come of the next message, and how much must be there to go on. */
   private parts: Buffer[] = [];
+  private received = 0;
+  private wanted = HEAD;
   private lastId = 0;
   private open = true;
 
@@ -58,31 +62,32 @@ export class Pipe {
     this.sessions.delete(id);
   }
 
-  /** `params` is JSON text: who sends much makes it without searching long texts for characters to escape. */
-  call(method: string, params: string, session: string): Promise<unknown> {
+  call(method: string, params: object, session: string): Promise<unknown> {
     return new Promise((resolve, reject) => {
       if (!this.open) return reject(new Error(`${method}: the browser has gone`));
       const id = ++this.lastId;
-      const place = session && `,"sessionId":"${session}"`;
-      const message = `{"id":${id},"method":"${method}","params":${params}${place}}\0`;
-      if (message.length * 3 > MOST_BYTES && Buffer.byteLength(message) > MOST_BYTES) {
-        return reject(new Error(`${method}: too long for the browser`));
-      }
+      const message = encode({ id, method, params, sessionId: session || undefined });
+      if (message.length > MOST_BYTES) return reject(new Error(`${method}: too long for the browser`));
       this.calls.set(id, { method, resolve, reject });
       this.output.write(message);
     });
   }
 
   private read(chunk: Buffer): void {
+    this.parts.push(chunk);
+    this.received += chunk.length;
+    if (this.received < this.wanted) return;
+    const bytes = this.parts.length === 1 ? chunk : Buffer.concat(this.parts);
     let from = 0;
-    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, from)) {
-      const last = chunk.subarray(from, end);
-      const message = this.parts.length ? Buffer.concat([...this.parts, last]) : last;
-      this.parts = [];
-      from = end + 1;
-      attempt(() => this.handle(JSON.parse(message.toString()) as Message));
+    const left = (): number => bytes.length - from;
+    for (;;) {
+      this.wanted = left() < HEAD ? HEAD : lengthOf(bytes, from);
+      if (left() < this.wanted) break;
+      const message = bytes.subarray(from, (from += this.wanted));
+      attempt(() => this.handle(decode(message) as Message));
     }
-    if (from < chunk.length) this.parts.push(chunk.subarray(from));
+    this.parts = left() ? [bytes.subarray(from)] : [];
+    this.received = left();
   }
 
   private handle({ id, method, params, sessionId = '', result, error }: Message): void {
@@ -114,16 +119,12 @@ export class Session {
   }
 
   send<M extends keyof Commands>(method: M, params?: Params<M>): Promise<Result<M>> {
-    return this.pipe.call(method, JSON.stringify(params ?? {}), this.id) as Promise<Result<M>>;
+    return this.pipe.call(method, params ?? {}, this.id) as Promise<Result<M>>;
   }
 
   /** For commands whose failure only means that the page has gone meanwhile. */
   tell<M extends keyof Commands>(method: M, params?: Params<M>): void {
     this.send(method, params).catch(() => {});
-  }
-
-  sendText(method: keyof Commands, params: string): Promise<unknown> {
-    return this.pipe.call(method, params, this.id);
   }
 
   on<E extends keyof Events>(event: E, listener: (params: Events[E][0]) => void): Disposer {

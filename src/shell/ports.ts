@@ -54,8 +54,8 @@ export class PagePorts implements PortRoad {
   hear(...message: HeardByPorts): Promise<unknown> {
     if (message[0] === 'close') this.ports.delete(message[1]); // the page has nothing more to say of it
     if (!this.carrier) return Promise.reject(new Error('the page has no ports yet'));
-    const code = JSON.stringify(`${HEAR}(...${JSON.stringify(message)})`);
-    return this.carrier.sendText('Runtime.evaluate', `{"expression":${code},"silent":true,"awaitPromise":true}`);
+    const expression = `${HEAR}(...${JSON.stringify(message)})`;
+    return this.carrier.send('Runtime.evaluate', { expression, silent: true, awaitPromise: true });
   }
 
   /** The page has gone. */
