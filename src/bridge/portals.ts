@@ -9,7 +9,7 @@ export const portalFunctions = (): PortalNative => ({
   portalView: tells('portal:view'),
   portalTab: tells('portal:tab'),
   portalInput: asks('portal:input'),
-  portalLeft: tells('portal:left'),
+  portalKeyboard: tells('portal:keyboard'),
   portalEdit: asks('portal:edit'),
   portalFind: asks('portal:find'),
   portalChosen: tells('portal:chosen'),

@@ -165,8 +165,8 @@ export interface PortalNative {
   portalTab(guest: number, tab: number, close?: boolean): void;
   /** `byAgent`: it is not the person who does it. */
   portalInput(guest: number, tab: number | null, input: PortalInput, byAgent: boolean): Promise<PortalAnswer>;
-  /** The person's keys go elsewhere now. */
-  portalLeft(guest: number): void;
+  /** Whether the person's keys go to it now. */
+  portalKeyboard(guest: number, has: boolean): void;
   /** With the system's clipboard, which the page itself does not reach. */
   portalEdit(guest: number, command: 'copy' | 'cut' | 'paste' | 'selectAll'): Promise<void>;
   portalFind(guest: number, text: string, forward: boolean, fresh: boolean): Promise<PortalFound>;

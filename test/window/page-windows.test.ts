@@ -108,15 +108,25 @@ test('a press lands where it shows, and the app keeps the keyboard', async () =>
   expect(await app.run('document.hasFocus() && document.activeElement.className')).toBe('pt-keys');
 });
 
-test('a page that has taken the pointer gives it back when the person goes on elsewhere', async () => {
+test('a page has the pointer only while the person is there, also when it takes it late', async () => {
   const { x, y } = await page();
-  await run(`addEventListener('click', () => document.body.requestPointerLock(), { once: true })`);
-  screen.mouse('press', x + 200, y + 100);
-  screen.mouse('release', x + 200, y + 100);
-  await expect.poll(() => run('document.pointerLockElement !== null')).toBe(true);
   const [, note] = await app.cards();
+  const isLocked = () => run('document.pointerLockElement !== null');
+  const click = async (then: string) => {
+    await run(`addEventListener('click', () => ${then}, { once: true })`);
+    screen.mouse('press', x + 200, y + 100);
+    screen.mouse('release', x + 200, y + 100);
+  };
+  await click('document.body.requestPointerLock()');
+  await expect.poll(isLocked).toBe(true);
   await app.run(`__kest.focusCard('${note!.id}')`);
-  await expect.poll(() => run('document.pointerLockElement !== null')).toBe(false);
+  await expect.poll(isLocked).toBe(false);
+
+  await click('setTimeout(() => document.body.requestPointerLock().then(() => (window.tookLate = true)), 500)');
+  await app.until(`document.activeElement.className === 'pt-keys'`);
+  await app.run(`__kest.focusCard('${note!.id}')`);
+  await expect.poll(() => run('window.tookLate')).toBe(true);
+  await expect.poll(isLocked).toBe(false);
 });
 
 test('text is selected by dragging, and the page stays where it is', async () => {
@@ -245,6 +255,33 @@ test('pages that open at the same time all show', async () => {
     };
     await expect.poll(shows).toBe(true);
   }
+});
+
+test('a page that lies behind another tab of its folder is unseen, and stays as the person left it', async () => {
+  const workspace = await app.run<string>('__kest.current().id');
+  const url = `http://localhost:${(server.address() as AddressInfo).port}/`;
+  const place = (x: number) => ({ frame: { x, y: 3000, w: 300, h: 300 }, target: { kind: 'local' } as const, url });
+  const nodes = await app.send(workspace, [
+    { kind: 'createPortal', ...place(0) },
+    { kind: 'createPortal', ...place(400) },
+  ]);
+  await app.run(`__kest.centerOn(350, 3150, 1)`);
+  for (const id of nodes) await app.until(`__kest.portal('${id}')?.state.title`);
+  await run(`void (document.documentElement.style.background = '#00c800', document.title = 'meia carta')`, nodes[0]);
+  await app.send(workspace, [{ kind: 'fold', nodes }]);
+  const shows = async (node: string, colour: number) => {
+    await app.send(workspace, [{ kind: 'openTab', node }]);
+    await expect
+      .poll(async () => {
+        const { x, y } = await boxOf(`.card[data-id="${node}"]:not(.behind) .pt-page`);
+        return Math.abs(((screen.pixels(x + 100, y + 100)[0]! >> 8) & 255) - colour) < 12;
+      })
+      .toBe(true);
+  };
+  await shows(nodes[0]!, 200);
+  await shows(nodes[1]!, 0);
+  await shows(nodes[0]!, 200);
+  expect(await run('document.title', nodes[0])).toBe('meia carta');
 });
 
 test('logins move to the profile that was chosen, whichever page comes to the front meanwhile', async () => {

@@ -4,6 +4,7 @@ import { createServer, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { kill } from 'node:process';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudHome } from '../cloud-home.ts';
 import { OWN_CERTIFICATE } from '../own-certificate.ts';
@@ -73,6 +74,25 @@ test('a click with the tool makes a portal, also on the words of an empty canvas
   const [card] = await app.cards();
   await expect.poll(() => app.page.locator(`.card[data-id="${card!.id}"] input:focus`).inputValue()).toBe('localhost');
   await app.send(workspace, [{ kind: 'deleteNodes', nodes: [card!.id] }]);
+  await app.until(`__kest.cards().length === 0`);
+});
+
+test('a portal that comes late leaves the keyboard to who has gone on in another card', async () => {
+  const [note] = await app.send(workspace, [{ kind: 'createNote', frame: { x: 0, y: 0, w: 300, h: 300 }, text: '' }]);
+  await app.run(`__kest.centerOn(400, 200, 1)`);
+  const text = app.page.locator(`.card[data-id="${note}"] .cm-content`);
+  const { x, y, width } = (await text.boundingBox())!;
+  const { enginePid } = app;
+  kill(enginePid, 'SIGSTOP');
+  await app.page.keyboard.press('p');
+  await app.page.mouse.click(x + width + 100, y);
+  await app.page.mouse.click(x + 20, y + 20);
+  await app.page.keyboard.type('um ');
+  kill(enginePid, 'SIGCONT');
+  await app.until(`__kest.cards().length === 2`);
+  await app.page.keyboard.type('dois');
+  expect(await text.textContent()).toBe('um dois');
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: (await app.cards()).map(({ id }) => id) }]);
   await app.until(`__kest.cards().length === 0`);
 });
 

@@ -46,7 +46,7 @@ interface GuestPlace {
   arrivals: string;
 }
 
-/** A page that wants to write to the clipboard, or a file of the person's, must have been used by them a moment ago. */
+/** A page that wants the pointer, the clipboard or a file of the person's must have been used by them a moment ago. */
 const USED_MS = 5000;
 
 export class Guest implements GuestPageHost {
@@ -58,6 +58,8 @@ export class Guest implements GuestPageHost {
   private current = 0;
   private last = 0;
   private usedAt = 0;
+  /** The person's keys go to its pages. */
+  private hasKeyboard = false;
   /** Has the person's pointer. */
   private locked: GuestContext | null = null;
   private told = '';
@@ -92,12 +94,20 @@ export class Guest implements GuestPageHost {
   }
 
   used(byAgent = false): void {
-    if (!byAgent) this.usedAt = Date.now();
+    if (!byAgent) {
+      this.usedAt = Date.now();
+      this.hasKeyboard = true;
+    }
     this.files.invite();
   }
 
-  /** The person goes on elsewhere, with their mouse. */
-  left(): void {
+  /** Whoever goes on elsewhere takes their mouse along. */
+  keyboard(has: boolean): void {
+    this.hasKeyboard = has;
+    if (!has) this.unlock();
+  }
+
+  private unlock(): void {
     const { locked } = this;
     this.locked = null;
     if (locked) tellPage(locked, 'unlock').catch(() => {}); // it has gone
@@ -140,9 +150,9 @@ export class Guest implements GuestPageHost {
     const { services } = this;
     if (message.kind === 'locked') {
       this.locked = context;
-      if (!this.isInUse) this.left();
+      if (!this.isInUse) this.unlock();
     } else if (message.kind === 'copied') {
-      if (this.isInUse) services.copy(String(message.text), String(message.html));
+      if (this.wasUsed) services.copy(String(message.text), String(message.html));
     } else if (message.kind === 'ask') {
       const answered = () => tellPage(context, 'answered', Number(message.id));
       services
@@ -216,8 +226,13 @@ export class Guest implements GuestPageHost {
     this.tell();
   }
 
-  private get isInUse(): boolean {
+  /** Who copies something may be elsewhere by the time that the page says so. */
+  private get wasUsed(): boolean {
     return Date.now() - this.usedAt < USED_MS;
+  }
+
+  private get isInUse(): boolean {
+    return this.hasKeyboard && this.wasUsed;
   }
 
   private tell(): void {

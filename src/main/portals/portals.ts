@@ -243,10 +243,10 @@ export class Portals {
     });
     ipc.handle('portal:input', (id: unknown, tab: unknown, input: PortalInput, byAgent: unknown) => {
       const guest = this.guest(id);
-      if (input.kind !== 'move') guest.used(byAgent === true);
+      if (input.kind !== 'move' && input.kind !== 'wheel') guest.used(byAgent === true);
       return answered(guest.page(tab).input(input));
     });
-    ipc.listen('portal:left', (id: unknown) => this.guests.get(id as number)?.left());
+    ipc.listen('portal:keyboard', (id: unknown, has: unknown) => this.guests.get(id as number)?.keyboard(has === true));
     ipc.handle('portal:edit', async (id: unknown, command: 'copy' | 'cut' | 'paste' | 'selectAll') => {
       const guest = this.guest(id);
       guest.used();

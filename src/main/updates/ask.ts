@@ -10,17 +10,16 @@ const SILENCE = 5 * 60_000;
 const MOST_MOVES = 5;
 
 /** Its answer is read as it comes. */
-export function ask(address: string, options: RequestOptions = {}, moves = MOST_MOVES): Promise<IncomingMessage> {
-  return new Promise((resolve, reject) => {
+export async function ask(address: string, options: RequestOptions = {}, moves = MOST_MOVES): Promise<IncomingMessage> {
+  const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     const request = address.startsWith('https:') ? secureRequest : plainRequest;
-    const asked = request(address, { ...options, ...wayTo(address) }, (answer) => {
-      const { headers, statusCode = 0 } = answer;
-      if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location || moves === 0) return resolve(answer);
-      answer.resume();
-      ask(new URL(headers.location, address).href, options, moves - 1).then(resolve, reject);
-    });
+    const asked = request(address, { ...options, ...wayTo(address) }, resolve);
     asked.setTimeout(SILENCE, () => asked.destroy(told('failed', 'sem resposta')));
     asked.on('error', reject);
     asked.end();
   });
+  const { headers, statusCode = 0 } = answer;
+  if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location || moves === 0) return answer;
+  answer.resume();
+  return ask(new URL(headers.location, address).href, options, moves - 1);
 }

@@ -135,6 +135,17 @@ test('a feed that only a proxy can reach brings the new version, also from where
   }
 });
 
+test('a feed that has moved to no address is a failure like any other', async () => {
+  const moved = createServer((_, response) => void response.writeHead(302, { location: 'http://' }).end());
+  await once(moved.listen(0, '127.0.0.1'), 'listening');
+  const { port } = moved.address() as AddressInfo;
+  try {
+    assert.equal((await updater({ feed: `http://127.0.0.1:${port}` }).check()).state, 'error');
+  } finally {
+    moved.close();
+  }
+});
+
 const refused: [what: string, change: () => void][] = [
   ['a changed channel file', () => replace(feed.channel, '1.1.0', '9.9.9')],
   ['a changed package', () => writeFileSync(join(feed.folder, 'Kestrun-1.1.0.AppImage'), noise('evil', NEW.length))],

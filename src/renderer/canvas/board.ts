@@ -62,8 +62,8 @@ export class Board {
   readonly islands = new Islands();
   readonly cards = new Map<string, CardView>();
   /**
-   * Cards behind another tab of their folder that hold an unsaved edit. They stay in the page, out of sight: whatever would
-   * close them still asks.
+   * Cards behind another tab of their folder that hold what would go with them, such as an unsaved edit. They stay in the
+   * page, out of sight: whatever would close an edit still asks.
    */
   private readonly behind = new Map<string, CardView>();
   readonly chosen = new ChosenCards(this);
@@ -178,7 +178,7 @@ export class Board {
   }
 
   private staysOpen(card: CardView): boolean {
-    return card.isUnsaved && isFoldedAway(this.store.view, card.id);
+    return card.staysBehind && isFoldedAway(this.store.view, card.id);
   }
 
   private putBehind(card: CardView): void {
@@ -190,6 +190,7 @@ export class Board {
     const focused = document.activeElement;
     if (focused instanceof HTMLElement && card.el.contains(focused)) focused.blur(); // nobody writes where they see nothing
     this.behind.set(card.id, card);
+    card.wentBehind();
   }
 
   private drop(id: string, card: CardView): void {

@@ -173,6 +173,14 @@ export class CardView extends CardFace {
   /** The content shows at another size. */
   didResize(): void {}
 
+  /** The card stays open while another tab of its folder shows: it holds what would go with it. */
+  get staysBehind(): boolean {
+    return this.isUnsaved;
+  }
+
+  /** Another tab shows in its place now. */
+  wentBehind(): void {}
+
   /** The end of every `update`. */
   updated(): void {}
 

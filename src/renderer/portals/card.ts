@@ -258,6 +258,15 @@ export class PortalCard extends CardView {
     this.look();
   }
 
+  /** Whoever comes back finds the page as they left it: logged in, and with what they had written. */
+  override get staysBehind(): boolean {
+    return this.view.id !== 0;
+  }
+
+  override wentBehind(): void {
+    this.look();
+  }
+
   override updated(): void {
     const { url } = this.spec;
     if (this.placeKey !== this.placeOf()) this.replaceView();

@@ -74,7 +74,7 @@ export class PortalHub {
 
   cards(): PortalCard[] {
     const boards = [...this.host.canvas.boards.values()];
-    return boards.flatMap(({ cards }) => [...cards.values()].filter((card) => card instanceof PortalCard));
+    return boards.flatMap(({ openCards }) => openCards.filter((card) => card instanceof PortalCard));
   }
 
   find(id: string): PortalCard | null {
@@ -96,8 +96,8 @@ export class PortalHub {
     const card = board.cards.get((outcome.status === 'ok' && outcome.created[0]) || '');
     const address = typed();
     if (!card || canvas.current !== board) return;
-    if (canvas.tabsMode) canvas.hooks.showTab?.(card.id, true);
-    else canvas.focusCard(card);
+    if (!typed.left) canvas.focusCard(card);
+    else if (!canvas.tabsMode) canvas.select([card.id]); // the person has gone on elsewhere
     if (address && !url && card instanceof PortalCard) card.bar.address.value = address;
   }
 
@@ -207,7 +207,7 @@ export class PortalHub {
     const [workspace, node, op] = [call.workspace, call.node, call.op].map((value) => str(value, 'call'));
     keepLast(this.stats.calls, op!, KEEP);
     const board = await this.host.board(workspace!);
-    const card = board?.cards.get(node!);
+    const card = board?.openCards.find(({ id }) => id === node);
     if (!(card instanceof PortalCard)) throw new Error('the portal is not on the canvas any more');
     return runForAgent(card, op!, fieldsOf(call.args), call.cleared === true);
   }

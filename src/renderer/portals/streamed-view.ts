@@ -62,7 +62,10 @@ export class StreamedView implements GuestView {
     );
     this.el.append(this.pictures.el, this.keyboard.el);
     this.owned.add(() => this.mouse.dispose());
-    this.owned.add(listen(this.keyboard.el, 'blur', () => this.id && native().portalLeft(this.id)));
+    for (const type of ['focus', 'blur'] as const) {
+      const tell = () => this.id && native().portalKeyboard(this.id, type === 'focus');
+      this.owned.add(listen(this.keyboard.el, type, tell));
+    }
     this.hear();
   }
 

@@ -91,7 +91,10 @@ export class GuestProfile {
       known.push(...this.unwanted.splice(0));
       for (const id of known) this.browser.main.tell('Browser.cancelDownload', { guid: id });
     };
-    this.atFront(cancel).catch(report);
+    this.atFront(cancel).catch((error: unknown) => {
+      this.unwanted.length = 0; // the next one tries again
+      report(error);
+    });
   }
 
   private async tell({ origin, kind, allowed }: SitePermission): Promise<void> {

@@ -22,13 +22,18 @@ export class XKeyboard {
   private readonly meanings: readonly number[][];
   /** A key that comes here in place of the program takes all others along until it is let go of. */
   private grabbed = false;
+  /** This program's own keys came back here, since the person pressed such a key just before them. */
+  private strayed = false;
 
   private constructor(display: XDisplay, extensions: XExtensions, meanings: readonly number[][]) {
     this.display = display;
     this.extensions = extensions;
     this.meanings = meanings;
-    display.events.on(({ name }) => {
-      if (name === 'KeyPress' || name === 'KeyRelease') this.grabbed = name === 'KeyPress';
+    display.events.on(({ name, keycode }) => {
+      if (name !== 'KeyPress' && name !== 'KeyRelease') return;
+      const isPress = name === 'KeyPress';
+      if (!this.own.includes(keycode)) this.grabbed = isPress;
+      else if (isPress) this.strayed = true;
     });
   }
 
@@ -68,11 +73,12 @@ export class XKeyboard {
     return false;
   }
 
-  /** False when the person pressed a key such as Alt since the last look: the program took it for other keys. */
+  /** False when the person pressed a key since the last look: the program took these for others, or never got them. */
   private async pressNow(names: readonly KeyName[]): Promise<boolean> {
     const codes = names.map((name) => this.code(name));
     const meant = names.reduce((modifiers, name) => modifiers | (MODIFIERS[name] ?? 0), 0);
     this.own = codes;
+    this.strayed = false;
     for (const code of codes.slice(0, -1)) this.fake(PRESS, code);
     const held = this.held();
     this.fake(PRESS, codes.at(-1)!);
@@ -81,7 +87,7 @@ export class XKeyboard {
     const isMeant = meant === 0 || (await held) === meant; // a lone key acts all the same
     await released;
     this.own = [];
-    return isMeant;
+    return isMeant && !this.strayed;
   }
 
   tap(code: number): void {

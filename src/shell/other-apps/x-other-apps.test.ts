@@ -183,6 +183,26 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     stop();
   });
 
+  test('a text arrives although Return was pressed at the same moment', async () => {
+    const to = await front();
+    const heard: string[] = [];
+    const release = apps.hold(to, (key) => heard.push(key));
+    await allSeen();
+    const { xtest } = await openExtensions(ours);
+    const fake = xtest.FakeInput.bind(xtest);
+    vi.spyOn(xtest, 'FakeInput').mockImplementationOnce((...shift) => {
+      fake(PRESS, Key.enter, 0, root, 0, 0);
+      fake(...shift);
+    });
+    const pasted = apps.paste('olá', to);
+    await pause(100);
+    up(Key.enter);
+    assert.equal(await pasted, 'pasted');
+    await vi.waitFor(() => assert.equal(editor.text, 'olá'));
+    assert.deepEqual(heard, ['Return']);
+    release();
+  });
+
   test('keys that wait for the person’s own do not follow them to another program', async () => {
     const to = await front();
     const active = await theirs.atom('_NET_ACTIVE_WINDOW');
