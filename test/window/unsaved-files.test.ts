@@ -233,7 +233,8 @@ test('an unsaved edit is there again whichever process is killed', async () => {
     written = `${killed}, ${written}`;
     for (const path of paths) await expect.poll(() => app.keptEdits(path)).toContain(written);
     await kill();
-    expect(await app.run('__kest.current().cam.zoom'), killed).toBe(0.7); // the view is there again too
+    // the view is there again too
+    await expect.poll(() => app.run('__kest.current()?.cam.zoom'), { message: killed }).toBe(0.7);
     for (const node of [tree, card]) {
       await expect.poll(() => content(node).innerText(), { message: killed }).toContain(written);
       await isUnsaved(node).waitFor();
