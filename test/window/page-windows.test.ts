@@ -227,6 +227,19 @@ test('menus and other cards lie over the page', async () => {
   await expect.poll(showsPage).toBe(false);
 });
 
+test('a page that comes to lie under another card is as sharp as it shows', async () => {
+  await app.run(`__kest.centerOn(400, 300, 0.5)`);
+  await pause(1000); // its window has taken over, in this size
+  const { frame } = (await app.cards()).find(({ id }) => id === portal)!;
+  const workspace = await app.run<string>('__kest.current().id');
+  const [note = ''] = await app.send(workspace, [{ kind: 'createNote', frame: { ...frame, w: 400 }, text: '' }]);
+  await app.run(`__kest.centerOn(400, 300, 1)`);
+  const picture = `document.querySelector('.card[data-id="${portal}"] .pt-picture')`;
+  const sharpness = () => app.run(`${picture}.width / ${picture}.getBoundingClientRect().width`);
+  await expect.poll(sharpness).toBeCloseTo(1, 1);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [note] }]);
+});
+
 test('nothing of the page shines through the panel of focus mode', async () => {
   await app.run(`__kest.lift(__kest.cards().find(({ kind }) => kind === 'note').id)`);
   const pink = async () => {

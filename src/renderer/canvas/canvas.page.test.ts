@@ -168,6 +168,40 @@ test('the right button on a closed folder tab means the card of that tab', () =>
   expect([...stage.board.chosen.selection]).toEqual(['b']);
 });
 
+test('a new card comes out from under the bars, and one that is free of them leaves the view alone', () => {
+  open([known('a', 300, 10), known('b', 300, 300)]);
+  const { moves, view } = stage.canvas;
+  const { y } = view.goal;
+  moves.revealNew(stage.board.cards.get('b')!);
+  expect(view.goal.y).toBe(y);
+  moves.revealNew(stage.board.cards.get('a')!);
+  expect(view.goal.y).toBeGreaterThan(y);
+});
+
+test('a page in a card loses the keyboard with its workspace', () => {
+  open([known('a', 100, 100)]);
+  const page = document.createElement('iframe');
+  stage.board.cards.get('a')!.content.append(page);
+  page.focus();
+  expect(document.activeElement).toBe(page);
+  stage.canvas.show('another');
+  expect(document.activeElement).toBe(document.body);
+});
+
+test('the menu key opens the menu of the selected card, and of the canvas when none is', async () => {
+  const [cardMenu, emptyMenu] = [vi.fn(), vi.fn()];
+  open([known('a', 0, 0), known('b', 400, 0)], {}, { cardMenu, emptyMenu });
+  stage.canvas.viewport.focus();
+  stage.canvas.select(['b']);
+  await userEvent.keyboard('{ContextMenu}');
+  const b = stage.board.cards.get('b')!;
+  const { left, bottom } = b.tab.getBoundingClientRect();
+  expect(cardMenu.mock.calls).toEqual([[b, { x: left, y: bottom }, false]]);
+  stage.canvas.select([]);
+  await userEvent.keyboard('{ContextMenu}');
+  expect(emptyMenu).toHaveBeenCalledOnce();
+});
+
 test('with Shift a click on a covered content adds its card to the selection', () => {
   cardKinds.set('terminal', { shows: () => true, create: (made) => new CardView(made, true) });
   open([known('a', 100, 100), known('b', 500, 100, { kind: 'file' })]);

@@ -159,6 +159,8 @@ export class Canvas {
       this.focus.putBack(false);
       this.view.stop();
       old.setVisible(false);
+      const focused = document.activeElement as HTMLElement | null;
+      if (old.el.contains(focused)) focused!.blur(); // a page in a card would go on taking what is typed
       this.changeRenderersLater(old);
     }
     if (!old) afterPaint(() => this.resume()); // the workspace before may have gone, and the keyboard with it

@@ -140,7 +140,7 @@ export class Intents {
     const drawn = this.drawn.has(intent);
     if (ahead?.left && canvas.tabsMode) canvas.focusCard(inUse ?? card);
     else {
-      if (!drawn) canvas.moves.reveal(card);
+      if (!drawn) canvas.moves.revealNew(card);
       if (drawn || ahead?.left) canvas.select([card.id]);
       else canvas.focusCard(card);
     }

@@ -52,7 +52,8 @@ export class Islands {
       island.signals.hidden = marks.length === 0;
       placeAt(island.box, snapRect(frame, board.grid));
       for (const el of [island.box, island.badge]) el.classList.toggle('selected', selected);
-      Object.assign(island.badge.style, { left: `${frame.x + 15}px`, top: `${frame.y + 8}px` });
+      const place = { left: `${frame.x + 15}px`, top: `${frame.y + 8}px`, maxWidth: `${frame.w - 30}px` };
+      Object.assign(island.badge.style, place);
       island.name.textContent = name;
       island.count.hidden = cards.length < 2;
       island.count.textContent = t('%lld cartões', cards.length);
@@ -71,7 +72,7 @@ export class Islands {
     box.dataset.group = badge.dataset.group = group;
     badge.title = t('Clique para selecionar o grupo inteiro, arraste para movê-lo; dois cliques renomeiam');
     badge.append(drawn('gico', icon('group', 16, { stroke: 1.75 })));
-    const name = badge.appendChild(h('span', 'gname'));
+    const name = badge.appendChild(h('span', 'gname cut'));
     const signals = badge.appendChild(h('span', 'gsignals'));
     const count = badge.appendChild(h('span', 'gcount'));
     signals.hidden = true;

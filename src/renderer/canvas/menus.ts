@@ -37,6 +37,8 @@ export class CanvasMenus {
     event.preventDefault();
     const board = canvas.current;
     if (!board || canvas.tabsMode) return;
+    const byKey = target === canvas.viewport && event.button !== 2;
+    if (byKey && board.chosen.selection.size > 0) return this.menuOfChosen(board);
     const at = pointOf(event);
     const group = has('groups') && target.closest<HTMLElement>('.group-badge')?.dataset.group;
     const tab = has('folders') ? target.closest<HTMLElement>('.ftab')?.dataset.tab : undefined;
@@ -55,6 +57,16 @@ export class CanvasMenus {
       const disconnect = { label: t('Desligar'), danger: true, run: () => canvas.linking.disconnect(cable) };
       showMenu([disconnect], { at, name: 'cable' });
     } else if (!target.closest(WITHOUT_MENU)) canvas.hooks.emptyMenu?.(at);
+  }
+
+  /** The menu key means what is selected, wherever the pointer is. */
+  private menuOfChosen({ cards, chosen }: Board): void {
+    const card = cards.get(chosen.primary ?? [...chosen.selection][0]!);
+    if (!card) return;
+    const { left, bottom } = (card.tab.offsetWidth > 0 ? card.tab : card.el).getBoundingClientRect();
+    const at = { x: left, y: bottom };
+    if (chosen.selectedGroup) this.canvas.hooks.groupMenu?.(chosen.selectedGroup, at);
+    else this.canvas.hooks.cardMenu?.(card, at, false);
   }
 
   /** Programs in a terminal use the right button themselves. */

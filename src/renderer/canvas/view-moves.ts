@@ -127,6 +127,20 @@ export class ViewMoves {
     else canvas.view.animate(centred(union, area, fit(union, area)));
   }
 
+  /** A new card that the person goes on in. */
+  revealNew(card: CardView): void {
+    this.reveal(card);
+    this.clearOfBars(card);
+  }
+
+  /** What is written at the top of the card must not lie under the window's bars. A card with no room there stays. */
+  clearOfBars(card: CardView): void {
+    const { canvas } = this;
+    const area = readingArea(canvas.areas.canvasArea);
+    const { w, h } = screenFrame(canvas.view.goal, card.frame);
+    if (!canvas.tabsMode && !this.isInReach(card) && w <= area.w && h <= area.h) this.bringIn(card.frame);
+  }
+
   /** Moves the view only when the card is not wholly in it. The card that it belongs to stays in view when both fit. */
   reveal(card: CardView, owner?: CardView): void {
     const { canvas } = this;

@@ -93,7 +93,7 @@ export class TerminalCommands {
     }
     const copy = board.cards.get(created);
     if (!copy || canvas.current !== board) return;
-    canvas.moves.reveal(copy);
+    canvas.moves.revealNew(copy);
     canvas.focusCard(copy);
   }
 
@@ -157,9 +157,12 @@ export class TerminalCommands {
 
   find(): void {
     const focused = document.activeElement;
-    const cards = this.host.canvas.current?.cards.values() ?? [];
+    const { canvas } = this.host;
+    const cards = canvas.current?.cards.values() ?? [];
     const card = this.withKeyboard ?? [...cards].find(({ el }) => el.contains(focused));
-    card?.showFind();
+    if (!card) return;
+    card.showFind();
+    canvas.moves.clearOfBars(card);
   }
 
   clear(): void {

@@ -324,7 +324,7 @@ export abstract class CardFace {
       style.width = full ? '' : px(tabW);
     }
     const shows = { ring, edge, band: status === 'asking' || status === 'working', drop: this.dropTarget };
-    this.outline.draw({ w, h: height, header, tabX, tabW, full, widths, ...shows });
+    this.outline.draw({ w, h: height, header, tabX, tabW, tabRow: this.tabRow, full, widths, ...shows });
   }
 
   dispose(): void {

@@ -19,6 +19,8 @@ export interface OutlineLook {
   /** Where the card's own tab begins, and its width. */
   tabX: number;
   tabW: number;
+  /** How far the tabs of its folder reach. */
+  tabRow: number;
   /** The tab spans the card: the top edge has no step. */
   full: boolean;
   /** The selection shows. */
@@ -87,10 +89,22 @@ export class CardOutline {
     inTab(this.tabFill, tabFillPath(tabW, header));
     stroked(this.border, outline(-widths.line / 2), widths.line);
     if (look.band) inTab(this.band, bandPath(tabW, header, widths.band));
-    if (look.ring) stroked(this.ring, outline(widths.ringOutset), widths.ring);
+    if (look.ring) {
+      stroked(this.ring, outline(widths.ringOutset), widths.ring);
+      this.ring.style.clipPath = look.tabRow > tabW ? besideTabs(look) : '';
+    }
     if (look.edge) stroked(this.edge, outline(widths.edgeOutset), widths.edge);
     if (look.drop) stroked(this.dropMark, dropPath(tabX, tabW, header), widths.ring);
   }
+}
+
+/** Closed tabs stand on the ring, which would show in the gaps between them. A clip begins at the outer edge of the line. */
+function besideTabs({ w, h, header, tabX, tabW, tabRow, widths }: OutlineLook): string {
+  const edge = widths.ringOutset + widths.ring / 2;
+  const box = (x: number, y: number, right: number, bottom: number) =>
+    `M${numbers(x, y)}H${numbers(right)}V${numbers(bottom)}H${numbers(x)}Z`;
+  const gap = (from: number, to: number) => box(from + edge, header, to + edge, header + widths.ring);
+  return `path(evenodd, '${box(0, 0, w + 2 * edge, h + 2 * edge)}${gap(0, tabX)}${gap(tabX + tabW, tabRow)}')`;
 }
 
 function dropPath(tabX: number, tabW: number, header: number): string {

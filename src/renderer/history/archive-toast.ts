@@ -28,7 +28,7 @@ export class ArchiveToast {
     };
     this.el.replaceChildren(
       drawn('toast-icon', hicon('archive', 14, 1.8)),
-      h('span', 'cards-toast-text cut', text),
+      h('span', 'cards-toast-text', text),
       pill(t('Desfazer'), choose(undo), { name: 'undo' }),
       pill(t('Ver histórico'), choose(history), { name: 'history', filled: true }),
     );

@@ -201,7 +201,7 @@ export class Terminals {
     const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
     const { canvas } = this.host;
     if (card && show && canvas.current === board) {
-      canvas.moves.reveal(card);
+      canvas.moves.revealNew(card);
       canvas.focusCard(card);
     }
     return card;

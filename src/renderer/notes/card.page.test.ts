@@ -61,6 +61,17 @@ test('markdown reads as written text; its signs show around the cursor, and all 
   expect(drawn()).toEqual(text.split('\n'));
 });
 
+test('no line begins with the comma after a bold word', async () => {
+  await open(Array.from({ length: 12 }, (_, wide) => `${'i'.repeat(58 + wide)} **forte**,`).join('\n'));
+  await vi.waitFor(() => expect(drawn()[0]).toMatch(/forte,$/));
+  for (const line of lines()) {
+    const comma = document.createRange();
+    comma.selectNodeContents(line.lastChild!);
+    const word = line.querySelector('.md-bold')!.getBoundingClientRect();
+    expect(comma.getBoundingClientRect().left, line.innerText).toBeCloseTo(word.right, 0);
+  }
+});
+
 test('a click on a task ticks it', async () => {
   const editor = await open('- [ ] pão\n- [ ] café');
   await userEvent.click(card.area.querySelectorAll('.md-task')[1]!);

@@ -13,6 +13,7 @@ import { FindBar } from '../ui/find-bar.ts';
 import { noteColor } from './colors.ts';
 import type { NoteEditor } from './note-editor.ts';
 import { NoteText } from './note-text.ts';
+import { changeBetween } from './text-changes.ts';
 
 export const NOTE_FONT = 14;
 
@@ -45,8 +46,7 @@ export class NoteCard extends CardView {
     super(node);
     this.sync = new NoteText(this.spec?.text ?? '', {
       read: () => this.text,
-      write: (text) => !this.disposed && this.editor?.setText(text),
-      hasKeyboard: () => this.hasFocus,
+      write: (text) => !this.disposed && this.write(text),
       send: onEdit,
       notice: (on) => (this.noticeEl.hidden = !on),
     });
@@ -54,7 +54,7 @@ export class NoteCard extends CardView {
     this.noticeEl.role = 'status';
     this.closeEl.before(micButton(this, 'tab-mic'));
     this.content.append(this.area, this.noticeEl);
-    this.owned.add(listen(this.area, 'focusout', () => queueMicrotask(() => this.hasFocus || this.sync.left())));
+    this.owned.add(listen(this.area, 'focusout', () => queueMicrotask(() => this.hasFocus || void this.flush())));
     this.showLook();
     allNotes.add(this);
   }
@@ -83,7 +83,7 @@ export class NoteCard extends CardView {
     return this.area.contains(document.activeElement);
   }
 
-  /** The text was changed in another window while the person is in it. */
+  /** The note was changed elsewhere while the person types in it. */
   get notice(): boolean {
     return !this.noticeEl.hidden;
   }
@@ -186,6 +186,14 @@ export class NoteCard extends CardView {
     if (focused) editor.focus();
     early?.remove();
     this.early = null;
+  }
+
+  private write(text: string): void {
+    const { early, editor } = this;
+    if (editor) return editor.setText(text);
+    if (!early) return;
+    const { from, to, insert } = changeBetween(early.value, text);
+    early.setRangeText(insert, from, to, 'preserve');
   }
 
   private makeEarly(): HTMLTextAreaElement {

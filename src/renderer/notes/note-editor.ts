@@ -10,19 +10,10 @@ import type { NoteEdit, TextRange } from './markdown-edits.ts';
 import { dictationMarks, NoteDictation } from './note-dictation.ts';
 import { findMarks, NoteFind, type FoundText } from './note-find.ts';
 import { noteMarkdown } from './note-language.ts';
+import { changeBetween } from './text-changes.ts';
 
 /** The text comes from the workspace, not from the person. */
 const given = Annotation.define<true>();
-
-/** The smallest change that makes one text of the other: places in what stays alike keep theirs. */
-function changeBetween(before: string, after: string): { from: number; to: number; insert: string } {
-  const most = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < most && before[start] === after[start]) start++;
-  let end = 0;
-  while (end < most - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end++;
-  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
-}
 
 const ITEM_MARK = /^\s*[-*+] +(?:\[[ xX]\] +)?/;
 

@@ -4,7 +4,6 @@ import { NoteText, SEND_MS } from './note-text.ts';
 // An editor that is a string, and a store that answers when the test lets it.
 
 let editor: string;
-let focused: boolean;
 let notice: boolean;
 let sent: string[];
 let answers: ((taken: boolean) => void)[];
@@ -22,11 +21,10 @@ const answer = async (taken = true) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [editor, focused, notice, sent, answers] = ['a', true, false, [], []];
+  [editor, notice, sent, answers] = ['a', false, [], []];
   note = new NoteText(editor, {
     read: () => editor,
     write: (text) => (editor = text),
-    hasKeyboard: () => focused,
     send: (text) => {
       sent.push(text);
       return new Promise((taken) => answers.push(taken));
@@ -41,7 +39,6 @@ test('typing is sent after a pause, and late echoes of it change nothing', async
   vi.advanceTimersByTime(SEND_MS);
   note.arrived('abc');
   type('abcd');
-  focused = false;
   await answer();
   vi.advanceTimersByTime(SEND_MS);
   note.arrived('abcd');
@@ -59,22 +56,30 @@ test('who types without a pause is not kept waiting for one', () => {
   expect(sent.length).toBeGreaterThan(0);
 });
 
-test('a change from elsewhere waits until the person has left, and what they type wins over it', async () => {
-  note.arrived('x');
-  expect([editor, notice]).toEqual(['a', true]);
-  focused = false;
-  note.left();
-  expect([editor, notice, sent]).toEqual(['x', false, []]);
+test('a change from elsewhere shows at once, and joins what is being typed', async () => {
+  note.arrived('lista\n- pão');
+  expect([editor, notice]).toEqual(['lista\n- pão', false]);
 
-  focused = true;
-  type('xy');
-  note.arrived('z');
-  expect([editor, notice]).toEqual(['xy', true]);
-  focused = false;
-  note.left();
-  note.arrived('xy');
+  type('lista:\n- pão');
+  note.arrived('lista\n- pão\n- café');
+  expect([editor, notice]).toEqual(['lista:\n- pão\n- café', true]);
+  type(`${editor}!`);
+  note.arrived('lista\n- pão\n- café\n- leite'); // both add at the end
+  expect(editor).toBe('lista:\n- pão\n- café!\n- leite');
+  void note.flush();
+  note.arrived(editor);
   await answer();
-  expect([editor, notice, sent]).toEqual(['xy', false, ['xy']]);
+  expect([notice, sent]).toEqual([false, [editor]]);
+});
+
+test('of words that both have changed, those of the person stay', async () => {
+  type('b');
+  note.arrived('x');
+  expect([editor, notice]).toEqual(['b', true]);
+  void note.flush();
+  note.arrived('b');
+  await answer();
+  expect([editor, notice, sent]).toEqual(['b', false, ['b']]);
   note.arrived('a');
   expect(editor).toBe('a');
 });
@@ -83,12 +88,11 @@ test('a refused text stays in the editor and is tried again', async () => {
   type('ab');
   const flushed = note.flush();
   note.arrived('ab');
-  focused = false;
   note.arrived('a'); // taken back by the store
   await answer(false);
   await flushed;
   expect([editor, notice]).toEqual(['ab', false]);
-  note.left();
+  void note.flush();
   note.arrived('ab');
   await answer();
   expect([editor, sent]).toEqual(['ab', ['ab', 'ab']]);

@@ -1,5 +1,6 @@
-// A note's text between its editor and the workspace's store. What is typed is sent soon after the last key; what arrives
-// from elsewhere never takes the place of something typed, nor of the text that somebody is in.
+// A note's text between its editor and the workspace's store. What is typed is sent soon after the last key. What arrives
+// from elsewhere, from an agent for instance, joins what the person is typing, and never takes its place.
+import { joined } from './text-changes.ts';
 
 /** After the last key. */
 export const SEND_MS = 400;
@@ -10,10 +11,9 @@ export interface NoteTextHost {
   /** As the editor holds it. */
   read(): string;
   write(text: string): void;
-  hasKeyboard(): boolean;
   /** False: it was refused, and is not kept anywhere else. */
   send(text: string): Promise<boolean>;
-  /** The note was changed elsewhere while somebody is in it. */
+  /** The note was changed elsewhere while the person types in it. */
   notice(on: boolean): void;
 }
 
@@ -23,6 +23,8 @@ export class NoteText {
   /** What the editor was last given, or gave. */
   private known: string;
   private unsent = false;
+  /** What came from elsewhere has joined what is not sent yet. */
+  private mixed = false;
   private since = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private sending: Promise<void> = Promise.resolve();
@@ -71,21 +73,21 @@ export class NoteText {
     this.settle();
   }
 
-  /** The keyboard has left the note. */
-  left(): void {
-    void this.flush();
-    this.settle();
-  }
-
   private settle(): void {
     const { host, stored } = this;
-    if (stored === host.read()) this.known = stored;
-    const foreign = stored !== this.known;
-    const busy = this.unsent || this.underWay > 0 || host.hasKeyboard();
-    if (foreign && !busy) {
+    const shown = host.read();
+    if (stored === shown) {
       this.known = stored;
-      host.write(stored);
+      this.mixed = false;
     }
-    host.notice(foreign && busy);
+    if (stored !== this.known && this.underWay === 0) {
+      const text = this.unsent ? joined(this.known, shown, stored) : stored;
+      if (text !== null) {
+        this.known = stored;
+        this.mixed = this.unsent;
+        host.write(text);
+      }
+    }
+    host.notice(this.mixed || stored !== this.known);
   }
 }

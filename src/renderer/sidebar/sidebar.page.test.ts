@@ -101,6 +101,18 @@ for (const [text, shown] of filters) {
   });
 }
 
+test('who is writing elsewhere goes on writing after a press on a row', async () => {
+  const text = document.body.appendChild(document.createElement('textarea'));
+  text.style.cssText = 'position: fixed; left: 400px; top: 200px';
+  text.focus();
+  await userEvent.dragAndDrop(row('x'), row('y'), below);
+  await userEvent.click(row('z'));
+  expect(document.activeElement).toBe(text);
+  await filter('espaço');
+  await userEvent.click(row('z'));
+  expect(document.activeElement).toBe(row('z'));
+});
+
 test('the keyboard walks the rows, and stays on its row when they are drawn anew', async () => {
   row('y').focus();
   await userEvent.keyboard('{ArrowDown}');

@@ -86,7 +86,9 @@ export class Sidebar {
     this.el.append(head, this.filter.el, this.sessions, scroll, this.foot);
     for (const bar of [head, this.foot]) leavesKeyboard(bar);
     listen(this.el, 'mousedown', (event) => {
-      if (!(event.target as Element).closest('button, input, [tabindex]')) event.preventDefault(); // beside everything
+      const target = event.target as Element;
+      const isHere = this.el.contains(document.activeElement); // a row then takes it, from the filter for instance
+      if (!target.closest(isHere ? 'button, input, [tabindex]' : 'input')) event.preventDefault();
     });
     this.place();
   }

@@ -44,7 +44,7 @@ export class CardsToast {
     this.end(true);
     const { text, goTo, undo } = options;
     const mark = drawn('toast-icon', icon('check', 14, { stroke: 2 }));
-    const content: HTMLElement[] = [mark, h('span', 'cards-toast-text cut', text)];
+    const content: HTMLElement[] = [mark, h('span', 'cards-toast-text', text)];
     if (goTo) {
       const go = () => {
         this.end(true);

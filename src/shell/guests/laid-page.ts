@@ -77,7 +77,7 @@ export class LaidPage {
       return this.rest();
     }
     this.wake();
-    if (place.rests && !this.isAsking && covered(place.at, place.covers) < MOST_COVERED)
+    if (place.rests && !this.isAsking)
       void this.lay(view).catch(() => {}); // it has gone
     else this.leave(view);
   }
@@ -149,7 +149,10 @@ export class LaidPage {
     this.leaving = undefined;
   }
 
-  /** The window in the size of the view, and the page with it. Pictures show the card until that is drawn. */
+  /**
+   * The window in the size of the view, and the page with it. Pictures show the card until that is drawn, and go on where
+   * the window cannot show the page; they are as sharp as it.
+   */
   private async lay(view: PortalView): Promise<void> {
     const { bars, pictures, ratio, resize, session, window } = this.parts;
     const { size, place } = view;
@@ -166,10 +169,10 @@ export class LaidPage {
       await session.send('Runtime.evaluate', { expression: TWO_FRAMES, awaitPromise: true });
       if (this.view !== view) return;
     }
-    if (view.scale > scale) return this.leave(view);
+    const { at, covers } = place!;
+    if (view.scale > scale || covered(at, covers) > MOST_COVERED) return this.leave(view);
     this.stay();
     this.lies = true;
-    const { at, covers } = place!;
     window.show(at, covers);
     this.later = setTimeout(() => {
       if (covers.length === 0) return pictures.show(view, 'none');
@@ -183,11 +186,22 @@ const withShadow = ({ x, y, w, h }: Frame): Frame => {
   return { x: x - SHADOW, y: y - SHADOW, w: w + 2 * SHADOW, h: h + 2 * SHADOW };
 };
 
+/** How much of the area. What covers it may overlap, as the parts of one card do. */
 function covered({ x, y, w, h }: Frame, covers: readonly Frame[]): number {
-  const shared = covers.map((cover) => {
-    const across = Math.min(x + w, cover.x + cover.w) - Math.max(x, cover.x);
-    const down = Math.min(y + h, cover.y + cover.h) - Math.max(y, cover.y);
-    return Math.max(0, across) * Math.max(0, down);
-  });
-  return shared.reduce((sum, area) => sum + area, 0) / (w * h);
+  const within = (value: number, from: number, size: number) => Math.max(from, Math.min(from + size, value));
+  const [across, down] = [
+    [x, x + w, ...covers.flatMap((cover) => [cover.x, cover.x + cover.w])].map((value) => within(value, x, w)),
+    [y, y + h, ...covers.flatMap((cover) => [cover.y, cover.y + cover.h])].map((value) => within(value, y, h)),
+  ].map((edges) => edges.toSorted((one, other) => one - other)) as [number[], number[]];
+  let area = 0;
+  for (let column = 1; column < across.length; column++) {
+    for (let row = 1; row < down.length; row++) {
+      const [left, top] = [across[column - 1]!, down[row - 1]!];
+      const isCovered = covers.some(
+        (cover) => left >= cover.x && left < cover.x + cover.w && top >= cover.y && top < cover.y + cover.h,
+      );
+      if (isCovered) area += (across[column]! - left) * (down[row]! - top);
+    }
+  }
+  return area / (w * h);
 }

@@ -67,6 +67,16 @@ test('a grid that would cover a card goes where there is room', () => {
   ]);
 });
 
+test('the view goes along when the cards find room only out of sight', () => {
+  open([card('a', 0, 0), card('b', 900, 0), node('wide', { x: 330, y: 40, w: 4000, h: 200 }, { kind: 'cloud' })]);
+  organizer.arrange(['a', 'b']);
+  const { x, y, w, h } = stage.board.cards.get('a')!.frame;
+  const { canvas } = stage;
+  const [left = 0, top = 0] = [canvas.view.goal!.x + x, canvas.view.goal!.y + y];
+  const area = canvas.areas.canvasArea;
+  expect(left > area.x && top > area.y && left + w < area.x + area.w && top + h < area.y + area.h).toBe(true);
+});
+
 test('organizing what is organized changes nothing', () => {
   open([card('a', 0, 0), card('b', 320, 0)]);
   organizer.align('top', ['a', 'b']);

@@ -5,7 +5,7 @@ import type { Camera, Frame, Node } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
 import type { CardView } from '../../cards/card.ts';
 import { cardTraits } from '../../cards/kinds.ts';
-import { clampZoom } from '../../geometry/camera.ts';
+import { clampZoom, screenFrame } from '../../geometry/camera.ts';
 import { readingArea, readingRole } from '../../geometry/card-reading.ts';
 import { organize, type ArrangeItem, type ArrangePlan, type ArrangeSlot } from '../../geometry/organize.ts';
 import {
@@ -88,11 +88,11 @@ export class Organizer {
         frame: this.frameOf(board, node),
         stretches: isCard(node),
       }));
-      return this.apply(board, this.clearOfOthers(board, grid(items)));
+      return this.applyInView(board, this.clearOfOthers(board, grid(items)));
     }
     const items = targets.map((node) => this.item(board, node, slots.get(node.id)));
     const plan = organize(items, readingArea(this.host.canvasArea()), (item) => item.frame);
-    this.apply(board, this.placed(board, plan).frames);
+    this.applyInView(board, this.placed(board, plan).frames);
   }
 
   forReading(ids?: readonly string[]): void {
@@ -208,6 +208,16 @@ export class Organizer {
     }
     const frames = new Map([...plan.frames].map(([id, frame]) => [id, offset(frame, block.x, block.y)]));
     return { frames, block };
+  }
+
+  /** The view stays, unless the cards would all leave it. */
+  private applyInView(board: Board, frames: ReadonlyMap<string, Frame>): void {
+    this.apply(board, frames);
+    const area = this.host.canvasArea();
+    const block = unionAll(frames.values());
+    if (block && !intersects(screenFrame(board.cam, block), area)) {
+      this.host.animateCamera(cameraOnBlock(block, readingArea(area)));
+    }
   }
 
   private apply(board: Board, frames: ReadonlyMap<string, Frame>): void {

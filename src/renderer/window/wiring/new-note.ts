@@ -24,7 +24,7 @@ async function create(
   const outcome = await board.store.intent({ kind: 'createNote', frame, text: '' });
   const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
   if (card instanceof NoteCard && canvas.current === board) {
-    if (!drawn) canvas.moves.reveal(card);
+    if (!drawn) canvas.moves.revealNew(card);
     canvas.focusCard(card);
     card.insert(typed());
   } else typed();

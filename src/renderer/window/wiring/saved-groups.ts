@@ -13,7 +13,12 @@ export function savedGroupsHost(app: WindowParts): SavedGroupsHost {
     api,
     parent: byId('app'),
     toast: toasts.show,
-    cardsToast,
+    cardsToast: {
+      show(options) {
+        toasts.hide(); // it tells that the group is being opened
+        cardsToast.show(options);
+      },
+    },
     placeName: (target) => cardHooks.placeName(target),
     settle: (cards) => unsaved.settle(cards),
     current: () => switching.currentId,
