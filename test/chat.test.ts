@@ -1,12 +1,14 @@
 // An agent that prints what no program should: the real engine, and a small program in the agent's place. What real agents say
 // is tried in `test/agents`.
-import { renameSync, writeFileSync } from 'node:fs';
+import { existsSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
 import { AgentHome } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
+
+type Card = Awaited<ReturnType<TestClient['card']>>;
 
 const agentHome = new AgentHome();
 let engine: TestEngine;
@@ -62,17 +64,76 @@ test('what no agent has read is in the message box again when a closed card come
   assert.deepEqual(page.last.giveBack, { text: 'olá', images: [] });
 });
 
-test('an agent that has finished in an archived workspace is told of when that comes back', async () => {
+const alerts = (node: string): string[] =>
+  parseAttention(client.events.findLast(({ name }) => name === 'attention.changed')?.payload).flatMap((alert) =>
+    alert.node === node ? alert.reason : [],
+  );
+
+test.each([
+  [
+    'with its workspace',
+    ({ workspace: id }: Card) => client.ask('workspace.archive', { id, stopAgents: false }),
+    ({ workspace: id }: Card) => client.ask('workspace.restore', { id }),
+  ],
+  [
+    'by itself',
+    ({ workspace, node }: Card) => client.change(workspace, { kind: 'archiveNodes', nodes: [node], keepRunning: true }),
+    ({ workspace, node }: Card) => client.ask('history.reopen', { workspace, nodes: [node] }),
+  ],
+])('an agent that finished while its card was away, %s, is told of when that comes back', async (how, close, open) => {
   const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
   const page = await new ChatPage(client, card).attached();
-  await page.send('trabalhe fim');
+  await page.send(`trabalhe ${how}`);
   await until('work', () => page.status.busy);
-  await client.ask('workspace.archive', { id: card.workspace, stopAgents: false });
-  writeFileSync(join(agentHome.path, 'loja/fim'), '');
-  await page.hears('Ouvi: trabalhe fim');
-  await client.ask('workspace.restore', { id: card.workspace });
-  const alerts = () => parseAttention(client.events.findLast(({ name }) => name === 'attention.changed')?.payload);
-  await until('its end', () => alerts().some(({ node, kind }) => node === card.node && kind === 'done'));
+  await close(card);
+  writeFileSync(join(agentHome.path, 'loja', how), '');
+  await page.hears(`Ouvi: trabalhe ${how}`);
+  await open(card);
+  await until('its end', () => alerts(card.node).includes('Terminou'));
+});
+
+test('an agent that starts again for a choice when it has finished is told of all the same', async () => {
+  const page = await new ChatPage(
+    client,
+    await client.card({ agent: 'claude', directory: '~/loja', chat: true }),
+  ).attached();
+  await page.send('trabalhe escolha');
+  await until('work', () => page.status.busy);
+  await page.post('models', { reload: true });
+  page.last = {};
+  writeFileSync(join(agentHome.path, 'loja/escolha'), '');
+  await page.live();
+  await until('its end', () => alerts(page.card.node).includes('Terminou'));
+});
+
+test('what is chosen while an agent starts holds for it', async () => {
+  const program = join(agentHome.path, 'bin/claude');
+  renameSync(program, `${program}-itself`);
+  writeFileSync(program, `#!/bin/sh\ntouch starts\nsleep 1\nexec "$0-itself" "$@"\n`, { mode: 0o755 });
+  const page = new ChatPage(client, await client.card({ agent: 'claude', directory: '~/loja', chat: true }));
+  await client.ask('chat.attach', page.card);
+  await until('its start', () => existsSync(join(agentHome.path, 'loja/starts')));
+  await page.post('model', { value: 'opus' });
+  await page.post('mode', { value: 'plan' });
+  await page.say('oi'); // the agent tells with each turn in which mode it is
+  renameSync(`${program}-itself`, program);
+  expect(page.info).toMatchObject({ currentModel: 'opus', permissionMode: 'plan' });
+});
+
+test('an agent that ends in the middle of its work calls the person, also when the engine ended with it', async () => {
+  const chat = async () =>
+    new ChatPage(client, await client.card({ agent: 'claude', directory: '~/loja', chat: true })).attached();
+  const alone = await chat();
+  await alone.send('caia');
+  await until('an alert', () => alerts(alone.card.node).includes('Parou no meio'));
+  const page = await chat();
+  await page.send('trabalhe nunca');
+  await until('work', () => page.status.busy);
+  await engine.stop('SIGKILL');
+  await engine.start();
+  client = await engine.connect();
+  await new ChatPage(client, page.card).attached();
+  await until('an alert', () => alerts(page.card.node).includes('Parou no meio'));
 });
 
 test('an agent that worked in a deleted card is no longer looked after', async () => {

@@ -4,6 +4,7 @@
 //   leia A B …       reads files, one call each
 //   trabalhe MS      works for so long, or until there is a file of that name
 //   lixo             prints what no program should
+//   caia             ends without a word
 //
 // It keeps its conversation in a file in the form of the real one.
 import { randomUUID } from 'node:crypto';
@@ -102,6 +103,7 @@ const orders = {
     const stopped = new Promise((resolve) => (interrupt = resolve));
     await Promise.race([/^\d+$/.test(end) ? pause(Number(end)) : done(), stopped]);
   },
+  caia: () => process.exit(1),
   async lixo() {
     process.stdout.write('isto não é JSON\n{"type":"assistant","message":{"content":\n\x00\xff{}[]\n');
     for (const record of [

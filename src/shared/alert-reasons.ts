@@ -10,6 +10,7 @@ const REASONS = [
   'Parou: limite de uso',
   'Parou: conta ou login',
   'Parou: erro da API',
+  'Parou no meio',
 ];
 
 /** A reason that is not known shows as it came. */

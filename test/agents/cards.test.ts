@@ -232,6 +232,7 @@ test.each(['claude', 'codex'])(
     await until('its first words', () => page.texts.length > 0);
     network.cut();
     await until('the loss', () => (page.last.connection as ChatConnection).state === 'connecting');
+    await expect.poll(() => alertOf(page.card.node)).toMatch(/^asking Parou no meio/);
     network.heal();
     await page.live();
     await say(page, 'after');

@@ -2,6 +2,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { parseAttention } from '../../src/shared/attention.ts';
 import type { ChatConversation, ChatItem, ToolItem } from '../../src/shared/chat.ts';
 import type { TailMessage } from '../../src/shared/history.ts';
 import { ChatPage } from '../chat-page.ts';
@@ -29,6 +30,11 @@ const chat = async (agent: string): Promise<ChatPage> =>
   new ChatPage(client, await client.card({ agent, directory: '~/work', chat: true })).attached();
 
 const own = (page: ChatPage): ChatItem[] => page.sorted.filter(({ parent }) => parent === undefined);
+const alertOf = ({ card }: ChatPage): string => {
+  const alerts = parseAttention(client.events.findLast(({ name }) => name === 'attention.changed')!.payload);
+  const { reason = '', text = '' } = alerts.find(({ node }) => node === card.node) ?? {};
+  return `${reason}: ${text}`;
+};
 const isRow = (item: ChatItem): item is ToolItem => item.kind === 'tool' && item.tool.name === 'Agent';
 
 test.concurrent.each(BOTH)('%s asks before it runs a command, and hears a refusal', async (agent) => {
@@ -297,6 +303,7 @@ test.concurrent.each(BOTH)('%s in a service that fails says so once, and why', a
     await page.send(word!);
     await until('the end', () => faults().length > before);
     expect(faults().at(-1)).toBe(fault);
+    await until('an alert that tells it', () => /^Parou: .+: .*\d{3}/.test(alertOf(page)));
     const said = own(page).filter(({ kind }) => kind === 'notice' || kind === 'text');
     expect(said).toHaveLength(before + 1);
   }

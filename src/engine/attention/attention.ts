@@ -59,12 +59,19 @@ interface Followed {
   readonly since: string;
 }
 
+/** An alert that is about to be raised. */
+interface Coming {
+  readonly timer: NodeJS.Timeout | undefined;
+  /** Nothing is waited for any more: it holds also when the agent ends now. */
+  readonly hasStopped: boolean;
+}
+
 /** What an agent wants to do, and only the person may allow. */
 interface Wish {
   readonly card: string;
   readonly text: string;
-  /** Raised once, when the person is elsewhere. */
-  alert: Alert | null;
+  /** Raised once, when the person is elsewhere; null when they have come. */
+  alert?: Alert | null;
 }
 
 /** Its subagents go on after its turn. They wake it when they have finished. */
@@ -84,12 +91,10 @@ export class Attention {
   private readonly alerts = new Map<string, Alert>();
   /** What agents did when this program last ended, until they are seen again. */
   private readonly before = new Map<string, KeptSign>();
-  /** Alerts that are about to be raised, by card. */
-  private readonly coming = new Map<string, { timer: NodeJS.Timeout | undefined }>();
+  /** By card. */
+  private readonly coming = new Map<string, Coming>();
   /** They wait for an answer that only the window asks for. */
   private readonly wishes = new Set<Wish>();
-  /** Their alerts, by card. */
-  private readonly requests = new Map<string, Alert>();
   /** Cards whose question the person has seen: it still waits when they leave without an answer. */
   private readonly unanswered = new Set<string>();
   private readonly notes = new Map<string, string[]>();
@@ -111,7 +116,8 @@ export class Attention {
   }
 
   get items(): AttentionItem[] {
-    return [...new Map([...this.alerts, ...this.requests])].flatMap(([node, alert]) => {
+    const called = [...this.wishes].flatMap(({ card, alert }) => (alert ? [[card, alert] as const] : []));
+    return [...new Map([...this.alerts, ...called])].flatMap(([node, alert]) => {
       const card = this.options.cards.get(node);
       return card ? [{ node, workspace: card.workspace, ...alert }] : [];
     });
@@ -164,19 +170,18 @@ export class Attention {
    * Answers what to call afterwards.
    */
   request(card: string, text: string): () => void {
-    const wish: Wish = { card, text, alert: null };
+    const wish: Wish = { card, text };
     this.wishes.add(wish);
     this.call(wish);
     return () => {
       this.wishes.delete(wish);
-      if (this.requests.get(card) === wish.alert) this.requests.delete(card);
       this.tell();
     };
   }
 
   /** The person uses the card. */
   clear(card: string): void {
-    this.requests.delete(card);
+    for (const wish of this.wishes) if (wish.card === card && wish.alert) wish.alert = null;
     this.silence(card);
     this.tell();
   }
@@ -246,11 +251,13 @@ export class Attention {
     return before?.pid === undefined || before.pid === pid ? before : undefined;
   }
 
-  /** The agent has ended. That it had finished its work still holds. */
+  /** The agent has ended. What it asked is void, but that it had stopped before still holds. */
   private left(card: string): void {
+    const wasAsking = this.followed.get(card)?.sign.doing === 'asking';
     this.followed.delete(card);
     this.options.signs.forget(card);
-    if (this.alerts.get(card)?.kind !== 'done') this.drop(card);
+    const coming = this.coming.get(card);
+    if (wasAsking || (coming && !coming.hasStopped)) this.drop(card);
   }
 
   private drop(card: string): void {
@@ -267,7 +274,8 @@ export class Attention {
   /** `after`: null when time alone does not raise it. */
   private announce(agent: Watched, kind: Alert['kind'], after: number | null): void {
     const raise = (): void => void this.raise(agent, kind, coming).catch(report);
-    const coming = { timer: after === null ? undefined : setTimeout(raise, after).unref() };
+    const timer = after === null ? undefined : setTimeout(raise, after).unref();
+    const coming: Coming = { timer, hasStopped: kind === 'done' && after === 0 };
     this.coming.set(agent.card.id, coming);
   }
 
@@ -317,10 +325,9 @@ export class Attention {
   }
 
   private call(wish: Wish): void {
-    if (wish.alert || this.options.screen()?.frontmost === true || !this.allows('asking')) return;
+    if (wish.alert !== undefined || this.options.screen()?.frontmost === true || !this.allows('asking')) return;
     const { card, text } = wish;
     wish.alert = { kind: 'asking', reason: 'Pediu permissão', text, since: new Date().toISOString() };
-    this.requests.set(card, wish.alert);
     this.tell();
     this.notify(card, wish.alert);
   }
@@ -375,9 +382,9 @@ export class Attention {
       known.flatMap((card) => {
         const alert = this.alerts.get(card);
         const sign = signs.get(card);
-        const finished = alert?.kind === 'done' ? alert : null;
+        const stopped = alert && sign?.doing !== 'asking' ? alert : null;
         const atWork = sign?.doing === 'working' || sign?.doing === 'behind' ? sign : null;
-        return finished || atWork ? [{ card, alert: finished, sign: atWork }] : [];
+        return stopped || atWork ? [{ card, alert: stopped, sign: atWork }] : [];
       }),
     );
   }

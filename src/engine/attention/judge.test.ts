@@ -25,6 +25,7 @@ const CASES: [what: string, answer: boolean | null, judge: AlertSettings['judge'
 
 const SCREEN = { workspace: null, lifted: [], standard: [], selection: [], visible: null } as unknown as ViewState;
 let isInFront = false;
+let written: readonly KeptCard[] = [];
 const told: Record<string, unknown> = {};
 const ending = () => ({ reason: 'Terminou', text: 'Pronto…', message: 'Posso publicar?' });
 
@@ -40,7 +41,7 @@ const attentionOf = (
     reach: { keep: () => {} },
     cards: { get: () => CARD },
     events: { send: (name, payload) => void (told[name] = payload) },
-    kept: { read: () => kept, write: () => {}, settings: null },
+    kept: { read: () => kept, write: (cards) => void (written = cards), settings: null },
     judge: async (message) => (message === 'Posso publicar?' ? answer : null),
     node: () => undefined,
     screen: () => ({ ...SCREEN, frontmost: isInFront }),
@@ -93,6 +94,21 @@ test.each([
   assert.lengthOf(attention.items, alerts);
 });
 
+test.each([
+  ['could not go on', 'still', 1],
+  ['has asked something', 'asking', 0],
+] as const)('whether it holds that an agent %s, once it or this program has ended', async (_, doing, alerts) => {
+  const attention = attentionOf('rules', null);
+  const stopped = () => ({ reason: 'Parou: limite de uso', text: '' });
+  attention.followChat(CARD, sign('working', '1'), stopped, { kind: 'turn' });
+  attention.followChat(CARD, sign(doing, '1'), stopped, { kind: 'turn' });
+  await vi.advanceTimersByTimeAsync(1);
+  assert.lengthOf(attention.items, 1);
+  assert.lengthOf(attentionOf('rules', null, [], [...written]).items, alerts); // its question is found again by itself
+  attention.leaveChat(CARD.id);
+  assert.lengthOf(attention.items, alerts);
+});
+
 test('an agent is at work as long as its subagents are, and has finished when they have', async () => {
   const attention = attentionOf('rules', null);
   const atWork = (): readonly string[] => (told['work.changed'] as Work).cards;
@@ -113,6 +129,7 @@ test('what only the person may allow calls them when they leave without an answe
   assert.isEmpty(attention.items);
   isInFront = false;
   attention.looked();
+  attention.request(CARD.id, 'npm test')(); // the agent itself gives it up
   assert.deepInclude(attention.items[0], { kind: 'asking', text: 'npm publish' });
   attention.clear(CARD.id);
   attention.looked();

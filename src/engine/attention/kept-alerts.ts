@@ -1,4 +1,4 @@
-// What must outlive the end of this program: who had finished, and who was at work. Agents in terminals go on meanwhile. And
+// What must outlive the end of this program: who had stopped, and who was at work. Agents in terminals go on meanwhile. And
 // what the person has switched off, since a window tells it only some time after the start.
 import type { Database } from 'better-sqlite3';
 import type { AttentionItem } from '../../shared/attention.ts';

@@ -12,6 +12,9 @@ import { stepSubject } from './steps.ts';
 /** An agent that does not begin is shown as working, so that its silence is noticed. */
 const BEGIN_MS = 10_000;
 
+/** Its agent ended in the middle of its work. */
+const CUT_OFF = 'Parou no meio';
+
 export class AgentTurns {
   isWorking = false;
   private readonly page: PageState;
@@ -42,9 +45,9 @@ export class AgentTurns {
     this.page.settle();
   }
 
-  /** Its agent runs no longer. */
+  /** Its agent runs no longer. `how`: the end of its turn, if it was in one. */
   gone(how: TurnEnd): void {
-    this.end(how);
+    this.end(this.isWorking ? how : this.lastEnd);
     this.page.settle(true);
     this.page.report({ background: [] });
   }
@@ -84,10 +87,12 @@ export class AgentTurns {
     const [request] = this.page.requests;
     if (request) return { reason: this.sign.reason, text: wishOf(request) };
     if (this.lastEnd === 'interrupted') return null;
-    let reason = this.lastEnd === 'failed' ? stoppedBy('silent') : 'Terminou';
+    const failure = this.page.status.exitCode === undefined ? stoppedBy('silent') : CUT_OFF;
+    let reason = this.lastEnd === 'failed' ? failure : 'Terminou';
     for (const item of this.page.conversation.backwards()) {
       if (item.parent !== undefined) continue;
       if (item.kind === 'result' && item.stats.fault) reason = stoppedBy(item.stats.fault);
+      if (item.kind === 'result' && item.stats.subtype === 'agent_ended') reason = CUT_OFF;
       if (item.kind === 'user' && item.received) break; // it had no answer
       const said = saidIn(item);
       if (said) return { reason, text: titleOf(said), message: said };

@@ -29,8 +29,8 @@ export interface CardChatOptions {
   call(fn: ChatFn, arg: unknown): void;
   /** The card is to show its chat. */
   isWanted(): boolean;
-  /** What the agent does has changed. */
-  signed(): void;
+  /** What the agent does has changed. `last`: of one that is gone. */
+  signed(last?: Sign): void;
   /** Its turn has ended, and nothing waits for it. */
   rested(): void;
 }
@@ -76,10 +76,14 @@ export class CardChat {
         return true;
       },
       read: (isCurrent) => this.read(isCurrent).catch(report),
-      open: (place, events) => surroundings.open(this.card, place, { page, events, choices: kept.choices(id) }),
+      open: (place, events) => {
+        this.needsRestart = false;
+        return surroundings.open(this.card, place, { page, events, choices: this.orders.choicesAtStart() });
+      },
       connected: (connection) => this.connected(connection),
       live: () => {
         page.report({ exitCode: undefined });
+        this.orders.catchUp();
         this.outbox.next();
       },
       turnBegan: () => this.began(),
@@ -204,9 +208,7 @@ export class CardChat {
   /** In another account, say. */
   restart(): void {
     this.isRead = false;
-    this.outbox.lose();
-    this.turns.gone('interrupted');
-    this.link.reopen();
+    this.startAgain();
   }
 
   private get card(): TerminalCard {
@@ -249,9 +251,9 @@ export class CardChat {
     this.keepMode();
     this.outbox.begun();
     this.turns.rest(how);
-    this.restartIfDue();
     this.outbox.next();
-    this.options.signed();
+    this.options.signed(); // that it has finished is told before it starts again
+    this.restartIfDue();
     if (!this.isBusy) this.options.rested();
   }
 
@@ -263,9 +265,7 @@ export class CardChat {
   }
 
   private restartIfDue(): void {
-    if (!this.needsRestart || this.isBusy) return;
-    this.needsRestart = false;
-    this.link.reopen();
+    if (this.needsRestart && this.link.isLive && !this.isBusy) this.startAgain();
   }
 
   /** The agent changes it too, when a plan is approved. It holds when the agent starts again, also in the terminal. */
@@ -286,6 +286,7 @@ export class CardChat {
 
   /** `isLost`: with its server. It may go on there, unheard. */
   private exited(exitCode: number, isLost: boolean): void {
+    this.options.signed({ ...this.turns.sign, doing: 'still' }); // the person is called when it was at work
     if (isLost) this.isRead = false;
     else this.options.left.works(this.id, false);
     this.outbox.fail();
@@ -296,10 +297,10 @@ export class CardChat {
   }
 
   private startAgain(): void {
+    this.link.reopen();
     this.outbox.lose();
     this.turns.gone('interrupted');
     this.page.report({ exitCode: undefined });
-    this.link.reopen();
   }
 
   private goTo(conversation: string): void {

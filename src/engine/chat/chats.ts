@@ -47,9 +47,12 @@ export class Chats {
     this.options = options;
     this.surroundings = new Surroundings(options);
     this.kept = options.kept;
-    options.workspaces.changed.on(() => this.follow());
-    // nobody heard of an agent that went on in an archived workspace
-    options.workspaces.listed.on(() => this.chats.forEach((chat) => this.signed(chat)));
+    // nobody heard of an agent that went on while its card was away, by itself or with its workspace
+    options.workspaces.changed.on(({ come }) => {
+      this.follow();
+      for (const { id } of come) this.signed(id);
+    });
+    options.workspaces.listed.on(() => [...this.chats.keys()].forEach((id) => this.signed(id)));
     this.area = {
       features: ['chat'],
       methods: {
@@ -116,7 +119,7 @@ export class Chats {
   /** The agent of an account that has changed. */
   restart(card: string): void {
     const chat = this.chats.get(card);
-    if (chat?.runs) chat.restart();
+    if (chat?.isActive) chat.restart();
   }
 
   async end(card: string): Promise<void> {
@@ -155,8 +158,8 @@ export class Chats {
     const chat: CardChat = new CardChat(id, markup, {
       ...{ surroundings: this.surroundings, kept: this.kept, left: options.left },
       call: (fn, arg) => events.send('chat.call', { node: id, fn, arg }),
-      isWanted: () => this.showsChat(id),
-      signed: () => this.signed(chat),
+      isWanted: () => this.chats.get(id) === chat && this.showsChat(id),
+      signed: (last) => this.signed(id, last),
       rested: () => this.rested(chat),
     });
     this.chats.set(id, chat);
@@ -190,11 +193,14 @@ export class Chats {
     });
   }
 
-  private signed(chat: CardChat): void {
+  private signed(id: string, last?: Sign): void {
+    const chat = this.chats.get(id);
+    if (!chat) return;
     const { attention, cards } = this.options;
-    const card = cards.get(chat.id);
-    if (!chat.sign) attention.leaveChat(chat.id);
-    else if (card) attention.followChat(card, chat.sign, () => chat.ending, chat.status);
+    const card = cards.get(id);
+    const sign = last ?? chat.sign;
+    if (!sign) attention.leaveChat(id);
+    else if (card) attention.followChat(card, sign, () => chat.ending, chat.status);
   }
 
   private rested(chat: CardChat): void {

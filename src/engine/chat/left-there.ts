@@ -7,7 +7,7 @@ import type { Machine } from '../terminals/machine.ts';
 /** A process is known by its number and its start, since numbers are given again. */
 const NOTES = `
 note=$HOME/.cache/kestrun/chats/$1
-started() { LC_ALL=C ps -o lstart= -p "$1" 2>/dev/null; }
+started() { echo $(LC_ALL=C ps -o lstart= -p "$1" 2>/dev/null); } # without the blanks that some systems add
 `;
 
 const NOTED = `${NOTES}

@@ -47,6 +47,8 @@ export class PageOrders {
   private readonly host: OrdersHost;
   private readonly aside: SideQuestion;
   private readonly files = new FolderFiles();
+  /** Chosen since the agent began to start. */
+  private late: Choices = {};
   /** The conversations that the page was told of. */
   private offered = new Set<string>();
 
@@ -130,6 +132,17 @@ export class PageOrders {
     }
   }
 
+  choicesAtStart(): Choices {
+    const { kept, card } = this.host;
+    this.late = {};
+    return kept.choices(card.id);
+  }
+
+  /** The agent has started, and may not know yet of what was chosen meanwhile. */
+  catchUp(): void {
+    if (Object.keys(this.late).length > 0) this.choose(this.late);
+  }
+
   private get driver(): ChatDriver {
     const { link } = this.host;
     if (!link.isLive) throw told('refused', 'O agente não está rodando.');
@@ -166,6 +179,7 @@ export class PageOrders {
   private choose(choices: Choices): void {
     const { kept, link, page, card } = this.host;
     if (!link.isLive) {
+      this.late = { ...this.late, ...choices };
       kept.choose(card.id, choices);
       return page.tell(shownChoices(choices, page.info)); // it starts with them
     }

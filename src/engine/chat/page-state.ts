@@ -215,8 +215,15 @@ export class PageState {
     return items.toSorted((one, other) => one.pos! - other.pos!).map((item) => dressed(item, this.markup));
   }
 
+  /** With what the person kept from the agent just now: it is told as long as nothing else has been said. */
   private get unread(): ChatItem[] {
-    return [...this.conversation.backwards()].filter((item) => this.isUnread(item)).toReversed();
+    let isLast = true;
+    const items = [...this.conversation.backwards()].filter((item) => {
+      const isUnread = this.isUnread(item);
+      isLast &&= isUnread || (item.kind === 'user' && !item.received);
+      return isLast || isUnread;
+    });
+    return items.toReversed();
   }
 
   private isUnread(item: ChatItem): boolean {

@@ -1,11 +1,13 @@
 // What the person can set of a Claude Code that runs.
-import { fieldsOf } from '../../../shared/validate.ts';
-import { ULTRACODE, type Choices } from '../../agents/choices.ts';
+import { fieldsOf, type Fields } from '../../../shared/validate.ts';
+import { shownChoices, ULTRACODE, type Choices } from '../../agents/choices.ts';
 import type { PageState } from '../page-state.ts';
 import type { Control } from './control.ts';
 
 /** For what only newer ones know. */
 const EXTRA_MS = 5000;
+
+const FLAGS = 'apply_flag_settings';
 
 export class ClaudeSettings {
   private readonly control: Control;
@@ -16,27 +18,22 @@ export class ClaudeSettings {
     this.page = page;
   }
 
-  /** Answers what only a new start brings. */
+  /** Answers what only a new start brings. Whatever is sent to the agent afterwards comes after all of it. */
   async choose({ model, effort, mode, fast }: Choices): Promise<Choices> {
-    if (model !== undefined) {
-      await this.control.ask('set_model', { model });
-      this.page.tell({ model, currentModel: this.page.info.models?.find(({ value }) => value === model)?.value });
-    }
-    if (mode !== undefined) {
-      await this.control.ask('set_permission_mode', { mode });
-      this.page.tell({ permissionMode: mode });
-    }
-    if (fast !== undefined) {
-      await this.control.ask('apply_flag_settings', { settings: { fastMode: fast } });
-      this.page.tell({ fastMode: fast ? 'on' : 'off' });
-    }
-    if (effort === undefined) return {};
-    const ultracode = effort === ULTRACODE;
-    const settings = ultracode ? { ultracode } : { effortLevel: effort, ultracode };
-    const isSet = await this.control.ask('apply_flag_settings', { settings }).catch(() => null);
-    if (!isSet) return { effort };
-    this.page.tell({ ultracode, ...(!ultracode && { effort }) });
-    return {};
+    const changes = [
+      model !== undefined && this.change('set_model', { model }, { model }),
+      mode !== undefined && this.change('set_permission_mode', { mode }, { mode }),
+      fast !== undefined && this.change(FLAGS, { settings: { fastMode: fast } }, { fast }),
+    ];
+    const level = effort === ULTRACODE ? { ultracode: true } : { effortLevel: effort, ultracode: false };
+    const left = effort !== undefined && this.change(FLAGS, { settings: level }, { effort }).catch(() => ({ effort }));
+    await Promise.all(changes);
+    return (await left) || {};
+  }
+
+  private async change(subtype: string, fields: Fields, chosen: Choices): Promise<void> {
+    await this.control.ask(subtype, fields);
+    this.page.tell(shownChoices(chosen, this.page.info));
   }
 
   /** What the page says of permissions must hold, also before the agent tells it with its first turn. */

@@ -5,7 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatItem, ChatRequest, ChatTool } from '../../../shared/chat.ts';
 import type { ServiceFault } from '../../../shared/chat-status.ts';
 import { reasonOf } from '../../../shared/protocol.ts';
-import { say } from '../../../shared/said.ts';
+import { inPortuguese, say } from '../../../shared/said.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { isCodexMode, shownChoices, type Choices } from '../../agents/choices.ts';
 import { serviceFault } from '../../agents/service-fault.ts';
@@ -356,8 +356,10 @@ export class CodexDriver implements ChatDriver {
     this.events.turnEnded(how);
   }
 
+  /** The person's alert takes its text from there too. */
   private complain(error: Error): void {
-    this.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: '', said: reasonOf(error) });
+    const said = reasonOf(error);
+    this.page.put({ kind: 'notice', id: randomUUID(), level: 'error', text: inPortuguese(said), said });
   }
 }
 
