@@ -3,7 +3,7 @@ import type { ChatConnection, ChatConversation, ChatPayload } from '../src/share
 import type { ChatImage, ChatUnread } from '../src/shared/chat-messages.ts';
 import { renderChrome } from './around/chrome.ts';
 import { renderStatus } from './around/status.ts';
-import { attachImages } from './composer/attachments.ts';
+import { attachImages, restoreAttachments } from './composer/attachments.ts';
 import { focusInput, insertText, restoreDraft, returnText } from './composer/box.ts';
 import { showConversations } from './composer/conversations.ts';
 import { prepend } from './conversation/earlier.ts';
@@ -43,6 +43,7 @@ export const kest = {
   focus: focusInput,
   draft: (text: string) => restoreDraft(text),
   attach: (images: readonly ChatImage[]) => attachImages(images),
+  pictures: (images: readonly ChatImage[]) => restoreAttachments(images),
   insert: (text: string) => insertText(text),
   giveBack: ({ text, images }: ChatUnread) => {
     returnText(text);

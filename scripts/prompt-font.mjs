@@ -1,5 +1,6 @@
-// Makes the font with the arrows, rounds and slants that prompts put between their parts. Each fills a whole cell of the
-// terminal, as no font of icons has them. Run it after a change here; the file that it writes is in the repository.
+// Makes the font with the arrows, rounds and slants that prompts put between their parts: each fills a whole cell of the
+// terminal, as no font of icons has them. With them come the signs that coding agents put before their lines, which many
+// computers have no font for. Run it after a change here; the file that it writes is in the repository.
 import { writeFileSync } from 'node:fs';
 
 const UNITS = 1000;
@@ -10,6 +11,8 @@ const MIDDLE = (TOP + BOTTOM) / 2;
 const OVERLAP = 20;
 const LINE = 70;
 const FIRST = 0xe0b0;
+/** Of the signs beside letters: as high as a capital. */
+const CAPITAL = 710;
 
 const mirrored = (shape) => shape.map(([x, y]) => [WIDTH - x, y]).reverse();
 
@@ -31,8 +34,21 @@ const corner = [[-OVERLAP, TOP], [WIDTH, BOTTOM], [-OVERLAP, BOTTOM]]; // pretti
 const slant = [[0, TOP], [LINE, TOP], [WIDTH, BOTTOM], [WIDTH - LINE, BOTTOM]]; // prettier-ignore
 const upper = [[-OVERLAP, TOP], [WIDTH, TOP], [-OVERLAP, BOTTOM]]; // prettier-ignore
 
+const foot = [[100, CAPITAL + 90], [100 + LINE, CAPITAL + 90], [100 + LINE, LINE], [WIDTH - 60, LINE], [WIDTH - 60, 0], [100, 0]]; // prettier-ignore
+const play = [[90, CAPITAL - 60], [WIDTH - 60, CAPITAL / 2], [90, 60]]; // prettier-ignore
+/** Two bars, joined by a line without width. */
+const bars = [[110, 640], [240, 640], [240, 70], [360, 70], [360, 640], [490, 640], [490, 70], [110, 70]]; // prettier-ignore
+const disc = Array.from({ length: 40 }, (_, step) => {
+  const angle = (-step * Math.PI) / 20;
+  return [WIDTH / 2 + 235 * Math.cos(angle), CAPITAL / 2 + 235 * Math.sin(angle)];
+});
+
+/** ⎿ ⏵ ⏸ ⏺ */
+const SIGNS = [0x23bf, 0x23f5, 0x23f8, 0x23fa];
+
 /** In the order of their code points. Points go clockwise. */
 const SHAPES = [
+  ...[foot, play, bars, disc],
   ...[flat(arrow), thinArrow, mirrored(flat(arrow)), mirrored(thinArrow)],
   ...[flat(round(0)), thinRound, mirrored(flat(round(0))), mirrored(thinRound)],
   ...[corner, slant, mirrored(corner), mirrored(slant)],
@@ -61,7 +77,16 @@ const glyphs = [Buffer.alloc(0), ...SHAPES.map(glyph)];
 const count = glyphs.length;
 const ends = glyphs.reduce((all, one) => [...all, all.at(-1) + one.length], [0]);
 const whole = box(SHAPES.flat());
-const LAST = FIRST + SHAPES.length - 1;
+const LAST = FIRST + SHAPES.length - SIGNS.length - 1;
+
+/** First and last code point of each range, and its first glyph. */
+const RANGES = [...SIGNS.map((code, at) => [code, code, at + 1]), [FIRST, LAST, SIGNS.length + 1], [0xffff, 0xffff, 0]];
+const power = Math.floor(Math.log2(RANGES.length));
+const codes = u16(
+  ...[RANGES.length * 2, 2 ** (power + 1), power, RANGES.length * 2 - 2 ** (power + 1)],
+  ...[...RANGES.map(([, last]) => last), 0, ...RANGES.map(([first]) => first)],
+  ...[...RANGES.map(([first, , at]) => at - first), ...RANGES.map(() => 0)],
+);
 
 function names(texts) {
   const bytes = Object.values(texts).map((text) => Buffer.from(text, 'utf16le').swap16());
@@ -81,15 +106,11 @@ const tables = {
     Buffer.alloc(10),
     u32(0, 1 << 28, 0, 0), // private use
     Buffer.from('KEST'),
-    u16(64, FIRST, LAST, TOP, BOTTOM, 0, TOP, -BOTTOM),
+    u16(64, SIGNS[0], LAST, TOP, BOTTOM, 0, TOP, -BOTTOM),
     u32(0, 0),
     u16(500, 700, 0, 32, 1),
   ]),
-  cmap: Buffer.concat([
-    u16(0, 1, 3, 1),
-    u32(12),
-    u16(4, 32, 0, 4, 4, 1, 0, LAST, 0xffff, 0, FIRST, 0xffff, 1 - FIRST, 1, 0, 0),
-  ]),
+  cmap: Buffer.concat([u16(0, 1, 3, 1), u32(12), u16(4, codes.length + 6, 0), codes]),
   glyf: Buffer.concat(glyphs),
   head: Buffer.concat([
     u32(0x10000, 0x10000, 0, 0x5f0f3cf5),

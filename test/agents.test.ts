@@ -121,7 +121,7 @@ test('an agent’s card goes on in its own conversation after the computer was o
   assert.deepInclude(await opened(await client.attach(card, 200)), { how: 'resumed', id });
 });
 
-test('a card’s agent starts again in another account, with its conversation, and in the main one when that is deleted', async () => {
+test('a card’s agent starts again in another account, with its conversation, and in the main one too when that is deleted', async () => {
   const made = { target: HERE, agent: 'claude', kind: 'subscription', name: 'Nova', folder: '~/.claude-nova' };
   const { account } = await client.ask<{ account: AgentAccount }>('agents.accounts.create', made);
   const card = await client.card({ agent: 'claude', directory: '~/loja' });
@@ -136,7 +136,7 @@ test('a card’s agent starts again in another account, with its conversation, a
 
   from = terminal.text.length;
   await client.ask('agents.accounts.delete', { id: account.id, deleteFolder: true });
-  assert.deepInclude(await opened(terminal, from), { how: 'new', root: join(home, '.claude') });
+  assert.deepInclude(await opened(terminal, from), { how: 'resumed', id, root: join(home, '.claude') });
   assert.notProperty(await client.spec(card), 'account');
   assert.isFalse(existsSync(join(home, '.claude-nova')));
   assert.isTrue(existsSync(join(home, '.local/share/Trash/files/.claude-nova/projects')));

@@ -1,6 +1,6 @@
 // An agent that prints what no program should: the real engine, and a small program in the agent's place. What real agents say
 // is tried in `test/agents`.
-import { existsSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
@@ -47,6 +47,22 @@ test('a message to an agent that is not installed is not sent, and goes out once
   renameSync(`${program}-later`, program);
   await page.post('resend', { id: page.sorted[0]!.id });
   await page.hears('Ouvi: olá');
+});
+
+test('without its folder neither an agent nor a command of the person runs, elsewhere least of all', async () => {
+  const folder = join(agentHome.path, 'projeto');
+  mkdirSync(folder);
+  const card = await client.card({ agent: 'claude', directory: folder, chat: true });
+  const page = await new ChatPage(client, card).attached();
+  rmSync(folder, { recursive: true });
+  await page.post('shell', { command: 'touch ~/perdido' });
+  await expect.poll(() => JSON.stringify(page.sorted)).toContain('cd');
+  assert.isFalse(existsSync(join(agentHome.path, 'perdido')));
+  await page.post('restart');
+  await expect.poll(() => page.last.connection).toMatchObject({ state: 'offline', message: { values: [folder] } });
+  mkdirSync(folder);
+  await page.post('retry');
+  await page.live();
 });
 
 test('what no agent has read is in the message box again when a closed card comes back', async () => {

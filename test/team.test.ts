@@ -61,6 +61,7 @@ test('only a Maestro leads a team', async () => {
   assert.match(await team('recruit x'), /you are no Maestro.*code:1$/s);
   await intent({ kind: 'setMaestro', node: card.node, maestro: true });
   assert.match(await team('wait'), /you have no recruits\ncode:1$/);
+  assert.match(await team('recruit --agent codex --folder /nenhures x'), /there is no folder "\/nenhures".*code:1$/s);
 });
 
 test('it recruits agents beside its card, hears how each has ended, and the person is not alerted', async () => {

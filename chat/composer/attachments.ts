@@ -3,6 +3,7 @@ import { tell } from '../../src/framed/window-link.ts';
 import type { ChatImage } from '../../src/shared/chat-messages.ts';
 import { button, byId, el, icon, wrap } from '../element.ts';
 import { hold } from '../held.ts';
+import { post } from '../link.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { renderSend } from './send-button.ts';
@@ -11,8 +12,17 @@ const TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image
 
 const list = byId('attachments');
 
+/** What the engine has heard last from this page. It keeps them for the next one. */
+let kept: readonly ChatImage[] | null = null;
+
+function keep(): void {
+  kept = state.attachments;
+  post({ type: 'pictures', images: kept });
+}
+
 export function renderAttachments(): void {
   list.replaceChildren(...state.attachments.map(thumbnail));
+  if (state.attachments.length > 0 || kept?.length) keep();
   hold('pictures', state.attachments.length > 0);
   renderSend();
 }
@@ -34,6 +44,12 @@ function thumbnail(image: ChatImage): HTMLElement {
 export function attachImages(images: readonly ChatImage[]): void {
   state.attachments = [...state.attachments, ...images];
   renderAttachments();
+}
+
+/** Those of the page before this one, unless this one has had its own: they may have changed while the engine was away. */
+export function restoreAttachments(images: readonly ChatImage[]): void {
+  if (kept) keep();
+  else attachImages(images);
 }
 
 /** A larger picture goes the way of dropped files: the window shrinks it to what a message carries. */

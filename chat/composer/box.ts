@@ -2,6 +2,7 @@
 // engine is told of every change, so that an unsent text outlives a quit or a reload.
 import { findHasKeyboard } from '../conversation/find.ts';
 import { byId } from '../element.ts';
+import { heldWords } from '../held.ts';
 import { post } from '../link.ts';
 import { withoutHeard } from '../voice/state.ts';
 import { renderSend } from './send-button.ts';
@@ -13,8 +14,10 @@ const TALLEST = 0.4;
 
 let savedDraft = '';
 
+/** Half-written answers belong to it: when their question comes back in a new page, its fields are empty. */
 export function saveDraft(): void {
-  const text = withoutHeard(input.value);
+  const typed = withoutHeard(input.value);
+  const text = [...heldWords(), ...(typed === '' ? [] : [typed])].join('\n\n');
   if (text === savedDraft) return;
   savedDraft = text;
   post({ type: 'draft', text: savedDraft });
@@ -70,7 +73,7 @@ export function focusInput(): void {
 
 /** The text typed before a quit or a reload; it never replaces what was typed since. */
 export function restoreDraft(text: string): void {
-  if (input.value !== '' || !text) return;
+  if (input.value !== '' || !text || text === savedDraft) return;
   input.value = savedDraft = text;
   autosize();
   renderSend();

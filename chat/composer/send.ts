@@ -1,11 +1,13 @@
 // What becomes of the text in the message box: a word to the agent, a refusal with instructions, a command, or a stop.
+import type { UserItem } from '../../src/shared/chat.ts';
+import type { ChatImage } from '../../src/shared/chat-messages.ts';
 import { ask } from '../around/aside.ts';
 import { scrollToBottom } from '../conversation/reading.ts';
 import { post } from '../link.ts';
 import { closeMenu } from '../menus/menu.ts';
 import { pendingPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
-import { renderAttachments } from './attachments.ts';
+import { attachImages, renderAttachments } from './attachments.ts';
 import { boxChanged, emptyBox, input, typeOver } from './box.ts';
 import { localCommand, offersSideQuestion } from './page-commands.ts';
 import { shellCommand, sideQuestion, wholeCommand } from './written.ts';
@@ -59,23 +61,27 @@ export function runAction(action: string): void {
   post({ type: action, written });
 }
 
-/** Stops the agent. A message that it has not answered yet comes back into an empty box. */
+/** Stops the agent. A message that it has not answered yet comes back into an empty box, with its pictures. */
 export function interrupt(): void {
   post({ type: 'interrupt' });
-  const text = unanswered();
-  if (!text || input.value.trim() !== '') return;
-  typeOver(0, input.value.length, text);
+  const message = unanswered();
+  if (!message || input.value.trim() !== '') return;
+  if (!message.text && state.attachments.length > 0) return; // they are back already
+  const pictures = (message.images ?? []).filter(({ data }) => data !== undefined);
+  attachImages(pictures.map(({ type, data }) => ({ mediaType: type, data }) as ChatImage));
+  if (!message.text) return;
+  typeOver(0, input.value.length, message.text);
   closeMenu(); // a command that came back is not being chosen again
   boxChanged();
 }
 
-function unanswered(): string {
+function unanswered(): UserItem | undefined {
   const { items, order } = state;
   const sorted = [...items.values()].toSorted((one, other) => order.get(one.id)! - order.get(other.id)!);
-  let last = '';
+  let last: UserItem | undefined;
   for (const item of sorted) {
-    if (item.kind === 'user' && item.origin === undefined) last = item.text;
-    else if (item.kind === 'text' || item.kind === 'tool') last = '';
+    if (item.kind === 'user' && item.origin === undefined) last = item;
+    else if (item.kind === 'text' || item.kind === 'tool') last = undefined;
   }
   return last;
 }

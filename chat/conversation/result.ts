@@ -1,6 +1,7 @@
 import type { ResultItem, ResultStats } from '../../src/shared/chat.ts';
 import type { ServiceFault } from '../../src/shared/chat-status.ts';
-import { icon, wrap } from '../element.ts';
+import { button, icon, wrap } from '../element.ts';
+import { post } from '../link.ts';
 import { state } from '../state.ts';
 import { LOCALE, t } from '../texts.ts';
 import { seconds } from '../words.ts';
@@ -9,9 +10,12 @@ const STOPPED = 'error_during_execution';
 
 /** The end of a turn. */
 export function renderResult({ stats }: ResultItem): HTMLElement {
-  const { isError, subtype } = stats;
+  const { fault, isError, subtype } = stats;
   const line = [ending(stats), cost(stats)].filter((part) => part).join(' · ');
-  const made = wrap('div', 'result', !isError && icon('check'), line);
+  // agents let nobody sign in from here
+  const terminal =
+    fault === 'account' && button(t('Abrir o terminal'), 'link-button', () => post({ type: 'terminal' }));
+  const made = wrap('div', 'result', !isError && icon('check'), line, terminal);
   made.classList.toggle('error', isError && subtype !== STOPPED);
   made.classList.toggle('quiet', !isError && (subtype === undefined || subtype === 'success'));
   return made;

@@ -1,7 +1,7 @@
 // What the agent asks of the person, as cards at the end of the conversation. A card lives as long as its request, with
 // all that the person chose and typed in it.
 import type { ChatRequest } from '../../src/shared/chat.ts';
-import { returnText } from '../composer/box.ts';
+import { returnText, saveDraft } from '../composer/box.ts';
 import { scroller } from '../conversation/reading.ts';
 import { byId } from '../element.ts';
 import { hold } from '../held.ts';
@@ -31,6 +31,7 @@ export function keepCards(requests: readonly ChatRequest[]): void {
     cards.delete(id);
     hold(id, false);
     returnText(card.written?.() ?? '');
+    saveDraft();
   }
 }
 

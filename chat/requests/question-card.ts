@@ -1,6 +1,7 @@
 // Questions of the agent, one at a time. Choosing the only answer of a question goes on to the next one.
 import type { ChatQuestion, ChatRequest } from '../../src/shared/chat.ts';
 import { REFUSALS } from '../../src/shared/refusals.ts';
+import { saveDraft } from '../composer/box.ts';
 import { button, el, wrap } from '../element.ts';
 import { hold } from '../held.ts';
 import { post } from '../link.ts';
@@ -25,6 +26,8 @@ class QuestionCard implements RequestCard {
   private readonly next = button(t('Próximo'), 'button primary', () => this.goTo(this.shown + 1));
   private readonly answer = button(t('Responder'), 'button primary', () => this.send());
   private shown = 0;
+  /** The question whose only answer was just chosen. */
+  private decided: number | null = null;
   private isSent = false;
 
   constructor(request: ChatRequest) {
@@ -33,8 +36,10 @@ class QuestionCard implements RequestCard {
     this.boxes = questions.map((question, index) => {
       const box = new QuestionBox(question, `${request.id}:${index}`);
       box.onChange = () => this.refresh();
-      box.onDecided = () =>
-        setTimeout(() => this.el.isConnected && this.shown === index && this.goTo(index + 1), MOVE_ON_MS);
+      box.onDecided = () => {
+        this.decided = index;
+        setTimeout(() => this.el.isConnected && this.moveOn(), MOVE_ON_MS);
+      };
       box.onEnter = () => (index === this.last ? this.send() : this.goTo(index + 1));
       return box;
     });
@@ -66,6 +71,11 @@ class QuestionCard implements RequestCard {
     return this.shown === this.last ? this.answer : this.next;
   }
 
+  private moveOn(): void {
+    if (this.decided === this.shown) this.goTo(this.shown + 1);
+    this.decided = null;
+  }
+
   private goTo(index: number): void {
     const focused = document.activeElement;
     this.shown = Math.max(0, Math.min(index, this.last));
@@ -87,7 +97,9 @@ class QuestionCard implements RequestCard {
     this.previous.hidden = shown === 0;
     this.next.hidden = shown === last;
     this.answer.hidden = shown !== last;
-    hold(this.request.id, this.written() !== '');
+    const written = this.written();
+    hold(this.request.id, written !== '', written);
+    saveDraft();
   }
 
   private send(): void {
@@ -105,6 +117,7 @@ class QuestionCard implements RequestCard {
   }
 
   key(key: string): boolean {
+    this.moveOn(); // whoever types fast means the next question
     return this.boxes[this.shown]?.pick(Number(key) - 1) ?? false;
   }
 }

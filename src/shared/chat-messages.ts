@@ -35,6 +35,7 @@ const FIELDS = {
   resend: { id: str },
   interrupt: {},
   draft: { text: str },
+  pictures: { images: listOf(image) },
   shell: { command: str },
   shellStop: { id: str },
   earlier: { before: index },

@@ -24,6 +24,7 @@ export const CHAT_CALLS = [
   'focus',
   'draft',
   'attach',
+  'pictures',
   'insert',
   'giveBack',
   'find',

@@ -140,15 +140,21 @@ test('a chat goes on after a new start of the engine, with its draft and its cho
   await page.post('model', { value: 'opus' });
   await until('the model', () => page.info.currentModel === 'opus');
   await page.post('draft', { text: 'not yet' });
+  const pictures = [{ mediaType: 'image/png', data: 'iVBORw0KGgo=' }];
+  await page.post('pictures', { images: pictures });
   await page.send('slow');
   await until('work', () => page.status.busy);
   await page.send('this waits');
+  await page.face(false);
+  await until('the wish for the terminal', () => page.last.switchPending);
   await engine.stop();
   await engine.start();
   client = await engine.connect();
   const again = await new ChatPage(client, page.card).attached();
   assert.deepEqual(again.written, ['remember this: received', 'slow: received']);
   assert.equal(again.last.draft, 'not yet');
+  assert.deepEqual(again.last.pictures, pictures);
+  assert.isFalse(again.last.switchPending); // the wish went with the engine
   assert.deepEqual(again.last.giveBack, { text: 'this waits', images: [] });
   assert.equal(again.info.currentModel, 'opus');
   await say(again, 'and now');

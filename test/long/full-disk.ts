@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { closeSync, mkdirSync, openSync, rmSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
+import type { Workspace } from '../../src/shared/workspace.ts';
 import { WholeApp } from '../window/whole-app.ts';
 
 class SmallDisk {
@@ -57,6 +58,11 @@ export async function runFull(): Promise<string> {
     await app.terminal(workspace, 'Dois', { x: 700, y: 0, w: 600, h: 400 });
     await app.run(`__kest.action({ kind: 'zoomFit' })`);
 
+    const stored = async (): Promise<string> => {
+      const { workspace: kept } = await app.ask<{ workspace: Workspace }>('workspace.open', { id: workspace });
+      return JSON.stringify(kept.nodes.map(({ id, frame }) => [id, frame]).sort());
+    };
+
     disk.fill();
     const before = await app.run(frames);
     await app.page.waitForTimeout(1300); // an error interrupts nobody who has just been writing
@@ -72,6 +78,7 @@ export async function runFull(): Promise<string> {
     await drag(app, 'Dois', 90);
     await app.until(`${frames} !== ${JSON.stringify(before)}`);
     const after = await app.run(frames);
+    await expect.poll(stored).toBe(after); // the window shows a move before it is kept
     process.kill(app.enginePid, 'SIGKILL');
     await app.until(`__kest.status !== 'ready'`);
     await app.until(`__kest.status === 'ready'`);

@@ -53,7 +53,7 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await write('isto espera');
   await reads('#log', 'Na fila');
   await turn();
-  await app.until(`__kest.chat('${card}').calls.switchPending > 0 && __kest.chat('${card}').visible`);
+  await reads('body', 'o terminal abre quando terminar');
   writeFileSync(join(agentHome.path, 'loja/pronto'), '');
   await app.until(`__kest.terminal('${card}').lines.join('').includes('[claude resumed:')`);
 

@@ -33,11 +33,11 @@ const busy: ChatStatus = { busy: true };
 const user = (id: string, text: string, more = {}): ChatItem => ({ id, kind: 'user', text, received: true, ...more });
 const PICTURE = { mediaType: 'image/png', data: 'iVBORw0KGgo=' };
 
-/** What the page posted since, without the drafts. */
+/** What the page posted since, without what it has the engine keep. */
 async function posted(): Promise<unknown[]> {
   const all = (await stage.told()).flatMap(({ kestChat }) => (kestChat as { type: string } | undefined) ?? []);
   await forget();
-  return all.filter(({ type: kind }) => kind !== 'draft');
+  return all.filter(({ type: kind }) => kind !== 'draft' && kind !== 'pictures');
 }
 
 test('what is sent becomes a message, a command, a refusal or a stop', async () => {
@@ -89,8 +89,11 @@ test('a late wish of the window takes no keyboard from where the person has gone
 });
 
 test('pictures go with the next message, and make a command a plain text', async () => {
-  await stage.call('attach', [PICTURE, PICTURE]);
+  await stage.call('pictures', [PICTURE]); // of an earlier page
+  await stage.call('attach', [PICTURE]);
   await at('.attachment-away').first().click();
+  await stage.call('pictures', [PICTURE, PICTURE]); // the engine was away meanwhile
+  expect((await stage.posted('pictures')).map(({ images }) => (images as unknown[]).length)).toEqual([1, 2, 1, 1]);
   await type('/resume');
   await press('Escape');
   await press('Enter');
@@ -136,6 +139,11 @@ test('stopping gives back the message that had no answer yet', async () => {
   expect(await box()).toBe('faça');
   await press('Control+z');
   expect(await box()).toBe('');
+  const images = [{ type: PICTURE.mediaType, data: PICTURE.data }, { type: 'image/png' }];
+  await stage.call('update', { items: [user('c', 'veja', { images, queued: true })] });
+  await press('Escape');
+  await press('Enter');
+  expect(await posted()).toMatchObject([{ type: 'interrupt' }, { type: 'send', text: 'veja', images: [PICTURE] }]);
   await stage.call('update', { items: [{ id: 'd', kind: 'tool', tool: { name: 'LS', input: {} } }] });
   await press('Escape');
   expect(await box()).toBe('');
@@ -262,13 +270,27 @@ test('questions are walked one by one, and answered together', async () => {
   expect(await posted()).toEqual([{ type: 'answer', id: 'q', answers, written: 'minha' }]);
 });
 
+test('numbers typed fast answer one question after the other', async () => {
+  await stage.call('update', { status: busy, requests: [QUESTION] });
+  await at('.question-tab').first().focus();
+  await stage.read(`for (const key of '213')
+    document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))`);
+  await at('.question-tab').last().click();
+  await at('.choices button').filter({ hasText: 'Responder' }).click();
+  const answers = { 'Como o total deve arredondar?': 'No fim', 'Quais relatórios refazer?': 'Março, Maio' };
+  expect(await posted()).toEqual([{ type: 'answer', id: 'q', answers }]);
+});
+
 const held = async () => (await stage.told()).flatMap(({ kestHolds }) => (kestHolds === undefined ? [] : kestHolds));
 
 test('a half-written answer is told to the window, and is not lost with its question', async () => {
   await stage.call('update', { requests: [QUESTION] });
   await at('.other-answer').first().fill('meia respos');
   expect(await held()).toEqual([true]);
+  expect((await stage.posted('draft')).at(-1)).toMatchObject({ text: 'meia respos' }); // a new page begins with it
   await stage.call('reset', { items: [], requests: [QUESTION] }); // the engine tells everything anew
+  await stage.call('draft', 'meia respos');
+  expect(await at('#input').inputValue()).toBe('');
   expect(await at('.other-answer').first().inputValue()).toBe('meia respos');
   await at('#input').fill('outra coisa');
   await stage.call('reset', { items: [], requests: [] });
@@ -470,6 +492,10 @@ test('an agent that ended, or is out of reach, can be had again', async () => {
   await at('#cancel-switch').click();
   expect(await posted()).toEqual([{ type: 'cancelSwitch' }]);
   await stage.call('switchPending', false);
+  const stats = { isError: true, subtype: 'error', fault: 'account' };
+  await stage.call('update', { items: [{ id: 'r', kind: 'result', stats }] });
+  await at('.result button').click(); // where the agent lets the person sign in
+  expect(await posted()).toEqual([{ type: 'terminal' }]);
 });
 
 test('the task list is open while the agent works, until the person folds it', async () => {

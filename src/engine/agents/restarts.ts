@@ -45,7 +45,7 @@ export class Restarts {
     await this.restart(card, place);
   }
 
-  /** The cards of an account go back to the main one. */
+  /** The cards of an account go back to the main one, with their conversations: nobody finds them in a forgotten folder. */
   async leave(account: string): Promise<void> {
     const { cards, workspaces } = this.options;
     for (const { id, workspace } of [...cards.all()].filter(({ terminal }) => terminal.account === account)) {
@@ -53,7 +53,7 @@ export class Restarts {
         changeNode(draft, id, (node) => ({ ...node, terminal: without(node.terminal!, 'account') }));
       });
       // a server that cannot be reached now starts it there later
-      await this.moved(id, account, false).catch(report);
+      await this.moved(id, account, true).catch(report);
     }
   }
 

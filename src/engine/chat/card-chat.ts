@@ -60,6 +60,7 @@ export class CardChat {
       call: (fn, arg) => options.call(fn, arg),
       connection: () => this.link.connection,
       draft: () => kept.draft(id),
+      pictures: () => kept.pictures(id),
       lost: () => kept.takeLost(id),
     });
     this.link = new AgentLink({

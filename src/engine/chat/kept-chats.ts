@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { ChatUnread } from '../../shared/chat-messages.ts';
+import type { ChatImage, ChatUnread } from '../../shared/chat-messages.ts';
 import type { Choices } from '../agents/choices.ts';
 
 const SCHEMA = `
@@ -15,6 +15,11 @@ const SCHEMA = `
     messages text not null,
     -- the same of a chat that has ended: it goes back into the message box
     lost text not null default '[]'
+  );
+  create table if not exists card_pictures (
+    card text primary key,
+    -- what is attached to the draft, as a list
+    images text not null
   );
 `;
 
@@ -35,7 +40,7 @@ export class KeptChats {
 
   /** Forgets cards that are neither on a canvas nor closed. */
   clean(): void {
-    for (const table of ['card_chats', 'card_sent']) {
+    for (const table of ['card_chats', 'card_sent', 'card_pictures']) {
       this.db.exec(`delete from ${table} where card not in (select id from nodes union select node from closed_cards)`);
     }
   }
@@ -48,6 +53,16 @@ export class KeptChats {
   keepDraft(card: string, draft: string): void {
     this.drafts.set(card, draft);
     this.timer ??= setTimeout(() => this.write(), LATER_MS);
+  }
+
+  pictures(card: string): ChatImage[] {
+    const kept = this.db.prepare('select images from card_pictures where card = ?').pluck().get(card);
+    return kept === undefined ? [] : (JSON.parse(kept as string) as ChatImage[]);
+  }
+
+  keepPictures(card: string, images: readonly ChatImage[]): void {
+    if (images.length === 0) this.db.prepare('delete from card_pictures where card = ?').run(card);
+    else this.db.prepare('insert or replace into card_pictures values (?, ?)').run(card, JSON.stringify(images));
   }
 
   keepUnread(card: string, messages: readonly ChatUnread[]): void {

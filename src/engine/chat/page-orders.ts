@@ -69,6 +69,8 @@ export class PageOrders {
         return this.host.call('update', { prepend: page.before(message.before) });
       case 'draft':
         return kept.keepDraft(card.id, message.text);
+      case 'pictures':
+        return kept.keepPictures(card.id, message.images);
 
       case 'send':
         link.open();

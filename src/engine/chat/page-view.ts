@@ -3,7 +3,7 @@
 //   away ── come ──▶ coming ── something to see ──▶ shown ── go ──▶ away
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
-import type { ChatUnread } from '../../shared/chat-messages.ts';
+import type { ChatImage, ChatUnread } from '../../shared/chat-messages.ts';
 import type { PageState } from './page-state.ts';
 
 export interface ViewHost {
@@ -12,6 +12,8 @@ export interface ViewHost {
   connection(): ChatConnection;
   /** What the person had begun to write. */
   draft(): string;
+  /** Those that were to go with it. */
+  pictures(): readonly ChatImage[];
   /** What they had sent to an agent that never read it. */
   lost(): readonly ChatUnread[];
 }
@@ -75,8 +77,10 @@ export class PageView {
     this.state = 'shown';
     this.page.show((fn, payload) => this.call(fn, payload));
     this.call('connection', this.host.connection());
-    if (this.switchPending) this.call('switchPending', true);
+    this.call('switchPending', this.switchPending); // the page may still show the wish of an engine that has ended
     if (draft) this.call('draft', draft);
+    const pictures = this.host.pictures();
+    if (pictures.length > 0) this.call('pictures', pictures);
     for (const message of this.host.lost().toReversed()) this.call('giveBack', message); // each comes before the others
   }
 }

@@ -14,6 +14,7 @@ import { fromAgent } from '../chat/from-agent.ts';
 import { actSubject, found, textOf, titleOf, type Act, type Consent } from '../linked-cards/index.ts';
 import type { ServerSettings } from '../machines/server-book.ts';
 import type { EngineServer } from '../server.ts';
+import { realFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { addBeside, type Made } from './beside.ts';
@@ -96,7 +97,11 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     const directory = given.folder === undefined ? (isHere ? mine.directory : '~') : folderOf(given.folder, call.cwd);
     const place = options.servers().find(({ alias }) => target.kind === 'host' && alias === target.alias)?.name ?? '';
     await needMachine(act, target, 'recruit', place, task);
-    await terminals.places.of(target); // before there is a card: a server may be out of reach
+    // before there is a card: a server may be out of reach, or lack the folder
+    const { machine } = await terminals.places.of(target);
+    if (directory && !machine.isWindows && (await realFolder(machine, directory)) === null) {
+      throw new Error(`there is no folder "${directory}" on that machine`);
+    }
     if (recruits(act).length >= MOST_RECRUITS) {
       throw new Error(`you have ${MOST_RECRUITS} recruits, which is the most: close those that have finished`);
     }

@@ -33,7 +33,7 @@ export class Held implements Keeper {
   async view(id: string, start: () => Promise<Start>, size: Size, viewer: Viewer): Promise<View> {
     if (!this.sessions.has(id)) {
       const begin = await start();
-      const { machine, argv } = await inFolder(this.machine, begin);
+      const { machine, argv } = await inFolder(this.machine, begin, 'cd');
       // another viewer may have come meanwhile
       if (!this.sessions.has(id)) this.sessions.set(id, this.open(id, machine, argv, size, begin));
     }

@@ -20,7 +20,8 @@ import { CallQueue } from './queue.ts';
 
 /** These ask for something to show, or come by themselves; all others are orders of the person. */
 const NO_ORDERS: ReadonlySet<string> = new Set([
-  ...['ready', 'needReset', 'draft', 'earlier', 'files', 'usage', 'models', 'conversations', 'taskOutput', 'btwClose'],
+  ...['ready', 'needReset', 'draft', 'pictures', 'earlier', 'files', 'usage', 'models', 'conversations'],
+  ...['taskOutput', 'btwClose'],
 ]);
 
 /** Of each kind of report that is kept to be looked at. */
@@ -247,7 +248,7 @@ export class ChatView {
       remember(this.draftKey, String(message.text));
     }
     const text = type === 'send' ? message.text : message.written;
-    const { images = [] } = message;
+    const images = type === 'pictures' ? [] : (message.images ?? []); // the page still has those
     const isWritten = Boolean(text) || (images as readonly unknown[]).length > 0;
     if (isWritten) this.call('giveBack', { text: text ?? '', images });
     if (code === 'lost') return; // the page says so

@@ -64,6 +64,11 @@ export class SessionDetail {
     this.render();
   }
 
+  /** On what most people do with it. */
+  focus(): void {
+    this.el.querySelector<HTMLElement>('.primary')?.focus();
+  }
+
   private async loadTail(entry: SessionEntry): Promise<void> {
     this.tailOf = entry.id;
     this.loading = true;

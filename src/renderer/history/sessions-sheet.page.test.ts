@@ -72,6 +72,14 @@ test('project, state and search narrow the list, and the chosen conversation sta
   expect(title()).toBe('Preço');
 });
 
+test('from the search the arrows choose a conversation, and Enter leads to what can be done with it', async () => {
+  await open();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}');
+  expect(title()).toBe('Preço');
+  await userEvent.keyboard('conversa{Enter}{Enter}');
+  expect(resume).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' }), 'w', false);
+});
+
 test('only the end of the conversation that was chosen last is shown', async () => {
   await open();
   await userEvent.click(element('[data-entry=a]'));

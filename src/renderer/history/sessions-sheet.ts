@@ -7,7 +7,7 @@ import { conversationAge } from '../base/age.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { agentName, joined } from '../cards/texts.ts';
-import { drawn, h, listen } from '../ui/element.ts';
+import { claim, drawn, h, listen } from '../ui/element.ts';
 import { onClick, Segmented } from '../ui/forms.ts';
 import { hicon, icon } from '../ui/icons.ts';
 import { emptyNote, filterField } from '../ui/panel.ts';
@@ -58,6 +58,7 @@ export class SessionsSheet {
       this.renderList();
       this.renderDetail();
     });
+    listen(this.filter.input, 'keydown', (event) => this.searchKey(event));
     const segments = new Segmented(
       [
         { value: 'all', label: t('Todas') },
@@ -172,7 +173,7 @@ export class SessionsSheet {
   }
 
   private entryRow(entry: SessionEntry, selected: boolean, now: number): HTMLElement {
-    const { host, state } = this;
+    const { host } = this;
     const row = h('button', selected ? 'talk-row selected' : 'talk-row');
     row.type = 'button';
     row.dataset.key = row.dataset.entry = entry.id;
@@ -182,12 +183,27 @@ export class SessionsSheet {
     top.append(h('span', 'history-title cut', entry.title), h('span', 'history-age', age));
     const about = joined(agentName(entry.agent), host.placeName(entry.target), shortFolder(entry.folder));
     row.append(top, h('div', 'history-about cut', about), statusLine(entry, host));
-    onClick(row, () => {
-      state.selected = entry.id;
-      this.renderList();
-      this.renderDetail();
-    });
+    onClick(row, () => this.choose(entry));
     return row;
+  }
+
+  private choose({ id }: SessionEntry): void {
+    this.state.selected = id;
+    this.renderList();
+    this.renderDetail();
+  }
+
+  /** The arrows choose while the search keeps the keyboard; Enter takes it to what can be done with the chosen one. */
+  private searchKey(event: KeyboardEvent): void {
+    const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
+    if (step === undefined || event.isComposing) return;
+    claim(event);
+    const { entry, shown } = this.state;
+    const at = shown.findIndex(({ id }) => id === entry?.id);
+    const next = at < 0 ? shown[0] : shown[at + step];
+    if (next) this.choose(next);
+    this.list.querySelector('.selected')?.scrollIntoView({ block: 'nearest' });
+    if (step === 0 && next) this.detail.focus();
   }
 
   private renderDetail(): void {

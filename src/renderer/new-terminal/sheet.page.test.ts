@@ -89,7 +89,7 @@ test('a folder that does not exist is told before anything opens, and a second E
   );
   expect([created, document.activeElement]).toEqual([[], folder]);
   await keys('{Enter}');
-  await vi.waitFor(() => expect(created).toEqual([expect.objectContaining({ directory: '~/nao' })]));
+  await vi.waitFor(() => expect(created).toEqual([expect.objectContaining({ directory: '~' })]));
 });
 
 test('a plain shell is one key away', async () => {

@@ -261,10 +261,11 @@ export class NewTerminalPanel {
       this.change({ kind: 'missingFolder' });
       return this.form.focusFolder();
     }
-    remember(folderKey(state.target), state.directory.trim());
+    const instead = state.missingFolder && { directory: '~' }; // as the sheet has said
+    remember(folderKey(state.target), instead ? instead.directory : state.directory.trim());
     if (offersChat(state)) remember(CHAT_KEY, String(state.chat));
     this.sheet.close();
-    this.create(request);
+    this.create({ ...request, ...instead });
   }
 
   /** Only what a machine answers at once counts: nobody waits for a folder's name. */

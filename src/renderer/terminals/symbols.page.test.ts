@@ -28,6 +28,7 @@ test('letters keep their columns behind a sign whose font was still on its way',
 test.each([
   ['a folder', '\uf115'],
   ['an arrow between two parts', '\ue0b0'],
+  ['the sign before what a command of an agent has printed', '⎿'],
 ])('%s is drawn by a font that comes along', async (_, sign) => {
   const faces = await document.fonts.load(`13px ${TERM_FAMILY}`, sign);
   expect(faces.map(({ family, status }) => [family.replaceAll('"', ''), status])).toEqual([
