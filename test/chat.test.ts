@@ -4,9 +4,10 @@ import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
-import { AgentHome } from './agent-home.ts';
+import { AgentHome, THERE } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
+import { settingsOf, trustServer } from './ssh-server.ts';
 
 const agentHome = new AgentHome();
 let engine: TestEngine;
@@ -44,6 +45,19 @@ test('a message to an agent that is not installed is not sent, and goes out once
   await until('the mode that it will start in', () => page.info.permissionMode === 'plan');
   renameSync(`${program}-later`, program);
   await page.post('resend', { id: page.sorted[0]!.id });
+  await page.hears('Ouvi: olá');
+});
+
+test('a chat whose server is away opens by itself once it is back', async () => {
+  await trustServer(client, settingsOf(agentHome.server));
+  await agentHome.server.stop();
+  const there = { target: THERE, agent: 'claude', directory: '~/loja', chat: true };
+  const page = new ChatPage(client, await client.card(there));
+  await client.ask('chat.attach', page.card);
+  const message = { text: expect.stringContaining('recusou a conexão') };
+  await expect.poll(() => page.last.connection).toMatchObject({ state: 'connecting', message });
+  await page.send('olá');
+  await agentHome.server.start();
   await page.hears('Ouvi: olá');
 });
 

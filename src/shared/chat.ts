@@ -25,6 +25,7 @@ export const CHAT_CALLS = [
   'draft',
   'attach',
   'insert',
+  'typed',
   'giveBack',
   'find',
   'voiceBegin',
