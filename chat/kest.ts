@@ -4,7 +4,7 @@ import type { ChatImage, ChatUnread } from '../src/shared/chat-messages.ts';
 import { renderChrome } from './around/chrome.ts';
 import { renderStatus } from './around/status.ts';
 import { attachImages, restoreAttachments } from './composer/attachments.ts';
-import { focusInput, insertText, restoreDraft, returnText } from './composer/box.ts';
+import { focusInput, insertText, restoreDraft, returnText, takeTyped } from './composer/box.ts';
 import { showConversations } from './composer/conversations.ts';
 import { prepend } from './conversation/earlier.ts';
 import { openFind } from './conversation/find.ts';
@@ -45,6 +45,7 @@ export const kest = {
   attach: (images: readonly ChatImage[]) => attachImages(images),
   pictures: (images: readonly ChatImage[]) => restoreAttachments(images),
   insert: (text: string) => insertText(text),
+  typed: takeTyped,
   giveBack: ({ text, images }: ChatUnread) => {
     returnText(text);
     if (images.length > 0) attachImages(images);

@@ -4,9 +4,10 @@ import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:f
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
-import { AgentHome } from './agent-home.ts';
+import { AgentHome, THERE } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
+import { settingsOf, trustServer } from './ssh-server.ts';
 
 type Card = Awaited<ReturnType<TestClient['card']>>;
 
@@ -63,6 +64,19 @@ test('without its folder neither an agent nor a command of the person runs, else
   mkdirSync(folder);
   await page.post('retry');
   await page.live();
+});
+
+test('a chat whose server is away opens by itself once it is back', async () => {
+  await trustServer(client, settingsOf(agentHome.server));
+  await agentHome.server.stop();
+  const there = { target: THERE, agent: 'claude', directory: '~/loja', chat: true };
+  const page = new ChatPage(client, await client.card(there));
+  await client.ask('chat.attach', page.card);
+  const message = { text: expect.stringContaining('recusou a conexão') };
+  await expect.poll(() => page.last.connection).toMatchObject({ state: 'connecting', message });
+  await page.send('olá');
+  await agentHome.server.start();
+  await page.hears('Ouvi: olá');
 });
 
 test('what no agent has read is in the message box again when a closed card comes back', async () => {

@@ -119,16 +119,16 @@ test('a copy that is stopped leaves nothing behind, and what it was to replace s
 
 test('items of other machines come to a terminal, and its own go by their paths', async () => {
   mkdirSync(here(), { recursive: true });
-  writeFileSync(here('a b'), 'conteúdo');
+  writeFileSync(here('a \\b\\'), 'conteúdo');
   writeFileSync(there('c'), '');
   const card = await client.card({ target: host });
   const items = [
-    { target: LOCAL, path: here('a b'), isFolder: false },
+    { target: LOCAL, path: here('a \\b\\'), isFolder: false },
     { target: host, path: '~/c', isFolder: false },
   ];
   const { paths } = await client.ask<{ paths: string[] }>('files.toTerminal', { ...card, items });
   assert.equal(paths[1], there('c'));
-  assert.match(paths[0]!, /\/\.cache\/kestrun\/files\/[0-9a-f]{8}-a b$/);
+  assert.match(paths[0]!, /\/\.cache\/kestrun\/files\/[0-9a-f]{8}-a \\b\\$/);
   assert.equal(readFileSync(paths[0]!, 'utf8'), 'conteúdo');
 });
 

@@ -1,6 +1,6 @@
 // Servers from end to end: the real engine, the system's ssh, and a real SSH server.
 import { execFileSync, spawn, spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { afterEach, assert, beforeEach, test } from 'vitest';
@@ -110,6 +110,19 @@ test('without tmux a lost connection ends the programs, and a new session goes o
   again.type('exit 3\r');
   await until('its end', () => again.exit);
   assert.deepInclude(again.exit, { code: 3, reason: 'ended' });
+});
+
+test('a terminal that comes back leaves the others alone, however long a program takes to start there', async () => {
+  const target = { kind: 'host', alias: await trusted() } as const;
+  const terminal = await client.attach(await client.card({ target }));
+  const busy = join(server.home, 'busy');
+  writeFileSync(busy, '');
+  writeFileSync(join(server.home, '.bashrc'), 'while [ -e ~/busy ]; do sleep 0.1; done\n');
+  setTimeout(() => rmSync(busy), 5000);
+  await client.attach(await client.card({ target }), 100, 30, { retry: true });
+  terminal.type('echo ainda:$((6 * 7))\r');
+  await until('the same session', () => terminal.text.includes('ainda:42'));
+  assert.isNull(terminal.exit);
 });
 
 test('a server that never answers holds up no other terminal', async () => {

@@ -146,6 +146,7 @@ if (args.includes('-p')) {
   if (first?.startsWith('[Kestrun')) void hear(first);
   let presses = 0;
   process.on('SIGINT', () => {
+    setTimeout(() => presses--, 700); // a later one is the first again
     if (++presses < 2) return console.log('Press Ctrl-C again to exit');
     if (program === 'claude') rmSync(status);
     console.log(`Resume this session with:\n${agent.farewell(id)}`);

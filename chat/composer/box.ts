@@ -86,11 +86,26 @@ export function returnText(text: string): void {
   boxChanged();
 }
 
-/** Types a text in at the caret, apart from the word before it. */
+/** Apart from the word before it. */
+const apart = (text: string, at: number): string => (/\S$/.test(input.value.slice(0, at)) ? ` ${text}` : text);
+
+/** To type would bring the keyboard along. */
+function putIn(text: string, at: number): void {
+  input.setRangeText(text, at, at, 'end');
+  input.dispatchEvent(new Event('input'));
+}
+
+/** Types a text in at the caret. One that comes late, such as the path of a file, leaves the keyboard where it is. */
 export function insertText(text: string): void {
   const at = input.selectionStart;
-  const apart = /\S$/.test(input.value.slice(0, at)) ? ' ' : '';
-  typeOver(at, at, apart + text);
+  if (!document.hasFocus()) return putIn(apart(text, at), at);
+  typeOver(at, at, apart(text, at));
   input.focus();
   boxChanged();
+}
+
+/** What the person types for the box while the window still has the keyboard. It comes in pieces, and each changes the draft. */
+export function takeTyped({ text, goesOn }: { text: string; goesOn: boolean }): void {
+  const at = input.selectionStart;
+  putIn(goesOn ? text : apart(text, at), at);
 }

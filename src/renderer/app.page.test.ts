@@ -125,6 +125,7 @@ test.each([
   setFeatures(['agents', 'setup']);
   const typed = vi.spyOn(TerminalCard.prototype, 'goOnTyping').mockClear();
   const { canvas, terminals } = app;
+  const reveal = vi.spyOn(canvas.moves, 'reveal').mockClear();
   terminals.create({ target: { kind: 'local' }, agent: 'claude', title: 'Ana' });
   await userEvent.keyboard('oi');
   if (keyboard === 'one') canvas.focusCard(canvas.current!.cards.get('one')!);
@@ -132,6 +133,7 @@ test.each([
   await vi.waitFor(() => expect([...canvas.current!.chosen.selection]).toEqual([id]));
   expect(document.activeElement!.closest<HTMLElement>('.card')!.dataset.id).toBe(keyboard);
   expect(typed.mock.calls).toEqual([['oi']]);
+  expect(reveal).toHaveBeenCalledTimes(keyboard === id ? 1 : 0); // who writes elsewhere sees what
 });
 
 test('the next workspace opens empty, and its hint shows', async () => {

@@ -26,6 +26,7 @@ export const CHAT_CALLS = [
   'attach',
   'pictures',
   'insert',
+  'typed',
   'giveBack',
   'find',
   'voiceBegin',

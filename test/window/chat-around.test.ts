@@ -81,10 +81,11 @@ test('a late wish of the window takes no keyboard from where the person has gone
   const elsewhere = stage.page.locator('textarea');
   await elsewhere.focus();
   await stage.call('focus');
+  await stage.call('insert', '/tmp/a '); // a file that took long to come
   await type('lá');
   await stage.page.locator('iframe').focus();
   await type('aqui');
-  expect([await elsewhere.inputValue(), await box()]).toEqual(['lá', 'aqui']);
+  expect([await elsewhere.inputValue(), await box()]).toEqual(['lá', '/tmp/a aqui']);
   await elsewhere.evaluate((field) => field.remove());
 });
 
@@ -128,6 +129,14 @@ test('the draft is told at every change, and never comes back over newer words',
   await press('Control+z');
   const drafts = async () => (await stage.posted('draft')).map(({ text }) => text);
   await expect.poll(drafts).toEqual(['de ontem!', 'de ontem! /tmp/a.txt ', 'de ontem!']);
+});
+
+test('what was typed for the box before it had the keyboard comes in pieces', async () => {
+  await stage.call('draft', 'de ontem');
+  await stage.call('typed', { text: 'e ho', goesOn: false });
+  await stage.call('typed', { text: 'je', goesOn: true });
+  await expect.poll(() => at('#input').inputValue()).toBe('de ontem e hoje');
+  expect(await stage.posted('draft')).toHaveLength(2); // the window waits for each
 });
 
 test('stopping gives back the message that had no answer yet', async () => {

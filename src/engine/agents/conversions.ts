@@ -37,7 +37,9 @@ export interface ConversionsOptions {
 }
 
 const IDLE_CHECK_MS = 2000;
-/** An agent asks to press again, and takes some time to write down where it was. */
+/** An agent asks to press again within less than a second, however far its machine is. */
+const AGAIN_MS = 300;
+/** Then it takes some time to write down where it was. */
 const PRESSES = 12;
 const PRESS_MS = 700;
 const OPENING_CHECKS = 40;
@@ -131,7 +133,7 @@ export class Conversions {
 
   private async close(found: AgentInCard, pane: Pane): Promise<void> {
     for (let press = 0; press < PRESSES; press++) {
-      await pane.press('C-c');
+      await Promise.all([pane.press('C-c'), pause(AGAIN_MS).then(() => pane.press('C-c'))]);
       await pause(PRESS_MS);
       const now = await this.find(found.card.id);
       if (now?.running.pids[0] !== found.running.pids[0]) return;

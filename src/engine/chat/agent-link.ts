@@ -92,7 +92,7 @@ export class AgentLink {
   }
 
   private async run(isCurrent: () => boolean, retry: boolean): Promise<void> {
-    this.tell({ state: 'connecting' });
+    if (this.broken === 0) this.tell({ state: 'connecting' }); // else the page says why, until it is over
     await this.lastEnd;
     const place = await this.host.place(retry);
     const held = (why: Hold): void => this.tell({ state: 'starting', held: why });
@@ -140,22 +140,24 @@ export class AgentLink {
     this.driver = null;
     if (driver) this.lastEnd = driver.end();
     if (!(error instanceof EngineError)) report(error);
-    if (this.broken > 0 && error instanceof EngineError && error.code !== 'refused') return this.again();
-    this.tell({ state: 'offline', message: reasonOf(error) });
+    const code = error instanceof EngineError ? error.code : 'refused';
+    const isAway = code === 'unreachable' || code === 'timeout' || (this.broken > 0 && code !== 'refused');
+    if (isAway) this.again(reasonOf(error));
+    else this.tell({ state: 'offline', message: reasonOf(error) });
   }
 
   private ended(code: number, isLost: boolean): void {
     this.driver = null;
     this.attempt++;
     this.host.exited(code, isLost);
-    if (isLost) this.again();
+    if (isLost) this.again(SERVER_LOST);
   }
 
-  /** Its server was lost, not the agent. */
-  private again(): void {
+  /** Its server is away, not the agent. */
+  private again(why: Said): void {
     const wait = Math.min(1000 * 2 ** this.broken++, LONGEST_WAIT_MS);
     const { attempt } = this;
-    this.tell({ state: 'connecting', message: SERVER_LOST });
+    this.tell({ state: 'connecting', message: why });
     void pause(wait, null, { ref: false }).then(() => {
       if (this.attempt !== attempt) return;
       this.isOpening = false;

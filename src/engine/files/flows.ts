@@ -1,6 +1,7 @@
 // The two ends of a copy between machines. Everything travels as an archive, a single file too: who unpacks it then notices
 // by itself when the end is missing.
 import type { ChildProcess } from 'node:child_process';
+import type { PlatformPath } from 'node:path';
 import { Writable, type Readable } from 'node:stream';
 import { say } from '../../shared/said.ts';
 import { told } from '../method.ts';
@@ -8,18 +9,23 @@ import type { Flow } from './disk.ts';
 
 export interface PackOptions {
   readonly path: string;
+  /** How paths are taken apart there: a name may hold what separates names elsewhere. */
+  readonly paths: PlatformPath;
   readonly isFolder: boolean;
-  /** Left out of the archive: the copy itself, should it be built inside of what is copied. */
+  /** Left out of the archive: the copy itself, should it be built inside of what is copied. A path of the other machine. */
   readonly stage: string;
 }
 
 const MOST_PRINTED = 4000;
-const LAST = /[^/\\]+$/;
 
 /** A link is followed, but none inside of a folder: those may lead in circles. */
-export function packCommand({ path, isFolder, stage }: PackOptions): string[] {
-  if (!isFolder) return ['tar', '-chf', '-', '-C', path.replace(LAST, ''), `./${LAST.exec(path)![0]}`];
-  return ['tar', '-cf', '-', `--exclude=${LAST.exec(stage)![0]}`, '-C', path, '.'];
+export function packCommand({ path, paths, isFolder, stage }: PackOptions): string[] {
+  if (!isFolder) {
+    const name = paths.basename(path);
+    const literally = name.includes('\\') ? ['--no-unquote'] : []; // GNU's would read "\n" as the end of a line
+    return ['tar', ...literally, '-chf', '-', '-C', paths.dirname(path), `./${name}`];
+  }
+  return ['tar', '-cf', '-', `--exclude=${stage.split(/[/\\]/).at(-1)}`, '-C', path, '.'];
 }
 
 /** What is unpacked belongs to the person, whoever owned it there. */

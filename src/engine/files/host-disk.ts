@@ -138,7 +138,7 @@ export class HostDisk implements Disk {
   }
 
   async pour(path: string, { isFolder }: Source, stage: string): Promise<Flow<Readable>> {
-    const child = await this.shell.start('exec "$@"', packCommand({ path, isFolder, stage }));
+    const child = await this.shell.start('exec "$@"', packCommand({ path, paths: this.paths, isFolder, stage }));
     child.stdin!.end();
     return flow(child, behindMark(child.stdout!), () => child.kill());
   }

@@ -162,7 +162,7 @@ export class LocalDisk implements Disk {
   }
 
   pour(path: string, { isFolder }: Source, stage: string): Promise<Flow<Readable>> {
-    const child = this.programs.start(packCommand({ path, isFolder, stage }));
+    const child = this.programs.start(packCommand({ path, paths: this.paths, isFolder, stage }));
     child.stdin.end();
     return Promise.resolve(flow(child, child.stdout, () => endGroup(child)));
   }

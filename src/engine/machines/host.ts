@@ -56,6 +56,8 @@ const MOST_LONG = 2;
 /** Servers shut out those who try too often. Only what the person does about a refusal changes it. */
 const UNREACHABLE_PAUSE = 20_000;
 const PROBE_PATIENCE = 4000;
+/** Nothing listens there, and that is an answer too. */
+const ANY_PORT = { host: '127.0.0.1', port: 1 };
 const LOST = 255;
 
 export class Host implements RemoteMachine {
@@ -110,7 +112,10 @@ export class Host implements RemoteMachine {
     return session.facts;
   }
 
-  /** Drops a connection over which nothing comes back. */
+  /**
+   * Drops a connection over which nothing comes back. The far end of the connection itself is asked: a program takes its time
+   * on a busy server, and what runs in the terminals there would go with the connection.
+   */
   probe(): Promise<void> {
     return (this.probing ??= this.dropSilent().finally(() => (this.probing = null)));
   }
@@ -119,7 +124,7 @@ export class Host implements RemoteMachine {
     const { session } = this;
     if (!session || !this.connected) return;
     const silence = pause(PROBE_PATIENCE, 'silent', { ref: false });
-    if ((await Promise.race([this.runNow(['true']), silence])) !== 'silent') return;
+    if ((await Promise.race([this.ports.isOpen(ANY_PORT), silence])) !== 'silent') return;
     session.close();
     await session.ended;
   }

@@ -4,6 +4,7 @@ import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
+import { typingNow } from '../base/typing-watch.ts';
 import { endWriting } from '../board-items/edit-text.ts';
 import type { CardView } from '../cards/card.ts';
 import { midX, midY } from '../geometry/rects.ts';
@@ -124,7 +125,7 @@ export class Intents {
 
   /**
    * A new terminal, tab or note comes into view and takes the keyboard. A drawn terminal is only selected, and so is what
-   * comes when the person has gone on elsewhere: in the card `inUse`, whose tab opens again.
+   * comes when the person has gone on elsewhere: in the card `inUse`, whose tab opens again. The view stays while they write.
    */
   private arrived(board: Board, intent: Intent, outcome: Outcome, inUse?: CardView, ahead?: Ahead): void {
     const typed = ahead?.() ?? '';
@@ -140,7 +141,8 @@ export class Intents {
     const drawn = this.drawn.has(intent);
     if (ahead?.left && canvas.tabsMode) canvas.focusCard(inUse ?? card);
     else {
-      if (!drawn) canvas.moves.revealNew(card);
+      const stays = drawn || (ahead?.left && typingNow());
+      if (!stays) canvas.moves.revealNew(card);
       if (drawn || ahead?.left) canvas.select([card.id]);
       else canvas.focusCard(card);
     }

@@ -12,6 +12,7 @@ import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
+import type { CardView } from '../cards/card.ts';
 import { centred, visibleRect } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
@@ -21,6 +22,7 @@ import type { Preferences } from '../settings/preferences.ts';
 import { TerminalCard } from '../terminals/card.ts';
 import { folderForCopy } from '../terminals/folder.ts';
 import type { Toast } from '../ui/toasts.ts';
+import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 
 const MOST_STEPS = 50;
@@ -70,6 +72,7 @@ export class TerminalCommands {
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { accounts, canvas } = this.host;
+    const ahead = typeAhead(canvas.viewport);
     const directory = await folderForCopy(this.host.api, card);
     const { node, target } = card;
     const agent = has('agents') ? codingAgent(node.terminal?.agent) : null;
@@ -85,7 +88,8 @@ export class TerminalCommands {
       ...(agent && { agent }),
       ...(account && { account }),
     });
-    if (created === undefined) return;
+    const typed = ahead();
+    if (created === undefined) return canvas.resume();
     if (agent && card.showsChat) void board.store.intent({ kind: 'setChatMode', node: created, chat: true });
     if (node.group !== null && has('groups') && !canvas.tabsMode) {
       const name = board.store.view.groups[node.group] ?? '';
@@ -93,8 +97,14 @@ export class TerminalCommands {
     }
     const copy = board.cards.get(created);
     if (!copy || canvas.current !== board) return;
-    canvas.moves.revealNew(copy);
-    canvas.focusCard(copy);
+    if (!ahead.left) canvas.moves.revealNew(copy);
+    this.goOn(copy, typed, ahead);
+  }
+
+  /** In a new card, whose folder its machine was asked for first: meanwhile the person may have written for it, or gone elsewhere. */
+  private goOn(card: CardView, typed: string, { left }: Ahead): void {
+    if (!left) this.host.canvas.focusCard(card);
+    if (typed && card instanceof TerminalCard) card.goOnTyping(typed);
   }
 
   /** A plain shell in the same folder, linked to the terminal. */
@@ -103,6 +113,7 @@ export class TerminalCommands {
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { canvas } = this.host;
+    const ahead = typeAhead(canvas.viewport);
     const directory = await folderForCopy(this.host.api, card);
     const frame = this.placeBeside(board, card);
     const created = await this.make(board, {
@@ -112,16 +123,17 @@ export class TerminalCommands {
       title: 'Shell',
       ...(directory && { directory }),
     });
-    if (created === undefined) return;
+    const typed = ahead();
+    if (created === undefined) return canvas.resume();
     if (has('cables')) {
       void board.store.intent({ kind: 'connectNodes', from: card.id, to: created, connectionKind: 'agentLink' });
     }
     const shell = board.cards.get(created);
     if (!shell || canvas.current !== board) return;
-    if (canvas.tabsMode) return canvas.hooks.splitTab?.(created, card.id);
-    if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
-    else this.showBoth(card.frame, frame);
-    canvas.focusCard(shell);
+    if (canvas.tabsMode) canvas.hooks.splitTab?.(created, card.id);
+    else if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
+    else if (!ahead.left) this.showBoth(card.frame, frame);
+    this.goOn(shell, typed, ahead);
   }
 
   private placeBeside(board: Board, card: TerminalCard): Frame {

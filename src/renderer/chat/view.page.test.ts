@@ -83,12 +83,20 @@ test('a chat gets the keyboard only when nothing else has it, however long its p
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 
-test('who writes before the page is there goes on in its message box', () => {
+test('who writes before the page is there goes on in its message box, once that has every word', () => {
+  const sent = vi.spyOn(view.frame.contentWindow!, 'postMessage');
+  const typed = () => sent.mock.calls.flatMap(([{ fn, arg }]) => (fn === 'typed' ? arg : []));
   view.focus();
   document.execCommand('insertText', false, 'mundo');
   view.write('olá, ');
   say({ kestChat: { type: 'ready' } });
-  expect(view.stats.calls).toEqual({ focus: 1, insert: 1 });
+  document.execCommand('insertText', false, ' todo');
+  expect(typed()).toEqual([{ text: 'olá, mundo', goesOn: false }]);
+  say({ kestChat: { type: 'draft', text: 'olá, mundo' } });
+  expect(typed().slice(1)).toEqual([{ text: ' todo', goesOn: true }]);
+  expect(document.activeElement).not.toBe(view.frame);
+  say({ kestChat: { type: 'draft', text: 'olá, mundo todo' } });
+  expect(view.stats.calls).toEqual({ typed: 2, focus: 1 });
   expect(document.activeElement).toBe(view.frame);
 });
 

@@ -70,6 +70,8 @@ export class ChatView {
   };
   /** What is typed before the page is there. */
   private readonly ahead = new TypeAhead();
+  /** The page is taking in what was typed before. */
+  private catchesUp = false;
   private attaching = false;
   private disposed = false;
   /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
@@ -139,7 +141,7 @@ export class ChatView {
   }
 
   focus(): void {
-    if (!this.queue.isReady) {
+    if (!this.queue.isReady || this.catchesUp) {
       this.ahead.begin(this.el); // a page that loads takes no keys
       return;
     }
@@ -200,6 +202,7 @@ export class ChatView {
     if (type === 'ready') this.pageReady();
     if (type === 'draft' || type === 'send') this.isWritten = true;
     if (type === 'draft') this.unsaved = null;
+    if (type === 'draft' && this.catchesUp) this.goOnTyping();
     keepLast(this.stats.posted, type, KEEP);
     void this.post(type, message).catch(report);
   }
@@ -224,14 +227,26 @@ export class ChatView {
     if (this.stats.readies > 1 && this.attached) void this.attach(true).catch(report);
   }
 
-  /** Whoever has begun to write meanwhile goes on in the message box. */
+  /**
+   * Whoever has begun to write meanwhile goes on in the message box. It gets the keyboard once it has every word: the next key
+   * would overtake them, and Enter would send half a message.
+   */
   private goOnTyping(): void {
     const isHere = this.hasFocus;
-    const text = this.ahead.end().replace(/\n+$/, ''); // what has not been seen yet is not sent
-    if (isHere) this.focus();
-    if (text === '') return;
-    if (isHere) this.call('insert', text);
-    else this.call('giveBack', { text, images: [] }); // without the keyboard
+    const typed = this.ahead.end();
+    const text = typed.replace(/\n+$/, ''); // what has not been seen yet is not sent
+    const goesOn = this.catchesUp;
+    this.catchesUp = text !== '';
+    if (text === '') {
+      if (isHere) this.focus();
+      return;
+    }
+    if (isHere) {
+      this.ahead.begin(this.el);
+      this.ahead.addBefore(typed.slice(text.length));
+    }
+    if (isHere || goesOn) this.call('typed', { text, goesOn });
+    else this.call('giveBack', { text, images: [] });
   }
 
   private async post(type: string, message: Fields): Promise<void> {

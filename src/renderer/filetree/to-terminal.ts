@@ -9,7 +9,7 @@ import { chatPaths, refusedPathsWarning, typeRefused, type QuoteStyle } from '..
 
 export interface ToTerminalHost extends CopyHost {
   quoteStyle(terminal: TerminalCard): QuoteStyle;
-  /** Types the paths at the terminal's prompt, and gives it the keyboard. */
+  /** Types the paths at the terminal's prompt. */
   type(terminal: TerminalCard, paths: readonly string[]): void;
   focus(terminal: TerminalCard): void;
 }
@@ -20,6 +20,7 @@ export async function toTerminal(
   refs: readonly FileRef[],
 ): Promise<void> {
   if (refs.length === 0) return;
+  host.focus(terminal);
   const chat = terminal.showsChat ? terminal.chat : null;
   if (!chat) {
     const paths = await soundPaths(host, terminal, refs, host.quoteStyle(terminal));
@@ -32,7 +33,6 @@ export async function toTerminal(
   const named = refs.filter((_, index) => !pictures[index]);
   const paths = await soundPaths(host, terminal, named, 'posix');
   if (paths.length > 0) chat.call('insert', chatPaths(paths, 'posix'));
-  if (images.length > 0 || paths.length > 0) host.focus(terminal);
 }
 
 /** Their paths on the terminal's machine, without those that must not be typed, of which the person reads. */

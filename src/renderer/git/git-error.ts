@@ -1,7 +1,7 @@
 import type { Target } from '../../shared/target.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
-import { drawn, h, listen } from '../ui/element.ts';
+import { drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { treeIcon } from '../ui/icons.ts';
 
@@ -42,6 +42,7 @@ export class GitErrorToast {
       button(t('Copiar erro'), 'small secondary', () => native().writeClipboard(notice.output), 'copy'),
       button(t('Abrir terminal aqui'), 'small secondary', () => this.leave(notice), 'terminal'),
     );
+    for (const el of [close, buttons]) leavesKeyboard(el);
     const output = h('pre', 'git-output', notice.output || t('(o git não disse nada)'));
     output.tabIndex = 0;
     this.el.replaceChildren(head, output, h('p', 'git-error-text', notice.explanation), buttons);

@@ -1,5 +1,6 @@
 // Every terminal card of the window, whatever its workspace, and what reaches all of them at once.
 
+import { sameTarget } from '../../shared/target.ts';
 import { fontsLoaded } from '../cards/text-width.ts';
 import type { TerminalCard } from './card.ts';
 import { forgetBaseCell } from './lens.ts';
@@ -19,7 +20,10 @@ export function terminalsNetworkChanged(): void {
 }
 
 export function terminalsServerChanged(alias: string): void {
-  for (const { channel } of allTerminals) channel.serverChanged(alias);
+  for (const card of allTerminals) {
+    if (card.showsChat && sameTarget(card.target, { kind: 'host', alias })) card.reconnect();
+    else card.channel.serverChanged(alias);
+  }
 }
 
 /** Every terminal that failed looks for the host key that waits for the person. */

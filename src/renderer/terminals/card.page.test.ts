@@ -165,6 +165,7 @@ test('a refusal waits for the person, with the question about an unknown key', a
   plain.channel.networkChanged();
   expect(plain.state).toBe('error');
   asking.el.querySelector<HTMLElement>('.to-button')!.click();
+  expect(asking.hasFocus).toBe(true); // wherever the keyboard was before
   await vi.waitFor(() => expect(asking.state).toBe('live'));
 });
 
@@ -248,8 +249,12 @@ test('a card that closes in the middle of its output looks at its screen no more
   expect(looked).not.toHaveBeenCalled();
 });
 
-test('an emoji takes two columns, as programs count it', async () => {
+test('emoji take as many columns as tmux counts', async () => {
   const card = await liveCard();
-  await show(card, '🚀✅x');
-  expect(card.term.buffer.active.cursorX).toBe(5);
+  const columns: Record<string, number> = { '🚀✅': 4, '🇧🇷🇵🇹': 4, '👨‍💻é': 3, '👩‍👩‍👧‍👦': 2, '🏳️‍🌈': 1, '❤️': 1, र्‍य: 1 };
+  for (const [text, width] of Object.entries(columns)) {
+    await show(card, `\r\x1b[K${text}|`);
+    expect([text, card.term.buffer.active.cursorX]).toEqual([text, width + 1]);
+    expect(card.lines()[0]).toBe(`${text}|`);
+  }
 });

@@ -64,7 +64,10 @@ export class TerminalCard extends CardView {
   private readonly host = h('div', 'term-host');
   readonly labels = new TerminalLabels(this);
   readonly face = new TerminalFace(this);
-  readonly overlay = new TerminalOverlay(() => void this.channel.act());
+  readonly overlay = new TerminalOverlay(() => {
+    this.focusContent(); // whoever wants it back goes on in it
+    void this.channel.act();
+  });
   private readonly owned = new Disposers();
   readonly term: Terminal;
   readonly channel: TerminalChannel;

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard } from '../../../test/pages/terminal-bench.ts';
 import { setFeatures } from '../base/features.ts';
 import { ChatView } from '../chat/view.ts';
+import { terminalsServerChanged } from './all-terminals.ts';
 import type { TerminalCard } from './card.ts';
 import { chatFace } from './face.ts';
 
@@ -43,7 +44,7 @@ test('a card turns to its chat and back to the same session', async () => {
 test('a chat card attaches no terminal, and gets its chat, with the keyboard, as soon as that has loaded', async () => {
   const { make } = chatFace;
   delete chatFace.make;
-  const card = makeCard({ ...AGENT, chat: true });
+  const card = makeCard({ ...AGENT, chat: true, target: { kind: 'host', alias: 'areia' } });
   card.setEngine(true);
   card.focusContent();
   expect(card.chat).toBeNull();
@@ -51,7 +52,8 @@ test('a chat card attaches no terminal, and gets its chat, with the keyboard, as
   card.face.apply();
   expect(card.chat?.hasFocus).toBe(true);
   await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
-  card.reconnect();
+  terminalsServerChanged('outro');
+  terminalsServerChanged('areia'); // its agent may start now
   await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.attach']));
   expect(bench.attaches).toEqual([]);
 });

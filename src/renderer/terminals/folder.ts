@@ -17,10 +17,18 @@ export async function terminalFolder(api: EngineApi, card: TerminalCard): Promis
   }
 }
 
-/** The same as a new card is to show it: the home folder is `~` there. */
+/** A server that is away takes much longer, and the person waits for the new card. */
+const PATIENCE_MS = 2000;
+
+/**
+ * The same as a new card is to show it: the home folder is `~` there. Of a server that does not answer soon it is the folder in
+ * which the engine last saw the session.
+ */
 export async function folderForCopy(api: EngineApi, card: TerminalCard): Promise<string | null> {
-  const folder = await terminalFolder(api, card);
-  if (!folder?.startsWith('/') || folder === card.node.terminal?.directory) return folder;
+  const last = card.node.terminal?.directory ?? null;
+  const late = new Promise<typeof last>((resolve) => setTimeout(() => resolve(last), PATIENCE_MS));
+  const folder = await Promise.race([terminalFolder(api, card), late]);
+  if (!folder?.startsWith('/') || folder === last) return folder;
   const answer = await api.request('files.resolve', { target: card.target, paths: ['~'] });
   return 'ok' in answer ? FilePath.fromHome(folder, parsePaths(answer.ok)) : folder;
 }

@@ -7,6 +7,11 @@ import type { Size } from '../../shared/frame.ts';
 interface WidthTable {
   readonly version: string;
   wcwidth(codePoint: number): 0 | 1 | 2;
+  /**
+   * How a sign stands behind the one before. Of what it answers, bit 0 tells that both share a cell, bits 1 and 2 how wide
+   * that is, and the others are the table's own, for the next sign.
+   */
+  charProperties(codePoint: number, before: number): number;
 }
 
 /** Of an escape sequence. */
@@ -262,7 +267,7 @@ function emojiSet(): Set<number> {
   ] as const;
   for (const [from, to] of ranges) {
     for (let code = from; code <= to; code++) {
-      if (/^\p{Emoji_Presentation}$/u.test(String.fromCodePoint(code))) set.add(code);
+      if (/^(?!\p{RI})\p{Emoji_Presentation}$/u.test(String.fromCodePoint(code))) set.add(code);
     }
   }
   return set;
@@ -270,9 +275,17 @@ function emojiSet(): Set<number> {
 
 let wideTable: WidthTable | undefined;
 
+const JOINER = 0x200d;
+const FLAGS = [0x1f1e6, 0x1f1ff] as const;
+const SHARED_CELL = 1;
+const TWO_COLUMNS = 2 << 1;
+const WIDTH = 3 << 1;
+const AFTER_JOINER = 1 << 3;
+const HALF_FLAG = 2 << 3;
+
 /**
- * The emulator's own table is older than most emoji and gives them one column. Programs and tmux count two: everything
- * behind an emoji would stand one column off.
+ * The emulator's own table is older than most emoji and gives them one column. Programs and tmux count two, also for a flag,
+ * which is two signs, and for several that a joiner makes one: everything behind them would stand some columns off.
  *
  * All terminals share one table: with one for each, the browser could no longer compile the look-up into the code that
  * prints, and five terminals would print a third slower than one.
@@ -289,5 +302,13 @@ function makeWideTable(own: WidthTable): WidthTable {
   return Object.assign(Object.create(own) as WidthTable, {
     version: 'emoji',
     wcwidth: (code: number) => (code >= EMOJI_FROM && wide.has(code) ? 2 : own.wcwidth(code)),
+    charProperties(this: WidthTable, code: number, before: number): number {
+      const alone = own.charProperties.call(this, code, before);
+      if (code < 0x80) return alone;
+      if (code === JOINER) return alone | AFTER_JOINER;
+      if (before & AFTER_JOINER && before & WIDTH) return (before & WIDTH) | SHARED_CELL;
+      if (code < FLAGS[0] || code > FLAGS[1]) return alone;
+      return before & HALF_FLAG ? TWO_COLUMNS | SHARED_CELL : alone | HALF_FLAG;
+    },
   });
 }

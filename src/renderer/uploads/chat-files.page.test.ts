@@ -50,12 +50,12 @@ test('dropped pictures are attached, other files are named where the agent finds
   await files.drop(here, dropped);
   await files.drop(there, dropped);
   expect(said).toEqual([
+    'focus', // whoever has gone on elsewhere when the files are there keeps the keyboard
     ['attach', [PICTURE]],
     ['insert', '"/minha pasta/b.txt" /there/solto.txt '],
     'focus',
     ['attach', [PICTURE]],
     ['insert', '/there/b.txt /there/solto.txt '],
-    'focus',
   ]);
 });
 
@@ -65,30 +65,30 @@ test('an engine that copies between machines gets files by their path, and folde
   clipboard = { kind: 'files', paths: ['/p/pasta'], dirs: ['/p/pasta'] };
   await files.paste(there);
   expect(said).toEqual([
+    'focus',
     ['insert', '"/copied/minha pasta/b.txt" /there/solto.txt '],
     'focus',
     ['insert', '/copied/p/pasta/ '],
-    'focus',
   ]);
 });
 
 test('the limit counts only what is read as a plain file', async () => {
   const large = (name: string) => Object.defineProperty(file(name), 'size', { value: 30 * 1024 * 1024 });
   await files.drop(here, [large('a.png'), large('b.txt')]);
-  expect(said.at(-1)).toBe('focus');
+  expect(said).toEqual(['focus', ['attach', [PICTURE]], ['insert', '"/minha pasta/b.txt" ']]);
   await files.drop(there, [large('b.txt')]);
   expect(said.at(-1)).toBe('too big: 31457280');
 });
 
 test('a picture that stays too large goes as a file', async () => {
   await files.drop(there, [file('a.png', 'x'.repeat(5_000_001))]);
-  expect(said).toEqual([['insert', '/there/a.png '], 'focus']);
+  expect(said).toEqual(['focus', ['insert', '/there/a.png ']]);
 });
 
 const PASTES: [what: string, found: ClipboardPayload, reaches: unknown[]][] = [
   ['a text', { kind: 'text', text: 'olá' }, [['insert', 'olá'], 'focus']],
   ['nothing', { kind: 'text', text: '' }, []],
-  ['a picture', { kind: 'image', file: { name: 'x', data: 'YWJj' } }, [['attach', [PICTURE]], 'focus']],
+  ['a picture', { kind: 'image', file: { name: 'x', data: 'YWJj' } }, ['focus', ['attach', [PICTURE]]]],
   [
     'files and a folder',
     {
@@ -97,7 +97,7 @@ const PASTES: [what: string, found: ClipboardPayload, reaches: unknown[]][] = [
       dirs: ['/p/pasta'],
       files: [{ name: 'a.PNG', path: '/p/a.PNG', data: 'YWJj' }],
     },
-    [['attach', [PICTURE]], ['insert', '/p/pasta '], 'focus'],
+    ['focus', ['attach', [PICTURE]], ['insert', '/p/pasta ']],
   ],
   ['too much', { kind: 'tooBig', bytes: 7 }, ['too big: 7']],
 ];
@@ -112,13 +112,13 @@ test('chosen files go the same way; none chosen changes nothing', async () => {
   await files.pick(here);
   picked = { files: [] };
   await files.pick(here);
-  expect(said).toEqual([['insert', '/a '], 'focus']);
+  expect(said).toEqual(['focus', ['insert', '/a ']]);
 });
 
 test('the name of a file is nothing else in a command', async () => {
   clipboard = { kind: 'files', paths: ['/p/notes;id>x.txt', '/p/$(id) a', '/p/a\nid'], dirs: [] };
   await files.paste(here);
-  expect(said).toEqual([['insert', "'/p/notes;id>x.txt' '/p/$(id) a' "], 'focus']);
+  expect(said).toEqual(['focus', ['insert', "'/p/notes;id>x.txt' '/p/$(id) a' "]]);
   expect(toast).toHaveBeenCalledWith(expect.stringContaining('a\ufffdid'), 'error');
 });
 

@@ -109,6 +109,7 @@ export class ChatFiles {
   private async add(card: TerminalCard, files: readonly ChatFile[]): Promise<void> {
     const { chat } = card;
     if (!chat || files.length === 0) return;
+    this.uploads.focus(card);
     const fitted = await Promise.all(files.map(fit));
     const images = fitted.flatMap((file) =>
       file.kind === 'image' ? { mediaType: file.mediaType, data: file.data } : [],
@@ -123,7 +124,6 @@ export class ChatFiles {
     if (refused.length > 0) this.toast(refusedPathsWarning(refused), 'error');
     const words = chatPaths(paths, style);
     if (words) chat.call('insert', words);
-    this.uploads.focus(card);
   }
 
   /** Where the agent finds the files. One without a path there and without data is left out. */

@@ -1,5 +1,5 @@
 import { t } from '../base/i18n.ts';
-import { drawn, h } from '../ui/element.ts';
+import { drawn, h, leavesKeyboard } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { hicon, treeIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -36,6 +36,7 @@ export class TransferRow {
     const press = () => (this.running ? stop() : close());
     this.button = iconButton(hicon('close', 11, 2.1), { title: t('Parar a cópia') }, press, 'stop');
     this.button.classList.add('transfer-close');
+    leavesKeyboard(this.button); // it goes with its row
     this.el.append(this.mark, this.text, this.button);
     this.draw();
   }

@@ -52,10 +52,17 @@ test('a drop types the path here, and sends the file to a server first', async (
   expect(document.querySelector('.drop-target')).toBeNull();
   expect(engine.of('files.upload')).toEqual([]);
 
+  const { 'files.upload': there } = engine.answers;
+  engine.answers['files.upload'] = (params) => {
+    expect(card('longe').hasFocus).toBe(true);
+    app.canvas.focusCard(card('perto')); // the person goes on there while the file is on its way
+    return there!(params);
+  };
   drag('drop', card('longe').content);
   await vi.waitFor(() => expect(typed[1]).toBe(`longe: '/there/d'\\''água.txt' `));
   const files = [{ name: "d'água.txt", data: 'b2zDoQ==' }];
   expect(engine.of('files.upload')).toEqual([{ workspace: 'a', node: 'longe', files }]);
+  expect(card('perto').hasFocus).toBe(true);
 });
 
 test('a drop beside the canvas neither opens the file nor types anything', () => {

@@ -27,7 +27,7 @@ export interface UploadHost {
   toast: Toast;
   /** The system that the engine runs on; null while it is not ready. */
   platform(): string | null;
-  /** Gives the card the keyboard, when it is still on screen. */
+  /** Gives the card the keyboard, when it is still on screen. Files may take long, and then find the person elsewhere: so first. */
   focus(terminal: TerminalCard): void;
   /** What takes the files of cards that show their chat. */
   inChat(run: (files: ChatFiles) => Promise<void>): void;
@@ -88,6 +88,7 @@ export class Uploads {
   }
 
   private async typeKnown(terminal: TerminalCard, files: readonly KnownPath[]): Promise<void> {
+    this.focus(terminal);
     const paths = await this.pathsThere(terminal, files);
     if (paths) this.type(terminal, paths);
   }
@@ -127,12 +128,11 @@ export class Uploads {
     const refused = paths.filter((path) => typeRefused(path, style));
     if (refused.length > 0) this.host.toast(refusedPathsWarning(refused), 'error');
     const text = typedPaths(paths, style);
-    if (text === '') return;
-    terminal.input.paste(text);
-    this.focus(terminal);
+    if (text !== '') terminal.input.paste(text);
   }
 
   async upload(terminal: TerminalCard, files: readonly UploadFile[]): Promise<void> {
+    this.focus(terminal);
     const paths = await this.send(terminal, files);
     if (paths) this.type(terminal, paths);
   }
