@@ -1,4 +1,9 @@
-import { expect, test } from 'vitest';
+import { userEvent } from '@vitest/browser/context';
+import { expect, test, vi } from 'vitest';
+import { terminal, workspaceOf } from '../../../test/cards.ts';
+import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
+import { TerminalCard } from '../terminals/card.ts';
+import { afterPaint } from '../ui/after-paint.ts';
 import { duplicateFrame, TerminalCommands, type TerminalCommandsHost } from './terminal-commands.ts';
 
 test('a copy stands right of the card, behind what already stands there', () => {
@@ -26,3 +31,32 @@ for (const [from, steps, asked] of presses) {
     expect(sizes).toEqual(asked);
   });
 }
+
+test('what is typed while a copy or a shell beside it is on its way goes into that', async () => {
+  const engine = new PageEngine();
+  const holds = (...ids: string[]) =>
+    engine.set(
+      workspaceOf(
+        ids.map((id) => terminal(id)),
+        { id: 'a' },
+      ),
+    );
+  holds('one');
+  const { canvas, terminalCommands } = await openWindow(engine);
+  engine.ready([]);
+  const hasKeyboard = (id: string) => canvas.current?.cards.get(id)?.el.contains(document.activeElement);
+  await vi.waitFor(() => expect(hasKeyboard('one')).toBe(true));
+  await new Promise<void>((done) => afterPaint(done)); // the window has only just begun
+  const typed = vi.spyOn(TerminalCard.prototype, 'goOnTyping');
+  for (const command of ['duplicate', 'shellBeside'] as const) {
+    engine.answers['workspace.intent'] = async () => {
+      await userEvent.keyboard(command);
+      holds('one', command);
+      return { ok: { rev: 9, node: command } };
+    };
+    await terminalCommands[command]('one');
+    expect(typed.mock.lastCall?.[0]).toBe(command);
+    expect((typed.mock.contexts.at(-1) as TerminalCard).id).toBe(command);
+    expect(hasKeyboard(command)).toBe(true);
+  }
+});

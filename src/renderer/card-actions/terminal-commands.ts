@@ -12,6 +12,7 @@ import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
+import type { Intents } from '../canvas/intents.ts';
 import { centred, visibleRect } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
@@ -21,6 +22,7 @@ import type { Preferences } from '../settings/preferences.ts';
 import { TerminalCard } from '../terminals/card.ts';
 import { folderForCopy } from '../terminals/folder.ts';
 import type { Toast } from '../ui/toasts.ts';
+import { typeAhead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 
 const MOST_STEPS = 50;
@@ -36,6 +38,7 @@ export function duplicateFrame(card: Frame, { w, h }: Size, others: readonly Fra
 export interface TerminalCommandsHost {
   readonly api: EngineApi;
   readonly canvas: Canvas;
+  readonly intents: Pick<Intents, 'open'>;
   readonly preferences: Preferences;
   readonly accounts: Pick<AgentAccounts, 'enabled' | 'byId'>;
   ready(): boolean;
@@ -69,7 +72,8 @@ export class TerminalCommands {
     const chosen = this.chosen(id);
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
-    const { accounts, canvas } = this.host;
+    const { accounts, canvas, intents } = this.host;
+    const ahead = typeAhead(canvas.viewport);
     const directory = await folderForCopy(this.host.api, card);
     const { node, target } = card;
     const agent = has('agents') ? codingAgent(node.terminal?.agent) : null;
@@ -85,16 +89,14 @@ export class TerminalCommands {
       ...(agent && { agent }),
       ...(account && { account }),
     });
-    if (created === undefined) return;
+    if (created === undefined) return void ahead();
     if (agent && card.showsChat) void board.store.intent({ kind: 'setChatMode', node: created, chat: true });
     if (node.group !== null && has('groups') && !canvas.tabsMode) {
       const name = board.store.view.groups[node.group] ?? '';
       void board.store.intent({ kind: 'groupNodes', nodes: [node.id, created], name });
     }
     const copy = board.cards.get(created);
-    if (!copy || canvas.current !== board) return;
-    canvas.moves.reveal(copy);
-    canvas.focusCard(copy);
+    if (copy) intents.open(board, copy, { ahead, inUse: card });
   }
 
   /** A plain shell in the same folder, linked to the terminal. */
@@ -103,6 +105,7 @@ export class TerminalCommands {
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
     const { canvas } = this.host;
+    const ahead = typeAhead(canvas.viewport);
     const directory = await folderForCopy(this.host.api, card);
     const frame = this.placeBeside(board, card);
     const created = await this.make(board, {
@@ -112,11 +115,13 @@ export class TerminalCommands {
       title: 'Shell',
       ...(directory && { directory }),
     });
+    const typed = ahead();
     if (created === undefined) return;
     if (has('cables')) {
       void board.store.intent({ kind: 'connectNodes', from: card.id, to: created, connectionKind: 'agentLink' });
     }
     const shell = board.cards.get(created);
+    if (typed) shell?.goOnTyping(typed, ahead.pasted);
     if (!shell || canvas.current !== board) return;
     if (canvas.tabsMode) return canvas.hooks.splitTab?.(created, card.id);
     if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
