@@ -1,8 +1,11 @@
+import './styles/board-items.css';
 import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { node, workspace } from '../../test/pages/canvas-stage.ts';
 import { press } from '../../test/pages/hand.ts';
 import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
+import { parseTextInfo } from '../shared/card-specs.ts';
+import type { Intent, IntentOf } from '../shared/intents.ts';
 import type { EngineReply } from '../shared/protocol.ts';
 import { DEFAULTS } from '../shared/settings.ts';
 import type { App } from './app.ts';
@@ -10,6 +13,7 @@ import { setFeatures } from './base/features.ts';
 import { ACTION_BAND, FOOT_BAND, TOP_BAND } from './geometry/bars.ts';
 import type { NoteCard } from './notes/card.ts';
 import { TerminalCard } from './terminals/card.ts';
+import { TerminalInput } from './terminals/input.ts';
 
 // The whole window against an engine in memory: what it asks, and what the person sees.
 
@@ -112,33 +116,98 @@ test('what is typed right after a note was asked for in a folder stands in it', 
   await vi.waitFor(() => expect((board.cards.get('note') as NoteCard).text).toBe('leite'));
 });
 
+test('what is pasted for a terminal that is not there yet runs nothing', async () => {
+  engine.native.readClipboard = async () => 'echo a\nrm b\n';
+  engine.answers['workspace.intent'] = async ({ intent }) => {
+    if ((intent as Intent).kind !== 'createTerminal') return { ok: { rev: 9 } };
+    engine.tell('onAction', { kind: 'paste' });
+    await vi.waitFor(() => expect((document.activeElement as HTMLTextAreaElement).value).toContain('rm'));
+    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), terminal('new', 1000)]), id: 'a' });
+    return { ok: { rev: 9, node: 'new' } };
+  };
+  const typed = vi.spyOn(TerminalInput.prototype, 'type');
+  app.terminals.create({ target: { kind: 'local' }, agent: null, title: 'Ana' });
+  await vi.waitFor(() => expect(typed.mock.calls).toEqual([['echo a rm b ']]));
+});
+
 test.each([
-  { title: 'stays', id: 'late', keyboard: 'late' },
-  { title: 'has gone on in another card', id: 'later', keyboard: 'one' },
-])('an agent of a slow machine comes, and its person $title', async ({ id, keyboard }) => {
+  { title: 'waits for it', id: 'soon', x: 5000, ms: 0, typed: ['oi'] },
+  { title: 'writes in another card', id: 'late', x: -5000, ms: 0, leaves: true, stays: true, typed: ['oi'] },
+  { title: 'has rested elsewhere while it was installed', id: 'new', x: 9000, ms: 60_000, leaves: true, typed: [] },
+])('an agent comes late, and its person $title', async ({ id, x, ms, leaves, stays = false, typed }) => {
   let answer: (reply: EngineReply) => void = () => {};
   engine.answers['agents.check'] = () => new Promise((resolve) => (answer = resolve));
   engine.answers['workspace.intent'] = () => {
-    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), terminal(id, 1000)]), id: 'a' });
+    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), terminal(id, x)]), id: 'a' });
     return { ok: { rev: 9, node: id } };
   };
   setFeatures(['agents', 'setup']);
-  const typed = vi.spyOn(TerminalCard.prototype, 'goOnTyping').mockClear();
+  const told = vi.spyOn(TerminalCard.prototype, 'goOnTyping').mockClear();
   const { canvas, terminals } = app;
-  const reveal = vi.spyOn(canvas.moves, 'reveal').mockClear();
   terminals.create({ target: { kind: 'local' }, agent: 'claude', title: 'Ana' });
   await userEvent.keyboard('oi');
-  if (keyboard === 'one') canvas.focusCard(canvas.current!.cards.get('one')!);
+  if (leaves) canvas.focusCard(canvas.current!.cards.get('one')!);
+  const { goal } = canvas.view;
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + ms);
   answer({ err: { code: 'timeout', msg: '' } });
-  await vi.waitFor(() => expect([...canvas.current!.chosen.selection]).toEqual([id]));
-  expect(document.activeElement!.closest<HTMLElement>('.card')!.dataset.id).toBe(keyboard);
-  expect(typed.mock.calls).toEqual([['oi']]);
-  expect(reveal).toHaveBeenCalledTimes(keyboard === id ? 1 : 0); // who writes elsewhere sees what
+  await vi.waitFor(() => expect(canvas.holds(canvas.current!.cards.get(id)!)).toBe(true));
+  clock.mockRestore();
+  const used = stays ? 'one' : id;
+  expect(document.activeElement!.closest<HTMLElement>('.card')!.dataset.id).toBe(used);
+  expect([...canvas.current!.chosen.selection]).toEqual([used]); // what the next chord is for
+  expect(canvas.view.goal === goal).toBe(stays); // nobody writes in what they do not see
+  expect(told.mock.calls.map(([text]) => text)).toEqual(typed);
 });
 
-test('the next workspace opens empty, and its hint shows', async () => {
+test('a text that comes late is written, and its person goes on in their card', async () => {
+  setFeatures(['board']);
+  const { canvas } = app;
+  const board = canvas.current!;
+  const text = node('text', { x: 0, y: 400, w: 24, h: 29 }, { kind: 'text', text: parseTextInfo({}) });
+  engine.answers['workspace.intent'] = async ({ intent }) => {
+    if ((intent as Intent).kind !== 'addText') return { ok: { rev: 9 } };
+    await userEvent.keyboard('Pedidos');
+    canvas.focusCard(board.cards.get('one')!);
+    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), text]), id: 'a' });
+    return { ok: { rev: 9, node: 'text' } };
+  };
+  canvas.setTool('text');
+  press(innerWidth / 2, innerHeight - 100).release();
+  await vi.waitFor(() => expect(engine.intents.at(-1)).toMatchObject({ kind: 'setText', text: 'Pedidos' }));
+  expect((engine.intents.at(-1) as IntentOf<'setText'>).frame!.w).toBeGreaterThan(60);
+  expect(board.cards.get('one')!.el.contains(document.activeElement)).toBe(true);
+});
+
+test.each([
+  ['who goes on writing keeps the keyboard', 0, 'one'],
+  ['the next key is for them', 60_000, undefined],
+])('when dropped files have come onto the canvas, %s', async (_, ms, keyboard) => {
+  const { canvas, extras } = app;
+  let read = (_path: string) => {};
+  engine.native.pathForFile = () => new Promise<string>((resolve) => (read = resolve));
+  engine.answers['workspace.intent'] = () => {
+    engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), terminal('file', 1000)]), id: 'a' });
+    return { ok: { rev: 9, node: 'file' } };
+  };
+  canvas.focusCard(canvas.current!.cards.get('one')!);
+  void extras.now!.attachments.drop([new File([], 'a.png')], { x: 600, y: 500 });
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + ms);
+  if (ms === 0) await userEvent.keyboard('x');
+  read('/a.png');
+  await vi.waitFor(() => expect([...canvas.current!.chosen.selection]).toEqual(['file']));
+  clock.mockRestore();
+  expect(document.activeElement!.closest<HTMLElement>('.card')?.dataset.id).toBe(keyboard);
+});
+
+test('the next workspace opens empty, its hint shows, and the keys are its own', async () => {
+  setFeatures(['agents', 'setup']);
+  engine.answers['agents.check'] = () => new Promise(() => {});
+  app.terminals.create({ target: { kind: 'local' }, agent: 'codex', title: 'Ana' });
   engine.tell('onAction', { kind: 'nextWorkspace' });
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('b'));
+  expect(document.querySelector('.typed-ahead')).toBeNull();
   expect(shown('empty-hint')).toBe(true);
 });
 
@@ -151,7 +220,12 @@ test('a workspace that was deleted elsewhere gives way to the first of the list'
 
 test('without its engine the window keeps the cards, says so, and refuses changes', async () => {
   engine.event('server.status', { alias: 'areia', state: 'connected' });
+  let answer: (reply: EngineReply) => void = () => {};
+  engine.answers['agents.check'] = () => new Promise((resolve) => (answer = resolve));
+  app.terminals.create({ target: { kind: 'local' }, agent: 'codex', title: 'Ana' });
   engine.tell('onStatus', { state: 'lost', socket: '/s', reason: '' });
+  answer({ err: { code: 'lost', msg: '' } });
+  await vi.waitFor(() => expect(document.querySelector('.typed-ahead')).toBeNull()); // nobody comes
   expect(shown('engine-state')).toBe(true);
   expect(document.querySelectorAll('.world .card')).toHaveLength(3);
   const before = engine.asked.length;

@@ -161,6 +161,7 @@ export class App {
   readonly terminalCommands = new TerminalCommands({
     api,
     canvas: this.canvas,
+    intents: this.intents,
     preferences: this.preferences,
     accounts: this.accounts,
     ready: () => this.engine.ready,

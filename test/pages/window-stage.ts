@@ -22,8 +22,8 @@ export class PageEngine {
   private readonly workspaces = new Map<string, { workspace: Workspace; rev: number }>();
   private readonly listeners = new Map<string, (value: unknown) => void>();
 
-  set(workspace: Workspace): void {
-    this.workspaces.set(workspace.id, { workspace, rev: 1 });
+  set(workspace: Workspace, rev = 1): void {
+    this.workspaces.set(workspace.id, { workspace, rev });
   }
 
   delete(workspace: string): void {

@@ -25,7 +25,9 @@ type Box = readonly [x: number, y: number, w: number, h: number];
 async function shown(id: string, zoom = 1): Promise<void> {
   await app.until(`__kest.cards().some((card) => card.id === '${id}')`);
   const { frame } = (await app.cards()).find((card) => card.id === id)!;
+  const settles = await app.run<number>('__kest.settles()');
   await app.run(`__kest.centerOn(${frame.x + frame.w / 2}, ${frame.y + frame.h / 2}, ${zoom})`);
+  await app.until(`__kest.settles() > ${settles}`); // until then the card may stand a pixel aside
   await app.until(`__kest.draw('${id}')?.loaded`, 60);
   await app.run(`__kest.focusCard('${id}')`);
 }

@@ -74,6 +74,25 @@ test('what is typed right after a shell was asked for waits for it', async () =>
   await app.send(workspace, [{ kind: 'deleteNodes', nodes: [id] }]);
 });
 
+test('what is typed right after another workspace was asked for is for the card in use there', async () => {
+  const other = await app.workspace('Outra');
+  await app.run(`void __kest.open('${other}')`);
+  await app.until(`__kest.current().id === '${other}'`);
+  const there = await app.terminal(other, 'Lá');
+  await app.run(`__kest.focusCard('${there}')`);
+  const says = (card: string, text: string) =>
+    app.until(`__kest.terminal('${card}')?.lines.join('').includes('${text}')`);
+  await press('Control+Shift+PageUp');
+  await app.page.keyboard.type('echo aqui');
+  await says(left, 'echo aqui');
+  await press('Control+Shift+PageDown');
+  await app.page.keyboard.type('echo ali');
+  await says(there, 'echo ali');
+  await press('Control+Shift+PageUp');
+  await has(left);
+  await press('Control+KeyU');
+});
+
 test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings them back', async () => {
   await app.until(`__kest.terminal('${left}').quiet > 3000`);
   await press('Control+Shift+KeyW');

@@ -38,6 +38,12 @@ export class TextCard extends BareCard {
     return { w: this.label.offsetWidth, h: this.label.offsetHeight };
   }
 
+  /** Takes a text that the person has written elsewhere. */
+  write(text: string): void {
+    this.label.textContent = text;
+    this.written(text, this.size);
+  }
+
   override edit(typed = ''): void {
     if (this.editing) return;
     this.editing = true;

@@ -9,6 +9,7 @@ import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { byId, listen } from '../ui/element.ts';
 import { takeKeyboard } from '../ui/sheet.ts';
+import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
 import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
 import type { Board } from './board.ts';
 import type { BoardTools } from './gestures/board-tools.ts';
@@ -71,6 +72,8 @@ export class Canvas {
   readonly gestures = new Gestures(this);
   readonly cardDraw: CardDraw;
   readonly pill = new SwitchingPill(this.viewport);
+  /** Typed on the way to another workspace. */
+  private ahead: Ahead | null = null;
   private areaTimer: ReturnType<typeof setTimeout> | undefined;
   private refitTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -171,12 +174,25 @@ export class Canvas {
     for (const terminal of board?.terminals ?? []) terminal.channel.shown();
   }
 
+  /** The person is on the way to another workspace. */
   showSwitching(text: string): void {
     this.pill.show(text, this.areas.unobscured);
+    if (this.viewport.contains(document.activeElement)) this.ahead ??= typeAhead(this.viewport);
   }
 
   hideSwitching(): void {
     this.pill.hide();
+    if (this.ahead) afterPaint(() => this.arrive());
+  }
+
+  /** They go on in the card where they were there, and so does what they have typed since. */
+  private arrive(): void {
+    const { ahead, current } = this;
+    if (this.switchingText !== null) return; // on the way to yet another one
+    this.ahead = null;
+    this.resume();
+    const typed = ahead?.();
+    if (typed) current?.cards.get(current.chosen.activeId ?? '')?.goOnTyping(typed, ahead?.pasted);
   }
 
   get switchingText(): string | null {
@@ -197,7 +213,7 @@ export class Canvas {
       }
       this.leaving.clear();
       this.planTerminals();
-      this.resume();
+      this.arrive();
     });
   }
 

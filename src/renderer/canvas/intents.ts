@@ -4,15 +4,13 @@ import { report } from '../../shared/report.ts';
 import { Signal } from '../../shared/signal.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
-import { typingNow } from '../base/typing-watch.ts';
+import { AT_CARD_MS, msSinceKey } from '../base/typing-watch.ts';
 import { endWriting } from '../board-items/edit-text.ts';
 import type { CardView } from '../cards/card.ts';
 import { midX, midY } from '../geometry/rects.ts';
-import { NoteCard } from '../notes/card.ts';
-import { TerminalCard } from '../terminals/card.ts';
 import { confirm } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
-import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
+import { typeAhead, typesAhead, type Ahead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 import type { Outcome } from '../workspaces/store.ts';
 import type { Board } from './board.ts';
@@ -33,9 +31,17 @@ export interface IntentsHost {
   history(): { closeTerminals(board: Board, ids: readonly string[]): Promise<boolean> } | null;
 }
 
+interface Opening {
+  /** What has waited for the card. */
+  readonly ahead?: Ahead | undefined;
+  /** The card that the person was using when it was asked for. */
+  readonly inUse?: CardView | undefined;
+  readonly drawn?: boolean;
+}
+
 /** The one road of every change that the window makes to a workspace. */
 export class Intents {
-  /** Neither view nor keyboard go to these terminals: they were drawn with a tool, or are not the last of several. */
+  /** They were drawn with a tool, or are not the last of several: the view stays, and terminals get no keyboard. */
   readonly drawn = new WeakSet<Intent>();
   /** What has waited for a terminal since before it could be asked for. */
   readonly ahead = new WeakMap<Intent, Ahead>();
@@ -56,6 +62,7 @@ export class Intents {
   /** `direct` deletes without a question: it was asked, or must not be. */
   send(board: Board, intent: Intent, direct = false): void {
     if (!engineThere(this.host)) {
+      this.ahead.get(intent)?.();
       board.render(); // a gesture may have moved cards on screen
       return;
     }
@@ -63,7 +70,7 @@ export class Intents {
       this.confirmDelete(board, intent.nodes).catch(report);
       return;
     }
-    const opens = CREATING.has(intent.kind) && !this.drawn.has(intent);
+    const opens = CREATING.has(intent.kind) && !(this.drawn.has(intent) && intent.kind === 'createTerminal');
     const ahead = opens ? (this.ahead.get(intent) ?? typeAhead(this.host.canvas.viewport)) : undefined;
     const inUse = board.cards.get(board.chosen.activeId ?? '');
     board.store
@@ -123,30 +130,35 @@ export class Intents {
     canvas.markKeyboardByTab(card);
   }
 
-  /**
-   * A new terminal, tab or note comes into view and takes the keyboard. A drawn terminal is only selected, and so is what
-   * comes when the person has gone on elsewhere: in the card `inUse`, whose tab opens again. The view stays while they write.
-   */
   private arrived(board: Board, intent: Intent, outcome: Outcome, inUse?: CardView, ahead?: Ahead): void {
+    const created = outcome.status === 'ok' ? outcome.created : null;
+    if (created) this.made.emit({ board, intent, created });
+    const card = board.cards.get(created?.[0] ?? '');
+    if (card && CREATING.has(intent.kind)) this.open(board, card, { inUse, ahead, drawn: this.drawn.has(intent) });
+    else ahead?.();
+  }
+
+  /** The new card is on the board, and has what was typed for it. */
+  open(board: Board, card: CardView, opening: Opening): void {
+    const { ahead } = opening;
     const typed = ahead?.() ?? '';
-    if (outcome.status !== 'ok') {
-      if (document.activeElement === document.body) this.host.canvas.resume();
-      return;
-    }
-    this.made.emit({ board, intent, created: outcome.created });
-    if (!CREATING.has(intent.kind)) return;
-    const canvas = this.host.canvas;
-    const card = board.cards.get(outcome.created[0] ?? '');
-    if (!card || canvas.current !== board) return;
-    const drawn = this.drawn.has(intent);
-    if (ahead?.left && canvas.tabsMode) canvas.focusCard(inUse ?? card);
-    else {
-      const stays = drawn || (ahead?.left && typingNow());
-      if (!stays) canvas.moves.revealNew(card);
-      if (drawn || ahead?.left) canvas.select([card.id]);
-      else canvas.focusCard(card);
-    }
-    if (typed && card instanceof TerminalCard) card.goOnTyping(typed);
-    if (card instanceof NoteCard) card.insert(typed);
+    if (this.host.canvas.current === board) this.show(card, opening);
+    if (typed) card.goOnTyping(typed, ahead?.pasted);
+  }
+
+  /**
+   * It comes into view and takes the keyboard; a drawn terminal is only selected. Whoever is busy elsewhere by now stays
+   * there: in the card `inUse`, whose tab opens again, or with something newer.
+   */
+  private show(card: CardView, { inUse, ahead, drawn }: Opening): void {
+    const { canvas } = this.host;
+    const waitsForNewer = typesAhead();
+    const isBusy = waitsForNewer || msSinceKey() < AT_CARD_MS || canvas.focus.liftedId !== null;
+    if (ahead?.left && isBusy) {
+      if (canvas.tabsMode && !waitsForNewer) canvas.focusCard(inUse ?? card);
+    } else if (ahead || !drawn) {
+      if (!drawn) canvas.moves.revealNew(card);
+      canvas.focusCard(card);
+    } else if (document.activeElement === canvas.viewport) canvas.select([card.id]);
   }
 }

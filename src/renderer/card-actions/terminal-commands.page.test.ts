@@ -1,6 +1,11 @@
+import { userEvent } from '@vitest/browser/context';
 import { expect, test, vi } from 'vitest';
+import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { makeCard } from '../../../test/pages/terminal-bench.ts';
+import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import { setFeatures } from '../base/features.ts';
+import { TerminalCard } from '../terminals/card.ts';
+import { afterPaint } from '../ui/after-paint.ts';
 import { duplicateFrame, TerminalCommands, type TerminalCommandsHost } from './terminal-commands.ts';
 
 test('a copy stands right of the card, behind what already stands there', () => {
@@ -29,32 +34,47 @@ for (const [from, steps, asked] of presses) {
   });
 }
 
-test.each([true, false])(
-  'a copy whose server is silent comes soon; the person has gone on elsewhere: %s',
-  async (gone) => {
-    setFeatures(['terminal.cwd']);
-    const [card, copy] = [makeCard({ directory: '~/loja' }), makeCard()];
-    const goOnTyping = vi.spyOn(copy, 'goOnTyping');
-    const intent = vi.fn(async () => ({ status: 'ok', created: [copy.id] }));
-    const current = {
-      cards: new Map([card, copy].map((one) => [one.id, one])),
-      chosen: { selection: new Set([card.id]) },
-      store: { view: { nodes: [], groups: {} }, intent },
+test('a copy whose server is silent comes soon, in the folder last seen', async () => {
+  setFeatures(['terminal.cwd']);
+  const card = makeCard({ directory: '~/loja' });
+  const intent = vi.fn(async () => ({ status: 'ok', created: [] }));
+  const current = {
+    cards: new Map([[card.id, card]]),
+    chosen: { selection: new Set([card.id]) },
+    store: { view: { nodes: [], groups: {} }, intent },
+  };
+  const canvas = { current, viewport: document.body, areas: { canvasArea: { x: 0, y: 0, w: 900, h: 700 } } };
+  const host = { canvas, ready: () => true, accounts: {}, api: { request: () => new Promise(() => {}) } };
+  await new TerminalCommands(host as unknown as TerminalCommandsHost).duplicate();
+  expect(intent).toHaveBeenCalledWith(expect.objectContaining({ kind: 'createTerminal', directory: '~/loja' }));
+  setFeatures([]);
+});
+
+test('what is typed while a copy or a shell beside it is on its way goes into that', async () => {
+  const engine = new PageEngine();
+  const holds = (...ids: string[]) =>
+    engine.set(
+      workspaceOf(
+        ids.map((id) => terminal(id)),
+        { id: 'a' },
+      ),
+    );
+  holds('one');
+  const { canvas, terminalCommands } = await openWindow(engine);
+  engine.ready([]);
+  const hasKeyboard = (id: string) => canvas.current?.cards.get(id)?.el.contains(document.activeElement);
+  await vi.waitFor(() => expect(hasKeyboard('one')).toBe(true));
+  await new Promise<void>((done) => afterPaint(done)); // the window has only just begun
+  const typed = vi.spyOn(TerminalCard.prototype, 'goOnTyping');
+  for (const command of ['duplicate', 'shellBeside'] as const) {
+    engine.answers['workspace.intent'] = async () => {
+      await userEvent.keyboard(command);
+      holds('one', command);
+      return { ok: { rev: 9, node: command } };
     };
-    const canvas = {
-      ...{ current, viewport: document.body, areas: { canvasArea: { x: 0, y: 0, w: 900, h: 700 } } },
-      ...{ moves: { revealNew: vi.fn() }, focusCard: vi.fn() },
-    };
-    const host = { canvas, ready: () => true, accounts: {}, api: { request: () => new Promise(() => {}) } };
-    const copied = new TerminalCommands(host as unknown as TerminalCommandsHost).duplicate();
-    document.execCommand('insertText', false, 'ls');
-    const elsewhere = document.body.appendChild(document.createElement('input'));
-    if (gone) elsewhere.focus();
-    await copied;
-    expect(intent).toHaveBeenCalledWith(expect.objectContaining({ kind: 'createTerminal', directory: '~/loja' }));
-    expect(canvas.focusCard).toHaveBeenCalledTimes(gone ? 0 : 1);
-    expect(goOnTyping).toHaveBeenCalledWith('ls');
-    elsewhere.remove();
-    setFeatures([]);
-  },
-);
+    await terminalCommands[command]('one');
+    expect(typed.mock.lastCall?.[0]).toBe(command);
+    expect((typed.mock.contexts.at(-1) as TerminalCard).id).toBe(command);
+    expect(hasKeyboard(command)).toBe(true);
+  }
+});

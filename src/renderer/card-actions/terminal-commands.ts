@@ -12,7 +12,7 @@ import type { EngineApi } from '../base/api.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import type { CardView } from '../cards/card.ts';
+import type { Intents } from '../canvas/intents.ts';
 import { centred, visibleRect } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
 import { encloses, inset, intersects, maxX, midX, midY, union } from '../geometry/rects.ts';
@@ -22,7 +22,7 @@ import type { Preferences } from '../settings/preferences.ts';
 import { TerminalCard } from '../terminals/card.ts';
 import { folderForCopy } from '../terminals/folder.ts';
 import type { Toast } from '../ui/toasts.ts';
-import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
+import { typeAhead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
 
 const MOST_STEPS = 50;
@@ -38,6 +38,7 @@ export function duplicateFrame(card: Frame, { w, h }: Size, others: readonly Fra
 export interface TerminalCommandsHost {
   readonly api: EngineApi;
   readonly canvas: Canvas;
+  readonly intents: Pick<Intents, 'open'>;
   readonly preferences: Preferences;
   readonly accounts: Pick<AgentAccounts, 'enabled' | 'byId'>;
   ready(): boolean;
@@ -71,7 +72,7 @@ export class TerminalCommands {
     const chosen = this.chosen(id);
     if (!chosen || !engineThere(this.host)) return;
     const { board, card } = chosen;
-    const { accounts, canvas } = this.host;
+    const { accounts, canvas, intents } = this.host;
     const ahead = typeAhead(canvas.viewport);
     const directory = await folderForCopy(this.host.api, card);
     const { node, target } = card;
@@ -88,23 +89,14 @@ export class TerminalCommands {
       ...(agent && { agent }),
       ...(account && { account }),
     });
-    const typed = ahead();
-    if (created === undefined) return canvas.resume();
+    if (created === undefined) return void ahead();
     if (agent && card.showsChat) void board.store.intent({ kind: 'setChatMode', node: created, chat: true });
     if (node.group !== null && has('groups') && !canvas.tabsMode) {
       const name = board.store.view.groups[node.group] ?? '';
       void board.store.intent({ kind: 'groupNodes', nodes: [node.id, created], name });
     }
     const copy = board.cards.get(created);
-    if (!copy || canvas.current !== board) return;
-    if (!ahead.left) canvas.moves.revealNew(copy);
-    this.goOn(copy, typed, ahead);
-  }
-
-  /** In a new card, whose folder its machine was asked for first: meanwhile the person may have written for it, or gone elsewhere. */
-  private goOn(card: CardView, typed: string, { left }: Ahead): void {
-    if (!left) this.host.canvas.focusCard(card);
-    if (typed && card instanceof TerminalCard) card.goOnTyping(typed);
+    if (copy) intents.open(board, copy, { ahead, inUse: card });
   }
 
   /** A plain shell in the same folder, linked to the terminal. */
@@ -124,16 +116,17 @@ export class TerminalCommands {
       ...(directory && { directory }),
     });
     const typed = ahead();
-    if (created === undefined) return canvas.resume();
+    if (created === undefined) return;
     if (has('cables')) {
       void board.store.intent({ kind: 'connectNodes', from: card.id, to: created, connectionKind: 'agentLink' });
     }
     const shell = board.cards.get(created);
+    if (typed) shell?.goOnTyping(typed, ahead.pasted);
     if (!shell || canvas.current !== board) return;
     if (canvas.tabsMode) canvas.hooks.splitTab?.(created, card.id);
     else if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
     else if (!ahead.left) this.showBoth(card.frame, frame);
-    this.goOn(shell, typed, ahead);
+    if (!ahead.left) canvas.focusCard(shell);
   }
 
   private placeBeside(board: Board, card: TerminalCard): Frame {

@@ -146,6 +146,9 @@ export class CardView extends CardFace {
   /** Gives the content the keyboard. */
   focusContent(): void {}
 
+  /** Takes what the person typed for the card before they could be in it. Some of it may have been pasted. */
+  goOnTyping(_text: string, _pasted = false): void {}
+
   /** Opens the search in the content. */
   showFind(): void {}
 

@@ -83,6 +83,13 @@ export class OpenDrawing {
     return true;
   }
 
+  /** What the engine has not stored. The page hands over each picture once, so those under way belong to it. */
+  private get unstored(): Scene | null {
+    const { pending, underWay } = this;
+    if (!pending || !underWay) return pending ?? underWay;
+    return { ...pending, files: { ...underWay.files, ...pending.files } };
+  }
+
   /** What was drawn in an earlier page, which closed while the engine was missing or stood still. */
   private keptScene(): Scene | null {
     const text = remembered(this.key);
@@ -132,7 +139,7 @@ export class OpenDrawing {
   /** Resolves when everything that the person drew is stored. */
   async flush(): Promise<void> {
     await this.handedOver();
-    if (!this.isStored) this.keep(this.pending ?? this.underWay);
+    if (!this.isStored) this.keep(this.unstored);
     await this.store();
   }
 
@@ -221,7 +228,7 @@ export class OpenDrawing {
       else if (code === 'missing' || code === 'refused') {
         this.keep(null);
         this.onRefused?.(msg);
-      } else return this.tryAgain(scene);
+      } else return this.tryAgain();
     }
   }
 
@@ -232,9 +239,8 @@ export class OpenDrawing {
     this.pending ??= theirs ? joined(theirs, ours) : ours;
   }
 
-  private tryAgain(scene: Scene): void {
-    const { pending } = this;
-    this.pending = pending ? { ...pending, files: { ...scene.files, ...pending.files } } : scene;
+  private tryAgain(): void {
+    this.pending = this.unstored;
     this.keep(this.pending);
     this.retry = setTimeout(() => void this.store().catch(report), AGAIN_MS);
   }

@@ -191,9 +191,8 @@ export class Terminals {
   private async createTabs(board: Board, intents: readonly Intent[], ahead?: Ahead): Promise<void> {
     const inUse = board.cards.get(board.chosen.activeId ?? '');
     const [first] = await Promise.all(intents.map((intent) => this.createShown(board, intent, false)));
-    const { canvas } = this.host;
-    ahead?.();
-    if (first && canvas.current === board && canvas.tabsMode) canvas.focusCard((ahead?.left && inUse) || first);
+    if (first) this.host.intents.open(board, first, { inUse, ahead });
+    else ahead?.();
   }
 
   private async createShown(board: Board, intent: Intent, show: boolean): Promise<CardView | undefined> {

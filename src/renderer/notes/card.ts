@@ -97,6 +97,10 @@ export class NoteCard extends CardView {
     this.sync.typed();
   }
 
+  override goOnTyping(text: string): void {
+    this.insert(text);
+  }
+
   /** Ends when the engine has what was typed. */
   flush(): Promise<void> {
     return this.sync.flush();

@@ -2,6 +2,7 @@
 // in turn a card that was opened gets the keyboard, as soon as its pane is on screen.
 
 import { listen } from '../ui/element.ts';
+import { typesAhead } from '../ui/type-ahead.ts';
 import { modalOpen } from '../ui/undo-owner.ts';
 import type { TabsScreen } from './screen.ts';
 
@@ -54,7 +55,7 @@ export class PaneKeyboard {
   }
 
   private focusSoon(id: string): void {
-    requestAnimationFrame(() => this.focusNow(id));
+    requestAnimationFrame(() => typesAhead() || this.focusNow(id)); // a new card may have been asked for meanwhile
   }
 
   private focusNow(id: string): void {

@@ -21,7 +21,7 @@ import { h, listen } from '../ui/element.ts';
 import { TerminalActivity } from './activity.ts';
 import { allTerminals } from './all-terminals.ts';
 import { TerminalChannel, type ChannelState } from './channel.ts';
-import { clearField, takePastes } from './clipboard.ts';
+import { asOneLine, clearField, takePastes } from './clipboard.ts';
 import { makeEmulator, openEmulator } from './emulator.ts';
 import { TerminalFace } from './face.ts';
 import { TerminalFind } from './find.ts';
@@ -377,10 +377,9 @@ export class TerminalCard extends CardView {
     this.term.focus();
   }
 
-  /** What the person typed for the card before it was there. */
-  goOnTyping(text: string): void {
+  override goOnTyping(text: string, pasted = false): void {
     if (this.showsChat) this.face.writeToChat(text);
-    else this.input.type(text.replaceAll('\n', '\r'));
+    else this.input.type(pasted ? asOneLine(text) : text.replaceAll('\n', '\r'));
   }
 
   override didResize(): void {

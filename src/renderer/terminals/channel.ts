@@ -64,7 +64,7 @@ export interface AttachOptions {
   readonly force?: boolean;
 }
 
-/** What was typed longer ago than this, nobody expects any more to be typed. */
+/** After so long a pause nobody expects any more what they typed before it. */
 export const EARLY_MS = 10_000;
 
 /** 1, 2, 4, 8, then always 15 seconds. */
@@ -87,8 +87,8 @@ export class TerminalChannel {
   private request = 0;
   /** The engine came back while an attach was under way. */
   private engineCameBack = false;
-  /** Typed while the session was on its way. */
-  private early: { readonly since: number; readonly pieces: Uint8Array[] } | undefined;
+  /** Typed while the session was on its way, the last of it `at` that time. */
+  private early: { readonly at: number; readonly pieces: readonly Uint8Array[] } | undefined;
   private attempt = 0;
   private refused = false;
   private released = false;
@@ -146,7 +146,7 @@ export class TerminalChannel {
   }
 
   private opened(port: MessagePort, sent: TerminalSize): void {
-    const { early } = this;
+    const { expected } = this;
     if (this.attaches > 1) this.host.restart(); // not before: until then the person reads what came last
     this.port = port;
     this.state = 'live';
@@ -160,7 +160,7 @@ export class TerminalChannel {
     port.start();
     const { cols, rows } = this.host.size();
     if (cols !== sent.cols || rows !== sent.rows) this.resized();
-    if (early && performance.now() - early.since < EARLY_MS) for (const bytes of early.pieces) port.postMessage(bytes);
+    for (const bytes of expected) port.postMessage(bytes);
   }
 
   private failed({ code, msg }: { code: string; msg: string }): void {
@@ -233,10 +233,14 @@ export class TerminalChannel {
     if (bytes.length === 0) return false;
     if (this.state === 'live') this.port?.postMessage(bytes);
     else if (byPerson && isComing(this.phase)) {
-      this.early ??= { since: performance.now(), pieces: [] };
-      this.early.pieces.push(bytes);
+      this.early = { at: performance.now(), pieces: [...this.expected, bytes] };
     } else return false;
     return true;
+  }
+
+  private get expected(): readonly Uint8Array[] {
+    const { early } = this;
+    return early && performance.now() - early.at < EARLY_MS ? early.pieces : [];
   }
 
   flow(order: 'pause' | 'resume'): void {

@@ -10,6 +10,9 @@ export function pasteSafe(text: string): string {
   return text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g, ' ');
 }
 
+/** For a terminal that is not there yet: no program has asked for whole pastes, so the lines would run one by one. */
+export const asOneLine = (text: string): string => pasteSafe(text).replace(/[\t\n\r]+/g, ' ');
+
 /** The text that a program puts on the clipboard with OSC 52. It can write it, but never ask for it. */
 export function clipboardWrite(data: string): string | undefined {
   const payload = data.slice(data.indexOf(';') + 1);

@@ -67,15 +67,20 @@ test('under mouse reporting a drag selects here and copies, and the program hear
   await vi.waitFor(() => expect(bench.end.typed).toBe('á'));
 });
 
-test('what is typed while the session is on its way reaches it', async () => {
+test('what is typed while the session is on its way reaches it, unless that was long ago', async () => {
   let go = () => {};
   bench.hold = new Promise((resolve) => (go = resolve));
   const card = makeCard();
   card.setEngine(true);
   card.focusContent();
+  await userEvent.keyboard('rm');
+  const now = performance.now.bind(performance);
+  const later = vi.spyOn(performance, 'now').mockImplementation(() => now() + 60_000);
   await userEvent.keyboard('ls');
+  card.input.paste(' a\r\nb\n'); // nor do its lines run one by one
   go();
-  await vi.waitFor(() => expect(bench.end?.typed).toBe('ls'));
+  await vi.waitFor(() => expect(bench.end?.typed).toBe('ls a b '));
+  later.mockRestore();
 });
 
 const pastes: [what: string, text: string, typed: string][] = [

@@ -2,7 +2,7 @@
 
 import type { Terminal } from '@xterm/xterm';
 import type { TerminalCard } from './card.ts';
-import { pasteSafe } from './clipboard.ts';
+import { asOneLine, pasteSafe } from './clipboard.ts';
 
 /** The emulator's answers to a program's questions are input too: only a key pressed shortly before means a person. */
 const TYPED_MS = 1000;
@@ -36,7 +36,7 @@ export class TerminalInput {
     if (text === '') return;
     this.card.voiceKeyFilter?.(new Event('paste'));
     this.card.history.close();
-    if (this.card.state !== 'live') return; // it would run line by line, since no program has asked for whole pastes yet
+    if (this.card.state !== 'live') return this.type(asOneLine(text));
     this.term.paste(pasteSafe(text));
     this.card.onTyped?.();
   }

@@ -37,6 +37,11 @@ export function borrowKeyboard(el: HTMLElement, view: Window = window): Disposer
   };
 }
 
+/** To be called by what goes away with the keyboard: it goes home unless the caller gives it to somebody at once. */
+export function giveKeyboardUp(): void {
+  queueMicrotask(() => document.activeElement === document.body && goHome());
+}
+
 /** An element that is gone, hidden or off takes no keyboard. */
 function takes(el: HTMLElement | null): boolean {
   el?.focus({ preventScroll: true });

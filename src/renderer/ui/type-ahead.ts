@@ -1,22 +1,38 @@
 import { h, listen } from './element.ts';
+import { giveKeyboardUp } from './keyboard.ts';
+
+const CLASS = 'typed-ahead';
 
 export interface Ahead {
   /** Ends the wait, and answers what was typed. */
   (): string;
   /** Somebody else has had the keyboard since: the person has gone on there. */
   left: boolean;
+  /** Not all of it was typed. */
+  pasted: boolean;
   /** Nobody expects any more what was typed until now. */
   clear(): void;
 }
+
+/** The person types for something that is not there yet. */
+export const typesAhead = (): boolean => document.activeElement?.classList.contains(CLASS) === true;
 
 /**
  * A field that nobody sees takes what is typed for something that is not there yet. The answer takes it away, and gives what
  * it took. It also goes as soon as somebody else has the keyboard, so that nobody gives it back to the field.
  */
 export function typeAhead(parent: HTMLElement): Ahead {
-  const el = h('textarea', 'typed-ahead');
+  const el = h('textarea', CLASS);
   parent.append(el);
   el.focus({ preventScroll: true });
+  listen(el, 'keydown', (event) => {
+    const { ctrlKey, key, shiftKey } = event;
+    if (key === 'Enter' && el.value === '') event.preventDefault(); // it would answer what nobody has seen yet
+    if (key !== 'Tab' || ctrlKey || shiftKey) return;
+    event.preventDefault(); // it completes a command, and leads nowhere from here
+    document.execCommand('insertText', false, '\t');
+  });
+  listen(el, 'input', ({ inputType }) => (take.pasted ||= inputType === 'insertFromPaste'));
   const stop = listen(el, 'blur', () => {
     if (document.activeElement === el) return; // the whole window has lost it
     take.left = true;
@@ -24,10 +40,11 @@ export function typeAhead(parent: HTMLElement): Ahead {
   });
   const take: Ahead = () => {
     stop(); // to be taken away counts as a loss too
+    if (document.activeElement === el) giveKeyboardUp();
     el.remove();
     return el.value;
   };
-  take.left = false;
+  take.left = take.pasted = false;
   take.clear = () => (el.value = '');
   return take;
 }

@@ -7,6 +7,7 @@ import { reasonText } from '../../base/engine-text.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
+import { typingNow } from '../../base/typing-watch.ts';
 import type { Board } from '../../canvas/board.ts';
 import { toWorld } from '../../geometry/camera.ts';
 import { fileToBase64 } from '../../uploads/upload-files.ts';
@@ -41,9 +42,7 @@ export class Attachments {
   async pick(): Promise<void> {
     const board = this.app.canvas.current;
     const paths = await native().pickAttachments({ title: t('Anexar arquivos'), button: t('Anexar') });
-    if (!board || paths.length === 0) return;
-    this.takeKeyboard();
-    await this.add(board, { paths }, this.middle(board));
+    if (board && paths.length > 0) await this.add(board, { paths }, this.middle(board));
   }
 
   /** Files and pictures of the clipboard. False when there are none. */
@@ -59,7 +58,6 @@ export class Attachments {
   async drop(files: readonly File[], at: Point): Promise<void> {
     const board = this.app.canvas.current;
     if (!board) return;
-    this.takeKeyboard();
     const point = toWorld(board.cam, at.x, at.y);
     const paths: string[] = [];
     for (const file of files) {
@@ -71,12 +69,6 @@ export class Attachments {
       }
     }
     if (paths.length > 0) await this.add(board, { paths }, point);
-  }
-
-  /** The new cards will be chosen on the canvas, so the next key is for them. */
-  private takeKeyboard(): void {
-    const { tabsMode, viewport } = this.app.canvas;
-    if (!tabsMode) viewport.focus({ preventScroll: true });
   }
 
   private async keep(file: File): Promise<string | null> {
@@ -93,6 +85,8 @@ export class Attachments {
     if (!engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
     const at = { x: Math.round(x), y: Math.round(y) };
     const outcome = await board.store.intent({ kind: 'addFiles', at, ...files });
-    if (outcome.status === 'ok' && canvas.current === board) canvas.select(outcome.created);
+    if (outcome.status !== 'ok' || canvas.current !== board) return;
+    canvas.select(outcome.created);
+    if (!canvas.tabsMode && !typingNow()) canvas.viewport.focus({ preventScroll: true }); // the next key is for them
   }
 }

@@ -3,7 +3,6 @@
 import { report } from '../../../shared/report.ts';
 import type { Node, Point } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
-import { BareCard } from '../../board-items/bare-card.ts';
 import { BoardBar, type BoardBarState } from '../../board-items/board-bar.ts';
 import { endWriting } from '../../board-items/edit-text.ts';
 import type { LineStyle, TextStyle } from '../../board-items/item-look.ts';
@@ -107,10 +106,11 @@ export class BoardItems {
     const typed = typeAhead(this.app.canvas.viewport);
     const outcome = await board.store.intent({ kind: 'addText', frame, text: '', ...style });
     const created = outcome.status === 'ok' ? outcome.created : [];
-    const card = this.show(board, created);
     const text = typed();
-    if (card instanceof BareCard) card.edit(text);
-    else if (created[0]) void board.keepWritten({ kind: 'setText', node: created[0], text }); // another workspace shows
+    const card = board.cards.get(created[0] ?? '');
+    if (!(card instanceof TextCard)) return;
+    if (typed.left || !this.show(board, created)) card.write(text);
+    else card.edit(text);
   }
 
   private async addShape(board: Board, shape: DrawnShape): Promise<void> {
@@ -119,10 +119,10 @@ export class BoardItems {
     this.show(board, outcome.status === 'ok' ? outcome.created : []);
   }
 
-  private show(board: Board, ids: readonly string[]) {
-    if (this.app.canvas.current !== board || ids.length === 0) return undefined;
+  private show(board: Board, ids: readonly string[]): boolean {
+    if (this.app.canvas.current !== board || ids.length === 0) return false;
     this.app.canvas.select(ids);
-    return board.cards.get(ids[0]!);
+    return true;
   }
 
   private get ready(): boolean {

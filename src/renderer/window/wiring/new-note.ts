@@ -1,9 +1,7 @@
-import { report } from '../../../shared/report.ts';
+import type { Intent } from '../../../shared/intents.ts';
 import type { Frame, Size } from '../../../shared/workspace.ts';
 import type { CardMaker } from '../../canvas/tools.ts';
-import { loadNoteEditor, NoteCard } from '../../notes/card.ts';
-import { typeAhead } from '../../ui/type-ahead.ts';
-import { engineThere } from '../../workspaces/engine-state.ts';
+import { loadNoteEditor } from '../../notes/card.ts';
 import type { Parts } from '../parts.ts';
 
 const noteSize = ({ preferences }: Parts<'preferences'>): Size => {
@@ -12,31 +10,21 @@ const noteSize = ({ preferences }: Parts<'preferences'>): Size => {
 };
 
 /** A new empty note, ready to be written in. */
-async function create(
-  { canvas, engine, toasts }: Parts<'canvas' | 'engine' | 'toasts'>,
-  frame: Frame,
-  drawn: boolean,
-): Promise<void> {
-  const board = canvas.current;
-  if (!board || !engineThere({ ready: () => engine.ready, toast: toasts.show })) return;
+function create({ canvas, intents }: Parts<'canvas' | 'intents'>, frame: Frame, drawn: boolean): void {
+  if (!canvas.current) return;
   void loadNoteEditor().catch(() => {}); // the card asks again and reports; it comes while the engine makes the note
-  const typed = typeAhead(canvas.viewport);
-  const outcome = await board.store.intent({ kind: 'createNote', frame, text: '' });
-  const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
-  if (card instanceof NoteCard && canvas.current === board) {
-    if (!drawn) canvas.moves.revealNew(card);
-    canvas.focusCard(card);
-    card.insert(typed());
-  } else typed();
+  const intent: Intent = { kind: 'createNote', frame, text: '' };
+  if (drawn) intents.drawn.add(intent);
+  intents.send(canvas.current, intent);
 }
 
 /** In the middle of the view. */
-export function newNote(app: Parts<'canvas' | 'engine' | 'preferences' | 'toasts'>): void {
-  create(app, app.canvas.freeFrame(noteSize(app)), false).catch(report);
+export function newNote(app: Parts<'canvas' | 'intents' | 'preferences'>): void {
+  create(app, app.canvas.freeFrame(noteSize(app)), false);
 }
 
 /** What the note tool makes. */
-export const noteMaker = (app: Parts<'canvas' | 'engine' | 'preferences' | 'toasts'>): CardMaker => ({
+export const noteMaker = (app: Parts<'canvas' | 'intents' | 'preferences'>): CardMaker => ({
   size: () => noteSize(app),
-  create: (frame) => void create(app, frame, true).catch(report),
+  create: (frame) => create(app, frame, true),
 });

@@ -5,9 +5,9 @@ import { activeTabCard, isTabCard } from '../../../../shared/tabs.ts';
 import type { Frame } from '../../../../shared/workspace.ts';
 import type { Board } from '../../../canvas/board.ts';
 import type { CardTool } from '../../../canvas/gestures/card-tools.ts';
-import { NOTE_SIZE } from '../../../cards/card.ts';
 import type { NewTabKind } from '../../../tabs/host.ts';
 import type { Parts } from '../../parts.ts';
+import { newNote } from '../new-note.ts';
 import type { TabsMode } from './mode.ts';
 
 /** Only the size counts: the place is chosen when the card is made. */
@@ -21,17 +21,13 @@ export function newTab(
   app: Parts<'canvas' | 'extras' | 'intents' | 'preferences' | 'terminals' | 'tools'>,
   kind: NewTabKind,
 ): void {
-  const { canvas, extras, intents, terminals, tools } = app;
-  const board = canvas.current;
-  if (!board) return;
+  const { canvas, extras, terminals, tools } = app;
+  if (!canvas.current) return;
   const drawn = TOOLS[kind];
   if (drawn) tools.draw(drawn.tool, drawn.frame);
   else if (kind === 'terminal') terminals.open();
-  else if (kind === 'note') {
-    const [w, h] = app.preferences.current.general.noteSize.split('x').map(Number);
-    const size = w && h ? { w, h } : NOTE_SIZE;
-    intents.send(board, { kind: 'createNote', frame: { x: 0, y: 0, ...size }, text: '' });
-  } else if (kind === 'files') extras.use(({ attachments }) => void attachments.pick().catch(report));
+  else if (kind === 'note') newNote(app);
+  else if (kind === 'files') extras.use(({ attachments }) => void attachments.pick().catch(report));
   else if (kind === 'cloud') extras.use(({ cloud }) => cloud.togglePanel());
   else terminals.open(undefined, undefined, kind);
 }

@@ -1,8 +1,11 @@
-import { page } from '@vitest/browser/context';
+import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../../../test/pages/window-stage.ts';
+import type { IntentOf } from '../../../../shared/intents.ts';
 import type { App } from '../../../app.ts';
+import { setFeatures } from '../../../base/features.ts';
+import { TerminalCard } from '../../../terminals/card.ts';
 import { commands } from '../../commands.ts';
 import type { TabsMode } from './mode.ts';
 
@@ -107,4 +110,42 @@ test('for a docked card the canvas stays where it is', () => {
   expect([focus.dockSide('login'), view.goal.x, view.goal.zoom]).toEqual(['left', -5000, 1]);
   focus.putBackCard(card);
   tabs.setView('tabs');
+});
+
+test('of agents that come late, the one asked for last has the keyboard, and each what was typed for it', async () => {
+  setFeatures(['tabs', 'agents', 'setup']);
+  const comes: (() => void)[] = [];
+  const late = { err: { code: 'timeout', msg: '' } };
+  engine.answers['agents.check'] = () => new Promise((answer) => comes.push(() => answer(late)));
+  const { store } = app.canvas.current!;
+  engine.answers['workspace.intent'] = ({ intent }) => {
+    const { kind, title: id } = intent as IntentOf<'createTerminal'>;
+    const rev = store.rev + 1;
+    if (kind !== 'createTerminal') return { ok: { rev } };
+    const nodes = [...store.base.nodes, terminal(id, { frame: frame(2000) })];
+    engine.set({ ...store.base, nodes, tabs: { groups: { none: { tabs: [], active: id } } } }, rev); // its tab opens
+    return { ok: { rev, node: id } };
+  };
+  const typed = vi.spyOn(TerminalCard.prototype, 'goOnTyping');
+  const ask = async (title: string) => {
+    app.terminals.create({ target: { kind: 'local' }, agent: 'claude', title });
+    await userEvent.keyboard(title);
+  };
+  const hasKeyboard = () => document.activeElement!.closest<HTMLElement>('.card')?.dataset.id;
+
+  await new Promise(requestAnimationFrame); // the tabs have only just come
+  await ask('Ana');
+  await ask('Bia');
+  comes[0]!();
+  await vi.waitFor(() => expect(open()).toBe('Ana'));
+  await userEvent.keyboard('!');
+  comes[1]!();
+  await vi.waitFor(() => expect(hasKeyboard()).toBe('Bia'));
+  expect(typed.mock.calls.map(([text]) => text)).toEqual(['Ana', 'Bia!']);
+
+  engine.answers['workspace.intent'] = () => ({ err: { code: 'refused', msg: 'não agora' } });
+  await ask('Caio');
+  comes[2]!();
+  await vi.waitFor(() => expect(app.toasts.shown).toContain('não agora'));
+  await vi.waitFor(() => expect(hasKeyboard()).toBe('Bia')); // nobody comes
 });

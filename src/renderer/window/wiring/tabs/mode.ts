@@ -21,6 +21,7 @@ import { placeNewTab } from '../../../tabs/placement.ts';
 import { TabsScreen } from '../../../tabs/screen.ts';
 import { byId } from '../../../ui/element.ts';
 import type { PaletteCommand } from '../../../ui/palette.ts';
+import { typesAhead } from '../../../ui/type-ahead.ts';
 import { modalOpen } from '../../../ui/undo-owner.ts';
 import type { WindowParts } from '../../parts.ts';
 import { canvasViewState, realIds, seenCanvas, type ViewState } from '../../view-state.ts';
@@ -93,7 +94,7 @@ export class TabsMode {
       this.workspace = workspace;
       this.card = card;
       // a card that was just made opens by itself, maybe after a question that had the keyboard
-      const idle = () => !modalOpen() && (moved || nobodyTypes());
+      const idle = () => !modalOpen() && (moved ? !typesAhead() : nobodyTypes());
       if (workspace !== null) requestAnimationFrame(() => idle() && this.keepWorking());
     }
     if (active !== this.on) this.turned(active);
