@@ -60,8 +60,8 @@ export interface PortalState {
   tabs: PortalTab[];
 }
 
-/** `anyway`: although nobody vouches for the server's identity. */
-export type PortalGo = { url: string; anyway?: true } | 'back' | 'forward' | 'reload' | 'stop';
+/** `anyway`: on to the page that did not open because nobody vouches for the server's identity. */
+export type PortalGo = { url: string } | 'back' | 'forward' | 'reload' | 'stop' | 'anyway';
 
 /** In pixels of the page. `mods`: Alt 1, Ctrl 2, Meta 4, Shift 8. */
 export type PortalInput =

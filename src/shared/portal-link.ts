@@ -10,6 +10,8 @@ export type PortalSaid =
   | PortalSign
   | { kind: 'title'; title: string }
   | { kind: 'drag' }
+  /** The page wants to be printed. */
+  | { kind: 'print' }
   /** The page has taken the pointer. */
   | { kind: 'locked' }
   | { kind: 'ask'; id: number; permission: PortalPermission }

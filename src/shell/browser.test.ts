@@ -9,12 +9,12 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 test('a person of an older version keeps what the browser knows, and gets what was missing', () => {
   const file = join(folder, 'Preferences');
-  const stored = { profile: { name: 'Ana' }, download_bubble: { partial_view_impressions: 3 } };
+  const stored = { profile: { name: 'Ana' }, download_bubble: { partial_view_enabled: false }, printing: { last: 1 } };
   writeFileSync(file, JSON.stringify(stored));
   preparePerson(folder);
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     profile: { name: 'Ana' },
-    download_bubble: { partial_view_impressions: 3, partial_view_enabled: false },
+    printing: { last: 1, enabled: false },
   });
 
   writeFileSync(file, '{"profile":');

@@ -7,7 +7,8 @@ export { type ClipboardFormats, type SystemClipboard, UNRECORDED } from './clipb
 export { NoBrowser } from './browser.ts';
 export type { Desktop } from './desktop.ts';
 export { GuestBrowser, type GuestBrowserOptions } from './guests/guest-browser.ts';
-export { GuestProfile, type SitePermission } from './guests/guest-profile.ts';
+export type { Cookie } from './guests/cookies.ts';
+export { GuestProfile, type ProfileWindow, type SitePermission } from './guests/guest-profile.ts';
 export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.ts';
 export type { GuestScreen } from './guests/laid-windows.ts';
 export { tellPage, type GuestContext } from './guests/page-contexts.ts';

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -19,7 +20,11 @@ const PAGE = `<!doctype html><title>Rosa</title><style>html { background: #c800c
   to.ondrop = (event) => (event.preventDefault(), (window.dropped = true))
 </script>`;
 
-const server = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(PAGE));
+const ASKS = `${PAGE}<script>setTimeout(() => alert('Oi'), 250)</script>`;
+
+const server = createServer(({ url }, answer) => {
+  answer.setHeader('content-type', 'text/html').end(url === '/asks' ? ASKS : PAGE);
+});
 let screen: Screen;
 let app: WholeApp;
 let portal: string;
@@ -197,6 +202,22 @@ test('what a page asks shows in its card alone', async () => {
   await expect.poll(() => run('window.answer')).toBe(true);
 });
 
+test('what a page asks as soon as it comes shows in its card alone too', async () => {
+  const url = `http://localhost:${(server.address() as AddressInfo).port}/asks`;
+  const frame = { x: 0, y: 1000, w: 500, h: 400 };
+  const [id] = await app.send(await app.run('__kest.current().id'), [
+    { kind: 'createPortal', frame, target: { kind: 'local' }, url },
+  ]);
+  await app.run(`__kest.centerOn(250, 1200, 1)`);
+  await app.page.getByText('Oi', { exact: true }).waitFor();
+  await pause(1500); // the browser's own question would have come, and darkened the page
+  const { x, y, height } = await boxOf(`.card[data-id="${id}"] .pt-page`);
+  expect(screen.pixels(x + 20, y + height - 20)[0]! >> 16).not.toBe(0x50);
+  await app.page.locator(`.card[data-id="${id}"]`).getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => isAlmostPink(screen.pixels(x + 20, y + height - 20)[0]!)).toBe(true);
+  await app.run(`__kest.centerOn(500, 250, 1)`);
+});
+
 test('only its card tells of a download', async () => {
   await run(`{
     const link = document.createElement('a');
@@ -206,6 +227,17 @@ test('only its card tells of a download', async () => {
   await pause(1000); // the browser's own notice would have come
   const { x, y } = await page();
   expect(screen.pixels(x + 250, y + 25, 300).every(isAlmostPink)).toBe(true);
+});
+
+test('a page that prints gives a file, and goes on', async () => {
+  await run(`addEventListener('click', () => print(), { once: true })`);
+  const { x, y } = await page();
+  screen.mouse('press', x + 200, y + 100);
+  screen.mouse('release', x + 200, y + 100);
+  await app.page.getByText('Rosa.pdf', { exact: true }).waitFor();
+  await app.page.getByText('Baixado', { exact: true }).last().waitFor();
+  expect(readFileSync(join(app.folder, 'home/Downloads/Rosa.pdf'), 'latin1')).toMatch(/^%PDF/);
+  expect(await run('document.title')).toBe('Rosa');
 });
 
 test('menus and other cards lie over the page', async () => {
@@ -331,4 +363,25 @@ test('a page out of view sleeps, and wakes for an agent', async () => {
     return Number(await run('frames')) - before;
   };
   await expect.poll(drawn).toBeLessThan(60);
+});
+
+test('a login without an end is still there after the window was loaded anew, in its own card alone', async () => {
+  const [target, url] = [{ kind: 'local' } as const, `http://localhost:${(server.address() as AddressInfo).port}/`];
+  const places = [0, 320].map((x) => ({ x, y: 3500, w: 300, h: 300 }));
+  const ids = await app.send(
+    await app.run('__kest.current().id'),
+    places.map((frame) => ({ kind: 'createPortal', frame, target, url })),
+  );
+  const open = async () => {
+    await app.run(`__kest.centerOn(310, 3650, 1)`);
+    for (const id of ids) await app.until(`__kest.portal('${id}')?.state.title`);
+  };
+  await open();
+  await run(`void (document.cookie = 'login=bia')`, ids[0]);
+  const loaded = app.page.waitForEvent('load');
+  await app.run('void setTimeout(() => kestNative.reload())');
+  await loaded;
+  await app.until('__kest.current() !== null');
+  await open();
+  expect([await run('document.cookie', ids[0]), await run('document.cookie', ids[1])]).toEqual(['login=bia', '']);
 });

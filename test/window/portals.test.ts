@@ -130,6 +130,24 @@ test('a page that asks something takes no click meanwhile, and Escape still answ
   expect(await text('#buy')).toBe('0');
 });
 
+test('a link that is pressed with Ctrl opens in a tab of its card', async () => {
+  const id = await portal(address, 7800);
+  await inPage(
+    id,
+    `void document.querySelector('#line').insertAdjacentHTML('beforeend', ' <a href="/login">conta</a>')`,
+  );
+  const [x, y] = (await inPage(
+    id,
+    '(({ x, y }) => [x + 9, y + 9])(document.querySelector("a").getBoundingClientRect())',
+  )) as [number, number];
+  await app.page.keyboard.down('Control');
+  await click(id, x, y);
+  await app.page.keyboard.up('Control');
+  await expect.poll(() => app.run(`__kest.portal('${id}').state.url`)).toBe(`${address}login`);
+  const tabs = await app.run<unknown[]>(`kestNative.portalTabs(__kest.portal('${id}').guest)`);
+  expect(tabs).toHaveLength(2);
+});
+
 test('what a page opens by itself takes no keys, neither its own nor those for another card', async () => {
   const [used, other] = [await portal(address, 6000), await portal(address, 6600)];
   await app.run(`__kest.centerOn(6500, 300, 0.8)`);
@@ -205,7 +223,7 @@ test('servers open that ask for a password, or vouch for themselves', async () =
     response.end(`<title>${isAna ? 'Roteador' : 'não'}</title>`);
   }).listen(0, '127.0.0.1');
   const panel = createSecureServer(OWN_CERTIFICATE, (_, response) => {
-    response.setHeader('content-type', 'text/html').end('<title>Painel</title>');
+    response.writeHead(200, { 'content-type': 'text/html', connection: 'close' }).end('<title>Painel</title>');
   }).listen(0, '127.0.0.1');
   await Promise.all([once(router, 'listening'), once(panel, 'listening')]);
   const port = (one: Server) => (one.address() as AddressInfo).port;
@@ -228,6 +246,7 @@ test('servers open that ask for a password, or vouch for themselves', async () =
     await app.send(workspace, [{ kind: 'setPortal', node: id!, url: `https://localhost:${port(panel)}/` }]);
     await card.locator('button', { hasText: 'Abrir mesmo assim' }).click();
     await expect.poll(title).toBe('Painel');
+    expect(await inPage(id!, `(await fetch('/')).status`)).toBe(200); // by another connection
   } finally {
     router.close();
     panel.close();
@@ -246,6 +265,22 @@ test('logins belong to one portal, until portals share a profile', async () => {
   await expect.poll(() => who(one)).toBe('who=ana');
   await app.send(workspace, [{ kind: 'setPortal', node: other, profile }]);
   await expect.poll(() => who(other)).toBe('who=ana');
+});
+
+test('a login that a site keeps until the browser closes outlives the window, and goes when it is erased', async () => {
+  const id = await portal(`${address}login`, 7200);
+  const again = async () => {
+    const loaded = app.page.waitForEvent('load');
+    await app.run('void setTimeout(() => kestNative.reload())');
+    await loaded;
+    await app.until(`__kest.current()?.id === '${workspace}'`);
+    await app.run(`__kest.centerOn(7450, 300, 1)`);
+    await app.until(`__kest.portal('${id}')?.state.title && !__kest.portal('${id}').busy`);
+    return app.run(`__kest.portal('${id}').state.title`);
+  };
+  expect(await again()).toBe('who=ana');
+  await app.run(`kestNative.portalForget('${id}')`);
+  expect(await again()).toBe('ninguém');
 });
 
 test('what a portal kept on the disk goes with its workspace', async () => {

@@ -11,7 +11,7 @@ import { tellLocks, unlock } from './locks.ts';
 import { tellMenu } from './menu.ts';
 import { noticeClicked, tellNotices } from './notices.ts';
 import { answered, askFirst } from './permissions.ts';
-import { canSay } from './say.ts';
+import { canSay, say } from './say.ts';
 import { ports, wayOfSockets } from './sockets.ts';
 import { tellTitle } from './title.ts';
 
@@ -37,6 +37,7 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
   tellNotices();
   askFirst();
   wayOfSockets();
+  if (window === window.top) window.print = () => say({ kind: 'print' });
   // What the page leaves of a key would act on a browser window that nobody sees.
   addEventListener('keydown', (key) => isBrowserShortcut(key) && key.preventDefault());
 }

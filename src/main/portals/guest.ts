@@ -1,4 +1,7 @@
 // The pages of one card: the tab on view, and the pop-ups that became tabs beside it.
+import { randomUUID } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { PortalPermission, PortalState, PortalView } from '../../shared/portal-bridge.ts';
 import type { PortalSaid } from '../../shared/portal-link.ts';
 import type { Target } from '../../shared/target.ts';
@@ -32,6 +35,7 @@ export interface GuestServices {
   withdraw(page: GuestPage, what: 'dialog' | 'all'): void;
   downloads: string;
   log(...parts: unknown[]): void;
+  /** Closes its pages. */
   closed(guest: Guest): void;
 }
 
@@ -63,6 +67,7 @@ export class Guest implements GuestPageHost {
   /** Has the person's pointer. */
   private locked: GuestContext | null = null;
   private told = '';
+  private isPrinting = false;
   private ended = false;
 
   constructor(place: GuestPlace, services: GuestServices) {
@@ -132,7 +137,6 @@ export class Guest implements GuestPageHost {
     if (this.ended) return;
     this.ended = true;
     this.pictures.pause();
-    for (const page of this.pages.values()) page.close();
     this.services.closed(this);
   }
 
@@ -153,6 +157,8 @@ export class Guest implements GuestPageHost {
       if (!this.isInUse) this.unlock();
     } else if (message.kind === 'copied') {
       if (this.wasUsed) services.copy(String(message.text), String(message.html));
+    } else if (message.kind === 'print') {
+      this.print(page).catch((error: unknown) => services.log('[portais] a página não foi impressa:', error));
     } else if (message.kind === 'ask') {
       const answered = () => tellPage(context, 'answered', Number(message.id));
       services
@@ -224,6 +230,26 @@ export class Guest implements GuestPageHost {
     }
     if (!this.pages.has(this.current)) this.choose(next);
     this.tell();
+  }
+
+  /** A card has no place for the dialog of a printer, so the person gets a file of what would be printed. */
+  private async print(page: GuestPage): Promise<void> {
+    if (this.isPrinting) return;
+    this.isPrinting = true;
+    try {
+      const id = randomUUID();
+      const data = Buffer.from(await page.reader.pdf(), 'base64');
+      await writeFile(join(this.place.arrivals, id), data, { mode: 0o600 });
+      const file = {
+        id,
+        name: `${page.title.slice(0, 120) || new URL(page.url).host}.pdf`,
+        received: data.length,
+        total: data.length,
+      };
+      this.files.take({ ...file, state: 'done' }, () => this.services.mayGive(this, page));
+    } finally {
+      this.isPrinting = false;
+    }
   }
 
   /** Who copies something may be elsewhere by the time that the page says so. */

@@ -94,8 +94,7 @@ export class Portals {
 
   end(): Promise<void> {
     clearTimeout(this.tidying);
-    this.closeAll();
-    return this.storages.end();
+    return this.storages.end(() => this.closeAll());
   }
 
   get stats() {
@@ -106,10 +105,8 @@ export class Portals {
   }
 
   /** What a card's own storage holds, or a profile's. */
-  async cookies(id: string, profile: boolean): Promise<unknown> {
-    const name = storageName(id, profile);
-    const used = await this.storages.use(name);
-    return used.cookies().finally(() => this.storages.release(name, used));
+  cookies(id: string, profile: boolean): Promise<unknown> {
+    return this.storages.cookies(storageName(id, profile));
   }
 
   /** In the page that the card shows. */
@@ -205,7 +202,7 @@ export class Portals {
       closed: (guest) => {
         this.guests.delete(guest.id);
         for (const [token, one] of this.pictures) if (one === guest) this.pictures.delete(token);
-        this.storages.release(guest.place.storage, guest.place.profile);
+        this.storages.release(guest.place.storage, guest.place.profile, [...guest.pages.values()]);
         if (guest.place.target.kind === 'host') void needs.link.request('portal.release', { node: guest.place.node });
       },
     };

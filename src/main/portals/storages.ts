@@ -8,8 +8,15 @@ import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Disposer } from '../../shared/disposers.ts';
-import { GuestBrowser, GuestProfile, preparePerson, type GuestScreen } from '../../shell/index.ts';
+import { report } from '../../shared/report.ts';
+import {
+  GuestBrowser,
+  GuestProfile,
+  preparePerson,
+  type Cookie,
+  type GuestScreen,
+  type ProfileWindow,
+} from '../../shell/index.ts';
 import type { PortalPermissions } from './permissions.ts';
 
 export interface StoragesOptions {
@@ -30,7 +37,7 @@ interface Open {
 const COMMON = 'browser';
 /** The browser puts a profile away some time after its last window. */
 const PUT_AWAY_MS = 2000;
-const TAKE_OVER_MS = 10_000;
+const ANSWER_MS = 1000;
 
 /** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
 export function storageName(id: unknown, profile: boolean): string {
@@ -45,8 +52,11 @@ export class Storages {
   private readonly open = new Map<string, Open>();
   /** By the name of their folder. */
   private readonly browsers = new Map<string, GuestBrowser>();
-  /** What ends the wait for the cards that logins are for, with the names of their folders. */
-  private readonly handedOver = new Map<Disposer, string>();
+  /**
+   * Many logins last until the browser closes, which for the person is this program. A profile forgets them with its last
+   * window, so they wait here for its next one. They are never written.
+   */
+  private readonly logins = new Map<string, readonly Cookie[]>();
   /** What has to end before the same folder is used again. */
   private readonly busy = new Map<string, Promise<void>>();
 
@@ -80,14 +90,11 @@ export class Storages {
     return open.profile;
   }
 
-  release(name: string, profile: GuestProfile): void {
+  /** `windows`: those that the caller had of it, which close. */
+  release(name: string, profile: GuestProfile, windows: readonly ProfileWindow[]): void {
     const open = this.open.get(name);
-    if (open?.profile !== profile || --open.users > 0) return;
-    this.open.delete(name);
-    this.options.permissions.ended(name);
-    const { browser } = profile;
-    if ([...this.open.values()].some((other) => other.profile.browser === browser)) return;
-    for (const [home, one] of this.browsers) if (one === browser) this.endBrowser(home, one);
+    if (open?.profile !== profile || --open.users > 0) return windows.forEach((window) => window.close());
+    this.keepBusy(name, this.putAway(name, profile, windows)).catch(report);
   }
 
   downloads(name: string): string {
@@ -96,35 +103,50 @@ export class Storages {
 
   /** Erases cookies and site data. Portals that still show them have been closed. */
   async forget(name: string): Promise<void> {
-    for (const [end, to] of this.handedOver) if (to === name) end();
     while (this.busy.has(name)) await this.busy.get(name);
+    this.logins.delete(name);
     this.options.permissions.forget(name);
     await this.keepBusy(name, this.remove(name));
   }
 
-  /** Most logins end with their last page, so the profile stays until the card that they are for has opened its own. */
-  async copyCookies(from: string, to: string): Promise<void> {
-    const [source, target] = await Promise.all([this.use(from), this.use(to)]);
-    let close = (): void => {};
+  /** All that the storage has, after it was given `more`. */
+  async cookies(name: string, more: readonly Cookie[] = []): Promise<readonly Cookie[]> {
+    const profile = await this.use(name);
+    const windows: ProfileWindow[] = [];
     try {
-      close = await target.addCookies(await source.cookies());
+      const window = await profile.openEmpty(more);
+      windows.push(window);
+      return await window.cookies();
     } finally {
-      this.release(from, source);
-      const end = (): void => {
-        clearTimeout(timer);
-        this.handedOver.delete(end);
-        close();
-        this.release(to, target);
-      };
-      const timer = setTimeout(end, TAKE_OVER_MS).unref();
-      this.handedOver.set(end, to);
+      this.release(name, profile, windows);
     }
   }
 
-  async end(): Promise<void> {
+  async copyCookies(from: string, to: string): Promise<void> {
+    await this.cookies(to, await this.cookies(from));
+  }
+
+  /** `closeAll`: the pages that are open. Browsers without any end sooner. */
+  async end(closeAll: () => void): Promise<void> {
     this.open.clear();
+    closeAll();
     for (const [home, browser] of this.browsers) this.endBrowser(home, browser);
     await Promise.all(this.busy.values());
+  }
+
+  private async putAway(name: string, profile: GuestProfile, windows: readonly ProfileWindow[]): Promise<void> {
+    const { browser, logins } = profile;
+    const late = pause(ANSWER_MS, [], { ref: false }); // a browser that hangs is ended all the same
+    const cookies = windows[0] ? await Promise.race([windows[0].cookies(), late]).catch(() => []) : logins;
+    this.logins.set(
+      name,
+      cookies.filter(({ session }) => session),
+    );
+    for (const window of windows) window.close();
+    this.open.delete(name);
+    this.options.permissions.ended(name);
+    if ([...this.open.values()].some((other) => other.profile.browser === browser)) return;
+    for (const [home, one] of this.browsers) if (one === browser) this.endBrowser(home, one);
   }
 
   private async remove(name: string): Promise<void> {
@@ -147,7 +169,9 @@ export class Storages {
       rmSync(link, { force: true });
       symlinkSync(join('..', name, 'Default'), link);
     }
-    const own = { name: home === COMMON ? name : null, downloads, permissions: permissions.all(name) };
+    const logins = this.logins.get(name) ?? [];
+    this.logins.delete(name);
+    const own = { name: home === COMMON ? name : null, downloads, permissions: permissions.all(name), logins };
     return new GuestProfile(browser, own);
   }
 

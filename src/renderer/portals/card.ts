@@ -427,8 +427,8 @@ export class PortalCard extends CardView {
       const again = button(t('Tentar de novo'), 'secondary small', () => void this.go('reload').catch(report), 'again');
       message.replaceChildren(h('p', '', why), again);
       const isStranger = /ERR_CERT_(?!REVOKED)/.test(page?.page.failure ?? '');
-      const open = () => void this.go({ url: this.address, anyway: true }).catch(report);
-      if (isStranger) message.append(button(t('Abrir mesmo assim'), 'ghost small', open, 'anyway'));
+      const anyway = () => void this.go('anyway').catch(report);
+      if (isStranger) message.append(button(t('Abrir mesmo assim'), 'ghost small', anyway, 'anyway'));
     }
     this.el.classList.toggle('pt-loading', this.busy);
     this.body.style.setProperty('--pt-top', `${bar.tabs.hidden ? 37 : 66}px`);

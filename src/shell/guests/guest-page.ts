@@ -1,13 +1,13 @@
 // One web page of a card: loading, its picture, what the person and agents do in it, and what it asks for.
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
-import type { Disposer } from '../../shared/disposers.ts';
 import type { PortalFound, PortalGo, PortalInput, PortalView } from '../../shared/portal-bridge.ts';
 import { PORTAL_SAY, type PortalHears, type PortalSaid } from '../../shared/portal-link.ts';
 import { attempt } from '../../shared/report.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
 import type { Size } from '../../shared/frame.ts';
 import type { Pipe, Session } from '../pipe.ts';
+import { readCookies, type Cookie } from './cookies.ts';
 import { FarPorts, OWN_REQUESTS } from './far-ports.ts';
 import { dispatchInput } from './guest-input.ts';
 import { LaidPage, TWO_FRAMES } from './laid-page.ts';
@@ -49,6 +49,11 @@ export interface GuestPageHost {
 
 const CRASH_PAUSE = 30_000;
 const ERROR_PAGE_PAUSE = 2000;
+/**
+ * The browser's own warning lets the person pass, unless the site forbids it. So the browser remembers the answer: for this
+ * certificate, and for all that comes from that server, also through web sockets.
+ */
+const GO_ANYWAY = `document.querySelector('#proceed-link').click()`;
 const HISTORY_TRIES = 20;
 const HISTORY_MS = 50;
 const BARS_TRIES = 100;
@@ -127,6 +132,7 @@ export class GuestPage {
     const { session } = this;
     if (to === 'stop') return void (await session.send('Page.stopLoading'));
     if (to === 'reload') return void (await session.send('Page.reload'));
+    if (to === 'anyway') return void (await this.reader.run(GO_ANYWAY));
     if (typeof to === 'object') {
       if (!isWebAddress(to.url) && to.url !== 'about:blank') throw new Error(`${to.url}: not an address of the web`);
       this.url = to.url;
@@ -134,8 +140,7 @@ export class GuestPage {
       this.loading = true;
       this.host.changed(this);
       await this.prepared;
-      const arrived = to.anyway ? await this.trust(new URL(to.url).host) : () => {};
-      const { errorText } = await session.send('Page.navigate', { url: to.url }).finally(arrived);
+      const { errorText } = await session.send('Page.navigate', { url: to.url });
       if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) {
         await this.errorPage();
         if (this.url === to.url) this.failed(to.url, errorText);
@@ -146,6 +151,11 @@ export class GuestPage {
     const { currentIndex, entries } = await this.history();
     const entry = entries[currentIndex + (to === 'back' ? -1 : 1)];
     if (entry && !isBlank(entry.url)) await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+  }
+
+  /** All that its profile has. */
+  cookies(): Promise<readonly Cookie[]> {
+    return readCookies(this.session);
   }
 
   /** Ends without asking the page. */
@@ -351,10 +361,14 @@ export class GuestPage {
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.target) return;
       // Either the empty page that each window begins with, or the news of the next one comes late or never.
-      if (isBlank(this.shown) && !isBlank(this.url)) void this.lookWhatIsThere();
+      if (isBlank(this.shown)) void this.lookWhatIsThere();
       else this.setLoading(false);
     });
     session.on('Page.windowOpen', ({ url }) => (this.popup = url));
+    session.on('Page.frameRequestedNavigation', ({ disposition }) => {
+      // A link that was pressed with Ctrl or Shift. Its window does not know its address yet, nor where it comes from.
+      if (disposition === 'newTab' || disposition === 'newWindow') this.popup = '';
+    });
     session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt = '' }) => {
       this.laid?.ask(true);
       const answer = (text: string | null) =>
@@ -373,7 +387,6 @@ export class GuestPage {
     });
     session.on('Inspector.targetCrashed', () => this.crashed());
     session.tell('Inspector.enable');
-    session.tell('Security.enable'); // refused while a page is being replaced, so not only when `trust` needs it
   }
 
   private said(message: PortalSaid, context: GuestContext): void {
@@ -437,23 +450,6 @@ export class GuestPage {
     if (this.url !== url) return;
     Object.assign(this, { url: isBlank(shown) ? url : shown, loading: false, failure: this.missed });
     this.host.changed(this);
-  }
-
-  /**
-   * Also when the server's certificate is nobody's. The browser may ask several times on the way to one page; once it is
-   * there, it remembers the answer for that certificate. Answers what to call then.
-   */
-  private async trust(server: string): Promise<Disposer> {
-    const { session } = this;
-    const stop = session.on('Security.certificateError', ({ eventId, requestURL }) => {
-      const action = new URL(requestURL).host === server ? 'continue' : 'cancel';
-      session.tell('Security.handleCertificateError', { eventId, action });
-    });
-    await session.send('Security.setOverrideCertificateErrors', { override: true });
-    return () => {
-      stop();
-      session.tell('Security.setOverrideCertificateErrors', { override: false });
-    };
   }
 
   private failed(url: string, why: string): void {

@@ -6,6 +6,7 @@ import type { PortalPermission } from '../../shared/portal-bridge.ts';
 import type { Disposer } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
 import type { Session } from '../pipe.ts';
+import { addCookies, readCookies, type Cookie } from './cookies.ts';
 import type { GuestBrowser } from './guest-browser.ts';
 import type { GuestPage, GuestPageHost } from './guest-page.ts';
 
@@ -31,6 +32,15 @@ export interface GuestProfileOptions {
   readonly downloads: string;
   /** What the person has allowed and refused before. */
   readonly permissions: readonly SitePermission[];
+  /** Cookies without an end, from when it was last open: the browser forgets them with the last window. */
+  readonly logins: readonly Cookie[];
+}
+
+/** Any window of a profile, seen or not. */
+export interface ProfileWindow {
+  /** All that the profile has. */
+  cookies(): Promise<readonly Cookie[]>;
+  close(): void;
 }
 
 const FRONT_TRIES = 40;
@@ -42,10 +52,13 @@ export class GuestProfile {
   /** The browser's own name for it, once a window has opened. */
   private context = '';
   private readonly unwanted: string[] = [];
+  /** Those that no window has got yet. */
+  logins: readonly Cookie[];
 
   constructor(browser: GuestBrowser, options: GuestProfileOptions) {
     this.browser = browser;
     this.options = options;
+    this.logins = options.logins;
   }
 
   /** In a window of its own: of several pages in one, only the front one is drawn. */
@@ -60,25 +73,11 @@ export class GuestProfile {
     return this.atFront(() => this.tell(permission));
   }
 
-  cookies(): Promise<Protocol.Network.Cookie[]> {
+  /** A window without a page, in which the profile gets these cookies. */
+  openEmpty(cookies: readonly Cookie[] = []): Promise<ProfileWindow> {
     return this.inWindow(async (page, close) => {
-      return (await page.send('Network.getAllCookies').finally(close)).cookies;
-    });
-  }
-
-  /** Those without an end last only while a window is open: one stays until the answer is called. */
-  addCookies(cookies: readonly Protocol.Network.Cookie[]): Promise<Disposer> {
-    // A cookie of the session has no end, which the browser gives as −1 and does not take back.
-    const known = cookies.map(({ name, value, domain, path, expires, httpOnly, secure, sameSite, session }) => {
-      const kept = { name, value, domain, path, httpOnly, secure, ...(sameSite && { sameSite }) };
-      return session ? kept : { ...kept, expires };
-    });
-    return this.inWindow(async (page, close) => {
-      await page.send('Network.setCookies', { cookies: known }).catch((error: unknown) => {
-        close();
-        throw error;
-      });
-      return close;
+      await addCookies(page, cookies);
+      return { cookies: () => readCookies(page), close };
     });
   }
 
@@ -158,7 +157,10 @@ export class GuestProfile {
       for (const permission of options.permissions) await this.tell(permission).catch(() => {}); // an odd address
     };
     try {
-      await this.whileAtFront(browser.page(attached.sessionId), prepare);
+      const page = browser.page(attached.sessionId);
+      await this.whileAtFront(page, prepare);
+      await addCookies(page, this.logins);
+      this.logins = [];
     } catch (error) {
       this.context = ''; // the next window prepares it
       browser.letGo(attached.sessionId);

@@ -20,6 +20,8 @@ const SHADOW = 16;
 const SHOWS_MS = 60;
 /** The browser's own question goes slowly. */
 const FADES_MS = 400;
+/** A page that asks as soon as it comes gives no picture until it is answered. */
+const DRAWS_MS = 500;
 
 /** Until the page has drawn, unless it is too busy for that. */
 export const TWO_FRAMES = `new Promise((done) => {
@@ -90,7 +92,7 @@ export class LaidPage {
       if (this.view) this.show(this.view);
     };
     if (isAsking) follow();
-    else this.answered = setTimeout(follow, FADES_MS);
+    this.answered = isAsking ? setTimeout(() => this.gone(), DRAWS_MS) : setTimeout(follow, FADES_MS);
   }
 
   /** A sleeping page answers scripts, but takes no mouse and draws nothing. */
@@ -134,14 +136,14 @@ export class LaidPage {
     const { pictures, window } = this.parts;
     const { at, covers } = view.place!;
     if (this.lies) window.show(at, covers);
-    pictures.show(view, 'all', () => {
-      this.leaving ??= setTimeout(() => {
-        this.leaving = undefined;
-        this.lies = false;
-        if (this.isInFront) window.hide();
-        this.left?.();
-      }, SHOWS_MS);
-    });
+    pictures.show(view, 'all', () => (this.leaving ??= setTimeout(() => this.gone(), SHOWS_MS)));
+  }
+
+  private gone(): void {
+    this.stay();
+    this.lies = false;
+    if (this.isInFront) this.parts.window.hide();
+    this.left?.();
   }
 
   private stay(): void {
@@ -158,16 +160,17 @@ export class LaidPage {
     const { size, place } = view;
     const scale = Math.min(view.scale, ratio);
     const whole = { w: Math.round(size.w * scale), h: Math.round(size.h * scale) };
+    const isPast = () => this.view !== view || this.isAsking;
     const isFitting = window.fits(whole, bars);
     if (this.lies && !isFitting) await new Promise<void>((left) => this.leave(view, left));
-    if (this.view !== view) return;
+    if (isPast()) return;
     const resized = resize(view, scale);
     if (resized || !isFitting) {
       window.hide();
       window.fit(whole, bars);
       pictures.show(view, 'all');
       await session.send('Runtime.evaluate', { expression: TWO_FRAMES, awaitPromise: true });
-      if (this.view !== view) return;
+      if (isPast()) return;
     }
     const { at, covers } = place!;
     if (view.scale > scale || covered(at, covers) > MOST_COVERED) return this.leave(view);

@@ -36,6 +36,12 @@ export class PageReader {
     return data;
   }
 
+  /** As it would be printed, in base64. */
+  async pdf(): Promise<string> {
+    const paper = { paperWidth: 8.27, paperHeight: 11.69, preferCSSPageSize: true }; // A4, unless the page says otherwise
+    return (await this.session.send('Page.printToPDF', paper)).data;
+  }
+
   /** `own`: out of the page's reach. Fails with what the code throws. */
   async run(code: string, own = false): Promise<unknown> {
     const { session } = this;
