@@ -18,7 +18,9 @@ import type { Canvas } from './canvas.ts';
 import { deleteQuestion } from './delete-question.ts';
 
 /** They take the keyboard as soon as they are there; what is typed until then is meant for them, not for the card before. */
-const CREATING: ReadonlySet<Intent['kind']> = new Set(['createTerminal', 'createNote', 'newTab']);
+const CREATING: ReadonlySet<Intent['kind']> = new Set([
+  ...(['createTerminal', 'createNote', 'createPortal', 'createDrawCard', 'newTab'] as const),
+]);
 const CLOSING: ReadonlySet<Intent['kind']> = new Set(['deleteNodes', 'archiveNodes', 'discardNodes']);
 
 export interface IntentsHost {

@@ -2,7 +2,6 @@
 
 import { parseDrawCall, parseDrawingChanged, type DrawCall } from '../../shared/drawings.ts';
 import { report } from '../../shared/report.ts';
-import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { reasonText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
@@ -81,12 +80,6 @@ export class DrawHub {
         if (card) canvas.view.wheelZoom(card, ...wheel);
       },
     };
-  }
-
-  async newDraw(board: Board, frame: Frame): Promise<void> {
-    const outcome = await board.store.intent({ kind: 'createDrawCard', frame });
-    const card = outcome.status === 'ok' ? board.cards.get(outcome.created[0] ?? '') : undefined;
-    if (card && this.deps.canvas.current === board) this.deps.canvas.focusCard(card);
   }
 
   async dropOnDraw(card: DrawCard, files: readonly File[]): Promise<void> {

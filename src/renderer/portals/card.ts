@@ -234,6 +234,11 @@ export class PortalCard extends CardView {
     else this.bar.address.focus();
   }
 
+  /** An address, until there is one. */
+  override goOnTyping(text: string): void {
+    if (!this.url) this.bar.address.value = text;
+  }
+
   override copyChosen(): boolean {
     return this.edit('copy');
   }

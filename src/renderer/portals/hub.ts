@@ -3,9 +3,7 @@
 import { parseSendingJob, parseSendingJobs, type SendingJob } from '../../shared/messenger.ts';
 import { reasonOf } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
-import type { Target } from '../../shared/target.ts';
 import { fieldsOf, obj, str } from '../../shared/validate.ts';
-import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import { saidText } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
@@ -18,8 +16,6 @@ import type { CardView } from '../cards/card.ts';
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import type { Toast } from '../ui/toasts.ts';
-import { typeAhead } from '../ui/type-ahead.ts';
-import { engineThere } from '../workspaces/engine-state.ts';
 import { runForAgent } from './agent-calls.ts';
 import { PortalCard } from './card.ts';
 import { isMessenger, learnTestHost } from './messenger.ts';
@@ -33,7 +29,6 @@ export interface PortalHubHost {
   readonly canvas: Canvas;
   readonly toast: Toast;
   ready(): boolean;
-  lastTarget(): Target;
   /** The open board of the workspace, loaded unseen when it is not open. */
   board(workspace: string): Promise<Board | null>;
 }
@@ -79,26 +74,6 @@ export class PortalHub {
 
   find(id: string): PortalCard | null {
     return this.cards().find((card) => card.id === id) ?? null;
-  }
-
-  async newPortal(board: Board, frame: Frame, url?: string): Promise<void> {
-    const { canvas, lastTarget } = this.host;
-    if (!engineThere(this.host)) return;
-    const target = lastTarget();
-    const typed = typeAhead(canvas.viewport);
-    const outcome = await board.store.intent({
-      kind: 'createPortal',
-      frame,
-      target,
-      title: t('Portal'),
-      ...(url && { url }),
-    });
-    const card = board.cards.get((outcome.status === 'ok' && outcome.created[0]) || '');
-    const address = typed();
-    if (!card || canvas.current !== board) return;
-    if (!typed.left) canvas.focusCard(card);
-    else if (!canvas.tabsMode) canvas.select([card.id]); // the person has gone on elsewhere
-    if (address && !url && card instanceof PortalCard) card.bar.address.value = address;
   }
 
   pageNotification(card: PortalCard, notice: { title: string; body: string; id: string }): void {

@@ -20,14 +20,13 @@ import type { Parts, WindowParts } from '../parts.ts';
 
 /** The web pages of the window. From now on their cards show. */
 export function portals(app: WindowParts): PortalHub {
-  const { canvas, engine, events, intents, switching, terminals, theme, toasts, tools, workspaces } = app;
+  const { canvas, engine, events, intents, switching, theme, toasts, tools, workspaces } = app;
   addTool(() => tools.toggle('portal'));
   const hub = new PortalHub({
     api,
     canvas,
     toast: toasts.show,
     ready: () => engine.ready,
-    lastTarget: () => terminals.lastTargetShown,
     board: async (id) => canvas.boards.get(id) ?? (workspaces.has(id) ? switching.loadHidden(id) : null),
   });
   const asItIs = (payload: unknown) => payload;
