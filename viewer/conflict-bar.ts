@@ -1,5 +1,5 @@
-// Over a file that a merge left in conflict. Keeping a side is git's own action and settles the whole file, so there is
-// one bar, and it says of how many places it speaks.
+// Over a file that a merge left in conflict. Keeping a side settles every conflict that is left in it, so there is one bar,
+// and it says of how many places it speaks.
 import type { PaneConflict, TreeAgent } from '../src/shared/viewer.ts';
 import { button, el, wrap } from './element.ts';
 import { icon } from './icons.ts';
@@ -36,7 +36,8 @@ export class ConflictBar {
     if (!first) return;
     const count = conflicts.length;
     const text = count === 1 ? t('1 conflito neste arquivo') : t('{0} conflitos neste arquivo', count);
-    const [agent] = agents;
+    const isText = first.end > 0;
+    const agent = isText ? agents[0] : undefined;
     const keep = (side: 'ours' | 'theirs', label: string) =>
       button(count === 1 ? t('Ficar com {0}', label) : t('Ficar com {0} em tudo', label), 'small', () =>
         post({ type: 'keep', side }),

@@ -41,7 +41,7 @@ export interface GitReport {
   readonly prefix: string;
   /** The branch that comes in while a merge is under way. */
   readonly merging: string | null;
-  /** Conflicted files that still hold conflict markers. */
+  /** Conflicted files that still hold conflict markers, or for which somebody has to choose a side. */
   readonly marked: readonly string[];
   readonly stashes: number;
   readonly hasRemote: boolean;

@@ -7,15 +7,21 @@ import type { Said } from '../../shared/said.ts';
 import type { Output } from '../child-output.ts';
 import type { Disk } from '../files/disk.ts';
 import { refused } from '../files/problems.ts';
+import { writeText } from '../files/text-format.ts';
 import { EngineError } from '../method.ts';
 import { fromBytes, toBytes, zeroSeparated } from '../path-bytes.ts';
 import type { RunOptions } from '../programs.ts';
 import { committed, discard } from './discard.ts';
 import { checkedName, checkedPath, Git } from './git.ts';
+import { keptSide } from './kept-side.ts';
 import { withOwnIndex } from './own-index.ts';
 
-const NETWORK_PATIENCE = 10 * 60_000;
+const LONG_PATIENCE = 10 * 60_000;
 const PATIENCE = 2 * 60_000;
+
+/** The hooks of a commit may run every test of a project. */
+const takesLong = (action: GitAction): boolean =>
+  isNetwork(action) || action.kind === 'commit' || action.kind === 'concludeMerge';
 
 /** git has refused: what it printed is the answer, and nothing that was to follow is done. */
 class Refusal extends Error {
@@ -54,7 +60,7 @@ export class GitActions {
     this.stashes = stashes;
     this.disk = disk;
     this.git = new Git(disk.programs, top);
-    this.timeout = isNetwork(action) ? NETWORK_PATIENCE : PATIENCE;
+    this.timeout = takesLong(action) ? LONG_PATIENCE : PATIENCE;
   }
 
   async run(action: GitAction): Promise<GitRun> {
@@ -216,16 +222,29 @@ export class GitActions {
     await this.must(['commit', '--no-edit']);
   }
 
-  /** A side without the file has deleted it. */
+  /** A side without the file has deleted it. What is no text is taken from that side as it is. */
   private async keep({ side, path }: GitActionOf<'keep'>): Promise<void> {
     checkedPath(path);
     const versions = zeroSeparated(await this.git.read(['ls-files', '--unmerged', '-z'], { paths: [path] }));
     if (versions.every((version) => version === '')) throw refused('%@ não tem mais conflito.', path);
+    if (await this.keepInText(side, path)) return void (await this.must(['add'], [path]));
     const stage = side === 'ours' ? 2 : 3;
     if (versions.some((version) => version.split('\t', 1)[0]!.endsWith(` ${stage}`))) {
       await this.must(['checkout', `--${side}`], [path]);
       await this.must(['add'], [path]);
     } else await this.must(['rm', '--quiet', '--force'], [path]);
+  }
+
+  private async keepInText(side: 'ours' | 'theirs', path: string): Promise<boolean> {
+    const place = this.disk.paths.join(this.git.top, path);
+    const { text, version = 'any', ...format } = await this.disk.read(place);
+    const isLarge = text === undefined && (await this.git.withMarkers([path])).length > 0; // a text all the same
+    const settled = isLarge ? null : keptSide(text ?? '', side);
+    if (settled === undefined) return false;
+    if (settled === null)
+      throw refused('Não dá para separar os dois lados em %@: resolva os conflitos no texto.', path);
+    await this.disk.write(place, writeText(settled, format), version);
+    return true;
   }
 
   private async useStash(verb: string, ref: string): Promise<void> {

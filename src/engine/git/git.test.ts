@@ -20,6 +20,7 @@ import { suggestion } from './suggestions.ts';
 let home: string;
 let top: string;
 
+const PICTURES = ['foto', 'logo'];
 const STRAY = fromBytes(Buffer.from([0x63, 0xe9]));
 
 function git(...args: string[]): string {
@@ -162,16 +163,20 @@ describe.each(MACHINES)('%s', (machine, open) => {
   test('a merge stops at conflicts, and is taken back or concluded', async () => {
     git('checkout', '--quiet', '-b', 'dev');
     for (const name of ['a', 'b']) put(name, 'deles\n');
+    for (const name of PICTURES) put(name, '\0delas');
     git('rm', '--quiet', 'c');
-    git('commit', '--quiet', '--all', '--message', 'dev');
+    git('add', '.');
+    git('commit', '--quiet', '--message', 'dev');
     git('checkout', '--quiet', 'main');
     for (const name of ['a', 'b', 'c']) put(name, 'meu\n');
-    git('commit', '--quiet', '--all', '--message', 'main');
+    for (const name of PICTURES) put(name, '\0minha');
+    git('add', '.');
+    git('commit', '--quiet', '--message', 'main');
     assert.equal(await mergeCount(new Git(disk.programs, top), 'dev', 'HEAD'), 1);
 
     const merge = { kind: 'merge', branch: 'dev', noFastForward: true, message: 'junta' };
     assert.deepInclude(await run(merge), { ok: false, conflicts: true });
-    assert.deepInclude(await report(), { merging: 'dev', marked: ['a', 'b'] });
+    assert.deepInclude(await report(), { merging: 'dev', marked: ['a', 'b', ...PICTURES] });
     await done({ kind: 'abortMerge' });
     assert.equal(text('a'), 'meu\n');
 
@@ -179,14 +184,44 @@ describe.each(MACHINES)('%s', (machine, open) => {
     await done({ kind: 'keep', side: 'theirs', path: 'a' });
     await done({ kind: 'keep', side: 'theirs', path: 'c' });
     put('b', 'os dois\n');
+    assert.deepEqual((await report())!.marked, PICTURES); // git has left them as they were here
+    await done({ kind: 'keep', side: 'theirs', path: 'foto' });
+    put('logo', '\0nova');
     assert.deepEqual((await report())!.marked, []);
     put('solta');
-    if (machine === 'this computer') await done({ kind: 'concludeMerge', resolved: ['b'] });
-    else await done({ kind: 'commit', paths: ['a', 'b', 'c'], message: 'junta', all: true });
+    if (machine === 'this computer') await done({ kind: 'concludeMerge', resolved: ['b', 'logo'] });
+    else await done({ kind: 'commit', paths: ['a', 'b', 'c', 'foto', 'logo'], message: 'junta', all: true });
     assert.equal((await report())!.status.changes.solta, 'untracked');
     assert.deepEqual([text('a'), isThere('c'), text('b')], ['deles\n', false, 'os dois\n']);
+    assert.deepEqual([git('show', 'HEAD:foto'), git('show', 'HEAD:logo')], ['\0delas', '\0nova']);
     assert.isNull((await report())!.merging);
     assert.equal(git('log', '-1', '--format=%s').trim(), 'junta');
+  });
+
+  test('keeping a side settles the open conflicts, and nothing else of the file', async () => {
+    const change = (at: Record<number, string>) =>
+      put('a', Array.from({ length: 20 }, (_, line) => `${at[line] ?? `linha ${line}`}\r\n`).join(''));
+    change({});
+    git('commit', '--quiet', '--all', '--message', 'longo');
+    git('checkout', '--quiet', '-b', 'dev');
+    change({ 0: 'um deles', 8: 'dois deles', 16: 'três deles' });
+    git('commit', '--quiet', '--all', '--message', 'dev');
+    git('checkout', '--quiet', 'main');
+    change({ 8: 'dois meu', 16: 'três meu' });
+    git('commit', '--quiet', '--all', '--message', 'main');
+    await run({ kind: 'merge', branch: 'dev', noFastForward: false, message: '' });
+    const byHand = text('a').replace(/<<<<<<<[^]*?>>>>>>> dev/, 'dois à mão'); // the first of both
+    const large = `${byHand}${'x'.repeat(3_000_000)}`;
+    for (const unclear of [byHand.replace('<<<<<<<', 'x<<<<<<<'), large]) {
+      put('a', unclear);
+      assert.isFalse((await run({ kind: 'keep', side: 'ours', path: 'a' })).ok);
+      assert.include(text('a'), 'dois à mão');
+    }
+    put('a', byHand);
+    await done({ kind: 'keep', side: 'ours', path: 'a' });
+    change({ 0: 'um deles', 8: 'dois à mão', 16: 'três meu' });
+    assert.equal(git('diff', '--name-only'), '');
+    assert.deepEqual((await report())!.status.changes, { a: 'modified' });
   });
 
   test('a repository begins with the files that were chosen', async () => {

@@ -1,11 +1,15 @@
 // What a machine tells of a repository, and the report that the window gets of it.
 import { conflictsOf, type GitReport, type GitStatus } from '../../shared/git.ts';
-import { fromBytes } from '../path-bytes.ts';
+import { fromBytes, zeroSeparated } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
+import { OWN_DIFF } from './diff.ts';
 import { Git } from './git.ts';
 import { changedModules } from './modules.ts';
 import { READING } from './reading.ts';
 import { parseStatus, STATUS } from './status.ts';
+
+/** Stands for the numbers of lines. */
+const NO_TEXT = '-\t-\t';
 
 export interface RepositoryFacts {
   readonly top: string;
@@ -97,6 +101,25 @@ function mergingBranch({ mergeHead, mergeMessage, mergeBranches }: RepositoryFac
   return named ?? mergeBranches[0] ?? mergeHead.slice(0, 7);
 }
 
+/**
+ * Those of the conflicted files in which nobody has settled anything yet: they hold conflict markers, or are pictures and the
+ * like. Into these git writes none, and leaves them as they are on this side.
+ */
+async function undecided(git: Git, conflicts: readonly string[]): Promise<string[]> {
+  const marked = await git.withMarkers(conflicts);
+  const others = conflicts.filter((path) => !marked.includes(path));
+  if (others.length === 0) return marked;
+  const unlike = async (side: 'ours' | 'theirs'): Promise<string[]> => {
+    const compare = ['-c', 'diff.autoRefreshIndex=true', 'diff', ...OWN_DIFF, '--no-renames', '--numstat', '-z'];
+    const { stdout } = await git.look([...compare, `--${side}`], { paths: others });
+    return zeroSeparated(stdout).flatMap((record) =>
+      record.startsWith(NO_TEXT) ? [record.slice(NO_TEXT.length)] : [],
+    );
+  };
+  const [ours, theirs] = [await unlike('ours'), await unlike('theirs')];
+  return [...marked, ...theirs.filter((path) => !ours.includes(path))].toSorted();
+}
+
 export type PlainReport = Omit<GitReport, 'status'> & { readonly status: Omit<GitStatus, 'folders'> };
 
 /** null: there is no repository, or git does not open it. */
@@ -105,7 +128,7 @@ export async function reportOf(facts: RepositoryFacts | null, programs: Programs
   if (!status) return null;
   const { top, prefix, hasModules, hasRemote, stashes } = facts;
   const conflicts = conflictsOf(status);
-  const marked = conflicts.length > 0 ? await new Git(programs, top).withMarkers(conflicts) : [];
+  const marked = conflicts.length > 0 ? await undecided(new Git(programs, top), conflicts) : [];
   const modules = hasModules ? await changedModules(programs, top) : [];
   return { top, prefix, merging: mergingBranch(facts), marked, stashes, hasRemote, status: { ...status, modules } };
 }

@@ -68,6 +68,8 @@ export class FileTreeCard extends CardView {
   openFile: OpenFile | null = null;
   /** The item whose name is being edited. */
   renaming: Renaming | null = null;
+  /** What the person did last here was to files, which no undo brings back. */
+  filesChanged = false;
   /** What git does in the repository now, in words. */
   gitBusy: string | null = null;
   started = false;

@@ -20,7 +20,7 @@ const LOCAL = { kind: 'local' } as const;
 const disk: Record<string, readonly string[]> = {
   '/p': ['src/', 'a.txt', 'b.txt'],
   '/p/src': ['a.txt'],
-  '/q': ['A.txt'],
+  '/q': ['A.txt', 'uma\nnota '],
 };
 let engine: PageEngine;
 let app: App;
@@ -64,7 +64,7 @@ beforeEach(async () => {
   });
   app = await openWindow(engine);
   engine.ready(['files', 'copyProgress', 'dropsFolder']);
-  await vi.waitFor(() => expect(document.querySelectorAll('.ft-row')).toHaveLength(5));
+  await vi.waitFor(() => expect(document.querySelectorAll('.ft-row')).toHaveLength(6));
   const { trees } = app.extras.now!;
   [here, there] = [trees.card('here')!, trees.card('there')!];
 });
@@ -224,6 +224,46 @@ for (const [typed, key, name] of names) {
     await vi.waitFor(() => expect(asked('files.op').map((params) => params.name)).toEqual(name === null ? [] : [name]));
   });
 }
+
+test('a name that nobody touched stays, also one that no field can show', async () => {
+  there.actions.rename(item(there, '/q/uma\nnota '));
+  document.querySelector<HTMLInputElement>('.ft-rename')!.blur();
+  expect(document.querySelector('.ft-rename')).toBeNull();
+  await settled();
+  expect(asked('files.op')).toEqual([]);
+});
+
+test('a merge in which something was settled is not taken back without a question', async () => {
+  engine.answers['git.run'] = () => ({ ok: { ok: true } });
+  const abort = async (...marked: string[]) => {
+    git = repository({ 'a.txt': 'conflicted', 'b.txt': 'conflicted' }, { merging: 'dev', marked });
+    await here.listing.refresh();
+    here.actions.runGit({ kind: 'abortMerge' });
+  };
+  await abort('a.txt');
+  await answer('abort-merge', 'cancel');
+  await abort();
+  await answer('abort-merge', 'cancel');
+  await settled();
+  expect(asked('git.run')).toEqual([]);
+  await abort('a.txt', 'b.txt');
+  await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
+});
+
+test('Ctrl+Z after a change to files takes nothing else back', async () => {
+  const undo = () =>
+    here.rows.el.dispatchEvent(
+      new KeyboardEvent('keydown', { code: 'KeyZ', key: 'z', ctrlKey: true, bubbles: true, cancelable: true }),
+    );
+  const beyond = vi.fn(); // where the canvas hears it
+  here.el.addEventListener('keydown', beyond);
+  here.actions.remove(refs(here, '/p/a.txt'));
+  await vi.waitFor(() => expect(here.filesChanged).toBe(true));
+  undo();
+  expect(beyond).not.toHaveBeenCalled();
+  undo(); // now the person knows, and means the canvas
+  expect(beyond).toHaveBeenCalledOnce();
+});
 
 function drop(on: Element, items: object[], owned = true): void {
   const payload = JSON.stringify(items);

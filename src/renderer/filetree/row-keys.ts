@@ -1,3 +1,4 @@
+import { t } from '../base/i18n.ts';
 import { claim } from '../ui/element.ts';
 import { isFindKey } from '../ui/find-bar.ts';
 import type { FileTreeCard } from './card.ts';
@@ -61,13 +62,23 @@ function plainKey(card: FileTreeCard, key: string): Run | undefined {
 }
 
 /** By the key's place, whatever the keyboard's layout. */
-function chordKey({ actions, selection }: FileTreeCard, code: string): Run | undefined {
+function chordKey(card: FileTreeCard, code: string): Run | undefined {
+  const { actions, selection } = card;
   if (code === 'KeyA') return () => selection.selectAll();
   if (code === 'KeyV') return () => actions.paste(selection.folder);
+  // it would take back the last change of the canvas, unseen; whoever means that one presses again
+  if (code === 'KeyZ' && card.filesChanged && !card.undoByTab) return () => tellNoUndo(card);
   if (code !== 'KeyC' && code !== 'KeyD') return undefined;
   const { refs } = selection;
   if (refs.length === 0) return undefined;
   return () => (code === 'KeyC' ? actions.copy(refs) : actions.duplicate(refs));
+}
+
+function tellNoUndo(card: FileTreeCard): void {
+  const { host, spec } = card;
+  card.filesChanged = false;
+  const trash = spec.target.kind === 'local' ? ` ${t('O que foi excluído está na Lixeira.')}` : '';
+  host.toast(t('Mudanças em arquivos não se desfazem com Ctrl+Z.') + trash);
 }
 
 function openFirst(card: FileTreeCard): void {

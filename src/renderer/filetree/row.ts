@@ -5,6 +5,7 @@ import { currentLanguage, t } from '../base/i18n.ts';
 import { changeWords } from '../git/change-words.ts';
 import { drawn, h } from '../ui/element.ts';
 import { treeIcon } from '../ui/icons.ts';
+import { visibleControls } from '../uploads/typed-paths.ts';
 import { fileIconHTML, FOLDER_ICON } from './icons.ts';
 import { isFolder, isHidden, type TreeRow } from './tree-item.ts';
 
@@ -88,7 +89,7 @@ export class RowView {
     el.classList.toggle('ghost', ghost);
     el.classList.toggle('faded', hidden);
     el.title = tip;
-    name.textContent = entry.name;
+    name.textContent = visibleControls(entry.name); // a line break in it would take a second line
     if (where) name.append(h('span', 'secondary', where));
     const chevron = folder && !filtering ? copied('ft-chevron', CHEVRON) : h('span', 'ft-chevron');
     const icon = copied('ft-icon', folder ? FOLDER_ICON : fileIconHTML(entry.name));

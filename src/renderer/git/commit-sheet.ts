@@ -15,6 +15,12 @@ export async function openCommitSheet(context: GitSheetContext): Promise<void> {
   if (report) await new CommitSheet(context, report).open();
 }
 
+/**
+ * Messages of sheets that were closed without a commit, for instance to mend what a hook has refused. Each belongs to the
+ * commit that it was to follow.
+ */
+const unsent = new Map<string, string>();
+
 class CommitSheet {
   private readonly context: GitSheetContext;
   private readonly report: GitReport;
@@ -27,6 +33,8 @@ class CommitSheet {
   private readonly push = button(t('Commit e Push'), 'primary primary-action', () => this.send(true), 'commit-push');
   /** Files that still hold conflicts. */
   private readonly problem: string | null;
+  /** Under which the message is kept. */
+  private readonly place: string;
 
   constructor(context: GitSheetContext, report: GitReport) {
     this.context = context;
@@ -42,9 +50,12 @@ class CommitSheet {
         const old = Object.hasOwn(renamedFrom, path) ? renamedFrom[path] : undefined;
         return new CommitRow({ path, change, locked, old }, () => this.draw());
       });
-    const open = merging === null ? 0 : openConflicts(report).length;
-    this.problem =
-      open > 0 ? t('Ainda há conflito em %lld %@: resolva antes de concluir o merge.', open, filesWord(open)) : null;
+    const open = openConflicts(report).length; // a stash that came back leaves some too
+    const problem =
+      merging === null
+        ? t('Ainda há conflito em %lld %@: resolva antes do commit.', open, filesWord(open))
+        : t('Ainda há conflito em %lld %@: resolva antes de concluir o merge.', open, filesWord(open));
+    this.problem = open > 0 ? problem : null;
 
     this.frame = new GitSheet(context, {
       icon: 'commit',
@@ -54,7 +65,9 @@ class CommitSheet {
       name: 'git-commit',
       redraw: () => this.draw(),
     });
-    const box = textArea({ rows: 3, name: 'message', value: merging === null ? '' : `Merge da branch ${merging}` });
+    this.place = JSON.stringify([context.target, report.top, status.oid, merging]);
+    const value = unsent.get(this.place) ?? (merging === null ? '' : `Merge da branch ${merging}`);
+    const box = textArea({ rows: 3, name: 'message', value });
     const suggestion = new Suggestion(
       context,
       (writer) => this.suggest(writer),
@@ -131,6 +144,7 @@ class CommitSheet {
 
   private draw(): void {
     const { checked, frame, rows, text } = this;
+    unsent.set(this.place, text.box.value);
     this.count.textContent = t('Mudanças · %lld de %lld marcadas', checked.length, rows.length);
     this.all.textContent = checked.length === rows.length ? t('Desmarcar todas') : t('Marcar todas');
     this.commit.disabled = this.push.disabled = !this.possible;
@@ -158,6 +172,7 @@ class CommitSheet {
     const { frame, paths, report, text } = this;
     const message = text.box.value.trim();
     if (!(await frame.run({ kind: 'commit', paths, message, all: report.merging !== null }))) return;
+    unsent.delete(this.place);
     frame.sheet.close(); // the commit is made, whatever becomes of the push
     if (push) this.context.push();
   }

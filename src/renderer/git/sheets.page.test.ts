@@ -79,11 +79,31 @@ test('without a remote the commit is all that is offered', async () => {
   expect(ran.map(({ kind }) => kind)).toEqual(['commit']);
 });
 
-test('a merge takes every tracked file, once no conflict is left', async () => {
-  git = repository({ a: 'conflicted', b: 'untracked' }, { merging: 'pix', marked: ['a'] });
+test('a message that was not used is there again, until its commit is made', async () => {
+  git = repository({ a: 'modified' });
   await openCommitSheet(context);
-  expect(find('.git-output').textContent).toMatch(/^Ainda há conflito em 1 arquivo/);
-  expect(find<HTMLButtonElement>('[name=commit]').disabled).toBe(true);
+  write('message', 'Conta com centavos');
+  failure = 'hook: não';
+  press('commit');
+  await vi.waitFor(() => expect(find('.git-output').textContent).toBe(failure));
+  currentSheet()!.close(); // to mend it
+  failure = null;
+  await openCommitSheet(context);
+  expect(find<HTMLTextAreaElement>('[name=message]').value).toBe('Conta com centavos');
+  press('commit');
+  await closed();
+  await openCommitSheet(context);
+  expect(find<HTMLTextAreaElement>('[name=message]').value).toBe('');
+});
+
+test('a merge takes every tracked file, once no conflict is left', async () => {
+  for (const merging of [null, 'pix']) {
+    git = repository({ a: 'conflicted', b: 'untracked' }, { merging, marked: ['a'] }); // without one: a stash that came back
+    await openCommitSheet(context);
+    if (merging === null) write('message', 'Um');
+    expect(find('.git-output').textContent).toMatch(/^Ainda há conflito em 1 arquivo/);
+    expect(find<HTMLButtonElement>('[name=commit]').disabled).toBe(true);
+  }
   git = repository({ a: 'conflicted', b: 'untracked' }, { merging: 'pix' });
   await openCommitSheet(context);
   expect(checks().map(({ disabled }) => disabled)).toEqual([true, false]);
@@ -103,10 +123,13 @@ test('a remote branch is switched to under its short name', async () => {
   git = repository({}, {}, { branch: 'pix' });
   answers['git.branches'] = branches;
   await openBranchesSheet(context, 'checkout');
-  const [current, , remote] = currentSheet()!.el.querySelectorAll<HTMLElement>('.branch-row');
-  current!.click();
+  const down = () =>
+    find('[name=filter]').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
+  down(); // the current one
   expect(find<HTMLButtonElement>('[name=primary]').disabled).toBe(true);
-  remote!.click();
+  currentSheet()!.el.querySelectorAll<HTMLElement>('.branch-row')[1]!.click();
+  expect(find('[name=primary]').textContent).toBe('Trocar para main');
+  down();
   expect(find('[name=primary]').textContent).toBe('Trocar para dev');
   press('primary');
   await closed();

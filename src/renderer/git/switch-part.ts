@@ -1,7 +1,7 @@
 import type { GitBranch } from '../../shared/git.ts';
 import type { GitAction } from '../../shared/git-actions.ts';
 import { t } from '../base/i18n.ts';
-import { h } from '../ui/element.ts';
+import { claim, h, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { filterField } from '../ui/panel.ts';
 import { shownName } from './branch-names.ts';
@@ -16,6 +16,8 @@ export class SwitchPart implements BranchesPart {
   private readonly repository: Repository;
   private readonly list = h('div', 'git-list branch-list');
   private readonly warning = h('div', 'git-warning');
+  /** In the order of the list. */
+  private shown: readonly GitBranch[] = [];
   private chosen: GitBranch | null = null;
 
   constructor(repository: Repository) {
@@ -24,6 +26,11 @@ export class SwitchPart implements BranchesPart {
     filter.input.name = 'filter';
     filter.input.ariaLabel = filter.input.placeholder;
     this.first = filter.input;
+    listen(filter.input, 'keydown', (event) => {
+      if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+      claim(event);
+      this.step(event.key === 'ArrowDown' ? 1 : -1);
+    });
     const count = changeCount(repository.report);
     this.warning.hidden = count === 0;
     this.warning.textContent =
@@ -48,11 +55,21 @@ export class SwitchPart implements BranchesPart {
     return { kind: 'checkout', branch: { name: chosen.name, isRemote: chosen.isRemote } };
   }
 
+  /** The keyboard stays in the filter, where Enter goes to the chosen branch. */
+  private step(by: 1 | -1): void {
+    const { chosen, list, shown } = this;
+    const at = shown.findIndex(({ name, isRemote }) => name === chosen?.name && isRemote === chosen.isRemote);
+    this.chosen = shown[at < 0 ? 0 : at + by] ?? chosen;
+    this.repository.redraw();
+    list.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest' });
+  }
+
   update(): void {
     const text = this.first.value.trim().toLowerCase();
     const found = this.repository.branches.filter(({ name }) => name.toLowerCase().includes(text));
     const local = found.filter(({ isRemote }) => !isRemote);
     const remote = found.filter(({ isRemote }) => isRemote);
+    this.shown = [...local, ...remote];
     const title = (label: string) => h('div', 'git-list-title', label);
     const rows = [
       ...(local.length > 0 ? [title(t('Locais')), ...local.map((branch) => this.row(branch))] : []),

@@ -72,3 +72,13 @@ export function confirmDiscard(
     name: 'discard',
   });
 }
+
+export const confirmAbort = (merging: string): Promise<boolean> =>
+  confirm({
+    icon: treeIcon('warning', 19),
+    title: t('Abortar o merge de %@?', merging),
+    message: t('Os arquivos voltam a ser como antes do merge. O que você já resolveu nele se perde.'),
+    confirm: t('Abortar merge'),
+    danger: true,
+    name: 'abort-merge',
+  });

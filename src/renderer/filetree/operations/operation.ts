@@ -11,8 +11,10 @@ export type Operation =
   | { readonly op: 'trash' | 'delete'; readonly paths: readonly string[] }
   | { readonly op: 'move'; readonly path: string; readonly into: string; readonly name: string };
 
-export function ask({ host }: FileTreeCard, operation: Operation, target: Target): Promise<EngineReply> {
-  return host.request('files.op', { target, ...operation });
+export async function ask(card: FileTreeCard, operation: Operation, target: Target): Promise<EngineReply> {
+  const reply = await card.host.request('files.op', { target, ...operation });
+  if ('ok' in reply) card.filesChanged = true;
+  return reply;
 }
 
 export const failureOf = (reply: EngineReply): ErrorRecord | null => ('err' in reply ? reply.err : null);

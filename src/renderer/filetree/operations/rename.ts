@@ -26,6 +26,7 @@ export function beginRename(card: FileTreeCard, item: TreeItem): void {
 
   const input = h('input', 'ft-rename');
   input.value = name;
+  const shown = input.value; // without the line breaks that a name may have
   input.spellcheck = false;
   input.ariaLabel = t('Renomear');
   const finish = (save: boolean) => {
@@ -38,6 +39,7 @@ export function beginRename(card: FileTreeCard, item: TreeItem): void {
     listing.release('rename');
     if (hadKeyboard) card.focusContent();
     const wanted = input.value.trim();
+    if (input.value === shown) return; // a blank at an end of the name is no wish either
     if (save && wanted !== '' && wanted !== name && !wanted.includes('/')) {
       void rename(card, card.ref(item), wanted).catch(report);
     }

@@ -54,7 +54,7 @@ export async function readGit(
   const { kind, text } = content;
   const change = kind === 'missing' && raw === null ? null : shownChange(model, path, raw);
   if (raw === null || raw === 'ignored') return { ...NO_GIT, change };
-  const conflicts = raw === 'conflicted' && text !== undefined ? findConflicts(text) : [];
+  const conflicts = raw === 'conflicted' ? conflictsIn(content, git, repoPath) : [];
   if (raw === 'untracked') {
     return { change, conflicts, untracked: true, diff: text === undefined ? null : allAdded(text) };
   }
@@ -66,6 +66,13 @@ export async function readGit(
     hasCommits: oid !== null,
   });
   return { change, conflicts, untracked: false, diff: 'ok' in reply ? readDiff(reply.ok) : null };
+}
+
+/** What is no text is one conflict as a whole: it has no lines. */
+function conflictsIn({ text }: ViewerContent, { marked, merging }: GitReport, path: string): ConflictMark[] {
+  if (text !== undefined) return findConflicts(text);
+  const whole = { start: 1, separator: 0, end: 0, ours: 'HEAD', theirs: merging ?? t('outra branch') };
+  return marked.includes(path) ? [whole] : [];
 }
 
 function readDiff(answer: unknown): FileDiff | null {
