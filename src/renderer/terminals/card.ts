@@ -21,7 +21,7 @@ import { h, listen } from '../ui/element.ts';
 import { TerminalActivity } from './activity.ts';
 import { allTerminals } from './all-terminals.ts';
 import { TerminalChannel, type ChannelState } from './channel.ts';
-import { asOneLine, clearField, takePastes } from './clipboard.ts';
+import { asOneLine, takePastes } from './clipboard.ts';
 import { makeEmulator, openEmulator } from './emulator.ts';
 import { TerminalFace } from './face.ts';
 import { TerminalFind } from './find.ts';
@@ -175,7 +175,13 @@ export class TerminalCard extends CardView {
   private connectEmulator(): void {
     const { term } = this;
     useWideEmoji(term);
-    const keys = { card: this, history: this.history, windows: onWindows(), copyAndClear: () => this.copyAndClear() };
+    const keys = {
+      card: this,
+      history: this.history,
+      windows: onWindows(),
+      press: (text: string) => term.input(text),
+      copyAndClear: () => this.copyAndClear(),
+    };
     term.attachCustomKeyEventHandler((event) => terminalKey(event, keys));
     term.attachCustomWheelEventHandler((event) => this.history.wheel(event));
     term.onResize(() => {
@@ -187,7 +193,6 @@ export class TerminalCard extends CardView {
   private listenToHost(): void {
     const { host, owned } = this;
     const keyPressed = (event: KeyboardEvent) => {
-      if (!event.isComposing) clearField(this.term);
       this.input.keyPressed();
       this.overlay.keyDown(event);
     };

@@ -1,6 +1,5 @@
 // What may pass between the terminal and the clipboard.
 
-import type { Terminal } from '@xterm/xterm';
 import type { Disposer } from '../../shared/disposers.ts';
 import { listen } from '../ui/element.ts';
 
@@ -23,14 +22,6 @@ export function clipboardWrite(data: string): string | undefined {
   } catch {
     return undefined;
   }
-}
-
-/**
- * The emulator selects in its field what the mouse has selected, so that a middle click pastes it. The next letter would be
- * swallowed by that, where it is composed of several keys.
- */
-export function clearField({ textarea }: Terminal): void {
-  if (textarea && textarea.selectionStart !== textarea.selectionEnd) textarea.value = '';
 }
 
 /** Pastes into the emulator go to `take`: it would take the text as it is, with escape sequences that end the paste and

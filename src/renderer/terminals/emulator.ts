@@ -12,6 +12,7 @@ import {
   cutFullScreen,
   limitSteps,
   printPlainFast,
+  sendTextAtOnce,
   shareMeasuring,
   shareParseBuffer,
 } from './private.ts';
@@ -58,6 +59,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
 /** Puts it into the page. */
 export function openEmulator(term: Terminal, parent: HTMLElement): void {
   term.open(parent);
+  sendTextAtOnce(term);
   calmScrollBar(term);
   shareMeasuring(term);
 }

@@ -47,7 +47,10 @@ export class TerminalFind {
       this.button(lucide.x, t('Fechar'), () => this.hide()),
     );
     this.clear.hidden = true;
-    listen(this.field, 'input', () => this.changed());
+    listen(this.field, 'input', (event) => {
+      if (!(event as InputEvent).isComposing) this.changed(); // an accent alone is no letter yet
+    });
+    listen(this.field, 'compositionend', () => this.changed());
     listen(this.el, 'keydown', (event) => this.key(event));
     for (const type of ['pointerdown', 'mousedown', 'dblclick', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });

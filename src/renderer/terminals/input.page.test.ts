@@ -67,6 +67,45 @@ test('under mouse reporting a drag selects here and copies, and the program hear
   await vi.waitFor(() => expect(bench.end.typed).toBe('á'));
 });
 
+test('on a busy computer letters of several keys, and what follows them, arrive once and in order', async () => {
+  const card = await liveCard();
+  card.focusContent();
+  const field = card.term.textarea!;
+  const press = (key: string, keyCode: number) =>
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, bubbles: true, cancelable: true }));
+  const compose = (text: string) => {
+    press('Process', 229);
+    field.dispatchEvent(new CompositionEvent('compositionstart'));
+    field.value += text;
+    field.dispatchEvent(new CompositionEvent('compositionupdate', { data: text }));
+    field.dispatchEvent(new CompositionEvent('compositionend', { data: text }));
+  };
+  const changed = (inputType: string, data?: string) =>
+    field.dispatchEvent(new InputEvent('input', { inputType, data, composed: true }));
+  const insert = (text: string) => {
+    press('Process', 229);
+    field.value += text;
+    changed('insertText', text);
+  };
+  const takeBack = () => {
+    press('Process', 229);
+    field.dispatchEvent(new CompositionEvent('compositionstart'));
+    press('Process', 229);
+    changed('deleteContentBackward');
+    field.dispatchEvent(new CompositionEvent('compositionend', { data: '' }));
+  };
+  compose('é');
+  press('f', 70);
+  compose('ã');
+  compose('o');
+  takeBack();
+  insert('，');
+  insert('。');
+  press('AltGraph', 225);
+  press('ArrowUp', 38);
+  await vi.waitFor(() => expect(bench.end.typed).toBe('éfão，。\x1b[A'));
+});
+
 test('what is typed while the session is on its way reaches it, unless that was long ago', async () => {
   let go = () => {};
   bench.hold = new Promise((resolve) => (go = resolve));
@@ -81,6 +120,28 @@ test('what is typed while the session is on its way reaches it, unless that was 
   go();
   await vi.waitFor(() => expect(bench.end?.typed).toBe('ls a b '));
   later.mockRestore();
+});
+
+test('Ctrl and Alt with a sign send that sign, wherever it is on the keyboard', async () => {
+  const card = await liveCard();
+  card.focusContent();
+  const press = (key: string, keyCode: number, held: KeyboardEventInit) =>
+    card.term.textarea!.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, bubbles: true, ...held }));
+  // as a Brazilian keyboard gives them
+  for (const [key, keyCode] of [
+    ['[', 221],
+    [']', 220],
+    ['\\', 220],
+    ['/', 191],
+  ] as const)
+    press(key, keyCode, { ctrlKey: true });
+  for (const [key, keyCode] of [
+    ['ç', 186],
+    ['[', 221],
+    ['b', 66],
+  ] as const)
+    press(key, keyCode, { altKey: true });
+  await vi.waitFor(() => expect(bench.end.typed).toBe('\x1b\x1d\x1c\x1f\x1bç\x1b[\x1bb'));
 });
 
 const pastes: [what: string, text: string, typed: string][] = [
@@ -225,4 +286,18 @@ test('the find bar also finds what only the session still has', async () => {
   await vi.waitFor(() => expect(found()).toEqual(['error', 1]));
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
   expect(found()).toEqual(['error', 0]);
+});
+
+test('what is found while the history opens is still found when it is there', async () => {
+  setFeatures(['terminalHistory']);
+  let answer = () => {};
+  bench.request = () => new Promise((done) => (answer = () => done({ ok: { text: 'old\nlast line' } })));
+  const card = await liveCard();
+  await show(card, `${REPORT_MOUSE}last line`);
+  card.showFind();
+  await userEvent.keyboard('q{Backspace}last');
+  expect(card.copySelection()).toBe('last');
+  answer();
+  await vi.waitFor(() => expect(card.history.shown).toBe(true));
+  await vi.waitFor(() => expect(card.copySelection()).toBe('last'));
 });

@@ -1,6 +1,6 @@
 import { Terminal, type IBufferCell } from '@xterm/xterm';
 import { expect, test } from 'vitest';
-import { cutFullScreen, printPlainFast } from './private.ts';
+import { cutFullScreen, drawLess, printPlainFast } from './private.ts';
 
 /** Whatever a run of plain text can meet in a line, or change in how it is read. */
 const PIECES = [
@@ -51,10 +51,27 @@ test('a full screen that became narrower draws nothing behind its last column', 
   const term = new Terminal({ cols: 30, rows: 2 });
   cutFullScreen(term);
   term.open(document.body);
+  term.reset(); // as when the session is attached again
   const drawn = () => term.element!.querySelector('.xterm-rows')!.textContent;
   await new Promise<void>((done) => term.write('\x1b[?1049hthe left and the right', done));
   await expect.poll(drawn).toContain('the right');
   term.resize(8, 2);
   await expect.poll(drawn).toBe('the left');
+  term.dispose();
+});
+
+test('a selection that was given up does not come back in another size', async () => {
+  const term = new Terminal({ cols: 30, rows: 2 });
+  term.open(document.body);
+  drawLess(term, () => false);
+  const drawn = () => term.element!.querySelectorAll('.xterm-selection > *').length;
+  await new Promise<void>((done) => term.write('left and right', done));
+  term.select(0, 0, 4);
+  await expect.poll(drawn).not.toBe(0);
+  term.clearSelection();
+  await expect.poll(drawn).toBe(0);
+  term.resize(20, 2);
+  await new Promise(requestAnimationFrame);
+  expect(drawn()).toBe(0);
   term.dispose();
 });

@@ -74,6 +74,13 @@ interface Core {
   readonly _viewport?: { _sync(line?: number): void };
   /** Puts the field that takes the keys under the cursor. */
   _syncTextArea(): void;
+  _compositionHelper?: { keydown(event: KeyboardEvent): boolean; _finalizeComposition(): void; _isComposing: boolean };
+  /** Text that the browser has put into that field. */
+  _inputEvent(event: InputEvent): boolean;
+  /** The last key was sent as the letter that it gives. */
+  _keyPressHandled: boolean;
+  /** The next key may give a letter with the one before, so what it sends is left to the browser. */
+  _unprocessedDeadKey: boolean;
 }
 
 const core = (terminal: Terminal) => (terminal as unknown as { _core: Core })._core;
@@ -148,8 +155,8 @@ export function printPlainFast(terminal: Terminal): void {
  * it as well, and between two pixels a sliver of it would show at the edge.
  */
 export function cutFullScreen(terminal: Terminal): void {
-  const { alt } = core(terminal)._bufferService.buffers;
   terminal.onResize(({ cols }) => {
+    const { alt } = core(terminal)._bufferService.buffers; // another one after each reset
     for (let line = 0; line < alt.lines.length; line++) alt.lines.get(line).resize(cols, alt.getNullCell());
   });
 }
@@ -183,6 +190,9 @@ export function forceSelection(terminal: Terminal, rule: (event: MouseEvent, own
   service.shouldForceSelection = (event) => rule(event, own(event));
 }
 
+/** A selection of nothing. Told of none, the document renderer keeps the last one and shows it again in the next size. */
+const NOTHING = [0, 0] as const;
+
 /** Between two drawings of a screen that is written over before anybody can read it. */
 const FLOOD_MS = 50;
 
@@ -209,7 +219,8 @@ export function drawLess(terminal: Terminal, isFlooded: () => boolean): void {
   const select = service.handleSelectionChanged.bind(service);
   let selected = false;
   service.handleSelectionChanged = (start, end, inColumns) => {
-    if (start || selected) select(start, end, inColumns);
+    if (start && end) select(start, end, inColumns);
+    else if (start || selected) select(NOTHING, NOTHING, inColumns);
     selected = Boolean(start);
   };
 }
@@ -237,6 +248,36 @@ export function calmScrollBar(terminal: Terminal): void {
       if (moved) place();
       moved = false;
     }
+  };
+}
+
+/**
+ * What an input method or a dead key gives, the emulator looks for in its field a moment later. Keys that came meanwhile lost
+ * letters, doubled them or changed their order. The browser tells each text once, in the order of the keys. Call it once,
+ * after the emulator was opened.
+ */
+export function sendTextAtOnce(terminal: Terminal): void {
+  const inside = core(terminal);
+  const composing = inside._compositionHelper!;
+  composing.keydown = ({ key, keyCode, ctrlKey, altKey, metaKey }) => {
+    // a lone AltGr took the arrow or the Ctrl+C that came next
+    if (key.length > 1 || ctrlKey || altKey || metaKey) inside._unprocessedDeadKey = false;
+    return keyCode !== 229; // the input method has this key
+  };
+  composing._finalizeComposition = () => {
+    composing._isComposing = false;
+    terminal.element!.querySelector('.composition-view')!.classList.remove('active');
+  };
+  terminal.textarea!.addEventListener('compositionend', ({ data }) => {
+    if (data) terminal.input(data);
+  });
+  inside._inputEvent = ({ data, inputType }) => {
+    if (composing._isComposing) return false; // also when a dead key is taken back, which the browser tells as a deletion
+    const sent = inside._keyPressHandled;
+    inside._keyPressHandled = false;
+    if (inputType === 'deleteContentBackward') terminal.input('\x7f');
+    else if (inputType === 'insertText' && data && !sent) terminal.input(data);
+    return false;
   };
 }
 

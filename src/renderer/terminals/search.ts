@@ -59,7 +59,7 @@ export class TerminalSearch {
   run(...wish: Wish): void {
     const { past, shown } = this;
     const onScreen = past?.apart === true && shown === this.live;
-    this.wish = undefined;
+    this.wish = this.opening ? wish : undefined; // the history will lie over what is found here meanwhile
     if ((!onScreen || wish[2].incremental) && this.look(shown, ...wish)) return;
     if (!onScreen) return;
     this.wish = wish;
