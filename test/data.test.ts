@@ -99,6 +99,26 @@ test.each(faults)(
   },
 );
 
+test('copies from days when the clock was ahead do not stand before newer ones', async () => {
+  const { id } = await (
+    await engine.connect()
+  ).ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
+  const client = await copied();
+  const ahead = [1, 2, 3, 4].map((day) => `kestrun-2199-01-0${day}T000000-x.db`);
+  for (const name of readdirSync(copies())) {
+    for (const later of ahead) copyFileSync(join(copies(), name), join(copies(), later));
+    rmSync(join(copies(), name));
+  }
+  await note(client, id, 'newer');
+  await engine.stop();
+  await engine.start();
+  await until('a copy', () => !existsSync(join(copies(), ahead[3]!)));
+  await engine.stop();
+  empty([0]);
+  await engine.start();
+  expect(await texts(await engine.connect())).toEqual(['newer']);
+});
+
 const unsaved: [place: string, page: () => number, left: number][] = [
   ['in the middle', () => Math.floor(statSync(file()).size / PAGE / 2), 25],
   ['at the head', () => 0, 0],

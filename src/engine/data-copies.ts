@@ -84,7 +84,8 @@ export class DataCopies {
       db.pragma('wal_autocheckpoint = 0');
       const [{ busy }] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
       if (busy || !(await copied(db.name, part))) throw new Error('the copy is damaged');
-      renameSync(part, join(this.folder, `kestrun-${dated(Date.now())}-${this.build}.db`));
+      const after = (this.list()[0]?.at ?? 0) + 1000; // the last one stays the newest, whatever the clock told before
+      renameSync(part, join(this.folder, `kestrun-${dated(Math.max(Date.now(), after))}-${this.build}.db`));
       this.dropOld();
     } finally {
       if (db.open) db.pragma(`wal_autocheckpoint = ${WRITTEN_BACK}`);

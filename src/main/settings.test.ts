@@ -34,11 +34,16 @@ test('a file that cannot be read is kept beside the next one', () => {
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(DEFAULTS);
 });
 
-test('a change that cannot be written still holds', () => {
+test('a change that cannot be written still holds, and is written once it can be', () => {
+  vi.useFakeTimers();
   writeFileSync(join(folder, 'deep'), 'a file where the folder should be');
   const store = new SettingsStore(file, log);
   expect(store.update({ lite: true }).lite).toBe(true);
   expect(log).toHaveBeenCalledWith('[ajustes] não deu para gravar:', expect.any(Error));
+  rmSync(join(folder, 'deep'));
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(new SettingsStore(file, log).value.lite).toBe(true);
 });
 
 const languages: [env: string, setting: string, locale: string, language: string][] = [

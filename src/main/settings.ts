@@ -5,12 +5,16 @@ import type { Environment } from '../shared/engine-place.ts';
 import { APPEARANCES, merge, sanitize, type Appearance, type Settings } from '../shared/settings.ts';
 import type { Log } from './desktop.ts';
 
+/** A full disk may have room again. */
+const AGAIN_MS = 10_000;
+
 export class SettingsStore {
   value: Settings;
   private readonly file: string;
   private readonly log: Log;
   /** The file on disk could not be read: one typo must not cost the rest of it when the next change is written. */
   private broken = false;
+  private again: NodeJS.Timeout | undefined;
 
   constructor(file: string, log: Log) {
     this.file = file;
@@ -20,12 +24,19 @@ export class SettingsStore {
 
   update(patch: unknown): Settings {
     this.value = merge(this.value, patch);
+    this.keep((error) => this.log('[ajustes] não deu para gravar:', error));
+    return this.value;
+  }
+
+  /** What cannot be written holds for this run, and is written as soon as it can be. */
+  private keep(failed?: (error: unknown) => void): void {
+    clearTimeout(this.again);
     try {
       this.write();
     } catch (error) {
-      this.log('[ajustes] não deu para gravar:', error);
+      failed?.(error);
+      this.again = setTimeout(() => this.keep(), AGAIN_MS).unref();
     }
-    return this.value;
   }
 
   private load(): Settings {

@@ -2,10 +2,10 @@
 // stand in folders that only its start-up files name.
 
 import { say } from '../../shared/said.ts';
+import { askShell } from '../ask-shell.ts';
 import { EngineError } from '../method.ts';
 import type { Result } from '../run-program.ts';
 import { runProgram } from '../run-program.ts';
-import { startCommand } from '../terminals/start-command.ts';
 import { toolEnvironment } from './tool-environment.ts';
 
 export type ToolName = 'gcloud' | 'aws';
@@ -49,8 +49,8 @@ export class CloudTools {
 
   /** Looks again: the person may have installed one. */
   async look(): Promise<void> {
-    const { stdout } = await runProgram(startCommand(this.shell, FIND), { env: this.env, timeout: PATIENCE_MS });
-    const [gcloud = '', aws = '', shell = '', path = ''] = [...stdout.matchAll(/^kestrun:(.*)$/gm)].map(
+    const answer = await askShell(this.shell, ['sh', '-c', FIND], { env: this.env, timeout: PATIENCE_MS });
+    const [gcloud = '', aws = '', shell = '', path = ''] = [...answer.matchAll(/^kestrun:(.*)$/gm)].map(
       ([, text]) => text!,
     );
     const program = (text: string): string | null => (text.startsWith('/') ? text : null); // not an alias

@@ -4,9 +4,9 @@ import { hostname, release } from 'node:os';
 import type { Environment } from '../../shared/engine-place.ts';
 import { TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { TOOLS, type SetupToolName } from '../../shared/setup.ts';
+import { askShell } from '../ask-shell.ts';
 import { runProgram } from '../run-program.ts';
 import { loginShell, terminalEnvironment } from '../terminals/environment.ts';
-import { startCommand } from '../terminals/start-command.ts';
 import { HELPERS, installer, signIn } from './recipes.ts';
 
 const PATIENCE_MS = 30_000;
@@ -51,8 +51,7 @@ export class Computer {
 
   async find(): Promise<Found> {
     const find = ['sh', '-c', FIND, 'sh', ...TOOLS.map(programOf), ...HELPERS];
-    const { stdout } = await runProgram(startCommand(this.shell, find), { env: this.env, timeout: PATIENCE_MS });
-    return new Found(stdout);
+    return new Found(await askShell(this.shell, find, { env: this.env, timeout: PATIENCE_MS }));
   }
 
   /** What a found program prints; an empty text when it fails or takes too long. */

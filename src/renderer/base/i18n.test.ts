@@ -29,3 +29,14 @@ test('a text without translation shows as it was written, also one named like an
   setLanguage('fr');
   assert.equal(currentLanguage(), 'pt-BR');
 });
+
+test('this computer is no name within a sentence', () => {
+  const en = { 'Este computador': 'This computer', 'Novo terminal em %@': 'New terminal on %@', '%@ · %@': '%@ · %@' };
+  setLanguage('en', { en, es: {} });
+  const here = t('Este computador');
+  assert.deepEqual(
+    [t('Novo terminal em %@', here), t('Novo terminal em %@', 'API'), t('%@ · %@', 'api', here)],
+    ['New terminal on this computer', 'New terminal on API', 'api · This computer'],
+  );
+  setLanguage('pt-BR');
+});

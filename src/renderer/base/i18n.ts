@@ -26,7 +26,15 @@ export function currentLanguage(): Language {
 export function t(source: string, ...args: readonly unknown[]): string {
   if (current === 'pt-BR') return format(source, args);
   const table = tables[current];
-  return format(Object.hasOwn(table, source) ? table[source]! : source, args);
+  const text = format(Object.hasOwn(table, source) ? table[source]! : source, args);
+  const here = table['Este computador'];
+  return here !== undefined && args.includes(here) ? withinSentence(text, here) : text;
+}
+
+/** Servers have names, but this computer is called by words: "New terminal on this computer". */
+function withinSentence(text: string, here: string): string {
+  const at = text.indexOf(here);
+  return /\p{Ll} $/u.test(text.slice(0, at)) ? text.slice(0, at) + text[at]!.toLowerCase() + text.slice(at + 1) : text;
 }
 
 /** For texts that stay Portuguese in every language. */

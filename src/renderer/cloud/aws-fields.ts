@@ -2,6 +2,7 @@
 
 import type { CloudAccount, CloudAuth, CloudState } from '../../shared/cloud.ts';
 import { t } from '../base/i18n.ts';
+import { orSealed } from '../base/vault-place.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, field, row, Segmented, textInput } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
@@ -170,9 +171,14 @@ export class AwsFields {
       field(t('ID da chave de acesso'), this.keyId).el,
       field(t('Chave secreta'), box).el,
       test,
-      note(
+      orSealed(
+        note(
+          t(
+            'A chave secreta fica só no cofre do sistema e na memória do app, nunca em arquivo. Chave de acesso não vence: troque de tempos em tempos.',
+          ),
+        ),
         t(
-          'A chave secreta fica só no cofre do sistema e na memória do app, nunca em arquivo. Chave de acesso não vence: troque de tempos em tempos.',
+          'A chave secreta fica cifrada neste computador, que não tem cofre do sistema. Chave de acesso não vence: troque de tempos em tempos.',
         ),
       ),
     );

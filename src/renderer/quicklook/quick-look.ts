@@ -12,6 +12,8 @@ import { lookKind, type LookItem } from './look-item.ts';
 
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
 
+const OTHERS = '.sheet-backdrop, .panel, input, textarea, [contenteditable=true]';
+
 class QuickLook {
   private overlay: HTMLElement | null = null;
   private items: readonly LookItem[] = [];
@@ -127,8 +129,9 @@ class QuickLook {
     const step = STEPS[key];
     const closes = key === 'Escape' || key === ' ';
     if (!closes && !step) return;
-    // over a question that stands in front, the keys are its own
-    if ((target as Element).closest?.('.sheet-backdrop, .sheet')) return;
+    // what has opened in front since, or a text that has the keyboard, has its own keys
+    const other = (target as Element).closest?.(OTHERS);
+    if (other && !this.overlay?.contains(other)) return;
     claim(event);
     event.stopImmediatePropagation();
     if (closes) this.close();

@@ -25,9 +25,11 @@ export function summary(status: SetupStatus | null): string {
   if (!status) return '';
   const names = status.tools.filter(({ tool, state }) => state === 'installed' && shownTool(tool));
   const list = new Intl.ListFormat(currentLanguage(), { type: 'conjunction' });
+  const installed = list.format(names.map(({ tool }) => toolName(tool)));
   const accounts = status.accounts.filter(({ state }) => state === 'signedIn').length;
   const parts = [
-    names.length > 0 && t('%@ instalados', list.format(names.map(({ tool }) => toolName(tool)))),
+    names.length === 1 && t('%@ instalado', installed),
+    names.length > 1 && t('%@ instalados', installed),
     accounts === 1 && t('1 conta conectada'),
     accounts > 1 && t('%lld contas conectadas', accounts),
   ];

@@ -1,6 +1,7 @@
 // The step in which the person may give the key with which speech becomes text.
 import { KEY_PAGE } from '../../shared/voice/settings.ts';
 import { t } from '../base/i18n.ts';
+import { orSealed } from '../base/vault-place.ts';
 import { drawn, h } from '../ui/element.ts';
 import { kestrunMark } from '../ui/icons.ts';
 import type { Drawn, ScreenHost } from './host.ts';
@@ -13,11 +14,11 @@ export function voiceStep(host: ScreenHost): Drawn {
   );
   const key = h('div', 'setup-voice-key');
   const field = host.voiceField();
-  const where = t(
-    'Crie uma de graça em %@. Ela fica no cofre do sistema deste computador.',
-    KEY_PAGE.replace('https://', ''),
-  );
-  key.append(h('strong', '', t('API key do Gemini')), ...(field ? [field] : []), h('div', 'setup-note', where));
+  const page = KEY_PAGE.replace('https://', '');
+  const inVault = t('Crie uma de graça em %@. Ela fica no cofre do sistema deste computador.', page);
+  const sealed = t('Crie uma de graça em %@. Ela fica cifrada neste computador.', page);
+  const where = orSealed(h('div', 'setup-note', inVault), sealed);
+  key.append(h('strong', '', t('API key do Gemini')), ...(field ? [field] : []), where);
   const box = h('div', 'setup-voice');
   box.append(drawn('setup-voice-mark', kestrunMark(44)), key);
   el.append(

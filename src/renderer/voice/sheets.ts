@@ -3,6 +3,7 @@ import { report } from '../../shared/report.ts';
 import { KEY_PAGE } from '../../shared/voice/settings.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
+import { orSealed } from '../base/vault-place.ts';
 import { button } from '../ui/forms.ts';
 import { drawing } from '../ui/icons/drawing.ts';
 import { message, Sheet } from '../ui/sheet.ts';
@@ -30,8 +31,10 @@ export function askForKey(openSettings: () => void): void {
   });
   sheet.el.classList.add('wrap-title');
   const before = t('A voz vira texto no Gemini do Google, com a sua chave. Crie uma de graça em');
+  const start = `${before} ${KEY_PAGE.replace('https://', '')}`;
   const after = t(' e cole em Ajustes › Voz. Ela fica no cofre do sistema deste computador.');
-  sheet.body.append(message(`${before} ${KEY_PAGE.replace('https://', '')}${after}`));
+  const sealed = t(' e cole em Ajustes › Voz. Ela fica cifrada neste computador.');
+  sheet.body.append(orSealed(message(start + after), start + sealed));
   const create = button(t('Criar a chave no Google'), 'secondary', () => {
     toSettings();
     native().openExternal(KEY_PAGE).catch(report);

@@ -12,6 +12,7 @@ import {
   type VoiceSettings,
 } from '../../../shared/voice/settings.ts';
 import { t } from '../../base/i18n.ts';
+import { orSealed } from '../../base/vault-place.ts';
 import { button, Toggle } from '../../ui/forms.ts';
 import { confirm } from '../../ui/sheet.ts';
 import type { SettingsParts } from '../parts.ts';
@@ -227,8 +228,10 @@ function keyNote(): HTMLElement {
   const before = t(
     'A voz vira texto no Gemini do Google (gemini-3.5-transcribe-live), com a sua chave e na sua conta. Crie uma chave de graça em',
   );
+  const start = `${before} ${KEY_PAGE.replace('https://', '')}`;
   const after = t('. Ela fica no cofre do sistema deste computador; o áudio não é guardado.');
-  return footnote(`${before} ${KEY_PAGE.replace('https://', '')}${after}`);
+  const sealed = t('. Ela fica cifrada neste computador; o áudio não é guardado.');
+  return orSealed(footnote(start + after), start + sealed);
 }
 
 function intensityText(intensity: VoiceSettings['intensity']): string {
