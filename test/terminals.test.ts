@@ -75,6 +75,14 @@ describe.each(keepers)('kept by %s', (name, env) => {
     expect(again.text).not.toContain('\x1b[>c');
   });
 
+  test('tells the folder of the shell when that of the programs in front is not to be had', async () => {
+    const card = await client.card();
+    const terminal = await client.attach(card);
+    terminal.type(`cd /usr/share; true | { sleep 0.5; printf 'in %s' front; sleep 60; }\r`); // their first one has ended
+    await until('the programs', () => terminal.text.includes('in front'));
+    expect(await client.ask('terminal.cwd', card)).toEqual({ directory: '/usr/share' });
+  });
+
   test('an ended command is shown before it is run again', async () => {
     const card = await client.card({ command: `echo run >>${mark('runs')}; sleep 0.3; exit 7` });
     const first = await client.attach(card);

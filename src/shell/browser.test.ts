@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, chownSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -20,4 +20,20 @@ test('a person of an older version keeps what the browser knows, and gets what w
   writeFileSync(file, '{"profile":');
   preparePerson(folder);
   expect(readFileSync(file, 'utf8')).toBe('{"profile":');
+});
+
+test('what another account left unreadable is replaced', () => {
+  const file = join(folder, 'Preferences');
+  writeFileSync(file, '{}');
+  chmodSync(file, 0);
+  const isRoot = process.getuid!() === 0; // nothing is closed to it
+  const nobody = 65_534;
+  if (isRoot) chownSync(folder, nobody, nobody);
+  if (isRoot) process.seteuid!(nobody);
+  try {
+    preparePerson(folder);
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ translate: { enabled: false } });
+  } finally {
+    if (isRoot) process.seteuid!(0);
+  }
 });

@@ -1,6 +1,16 @@
 // Starts the installed Chromium as the window's engine: one window without tabs or address bar, driven over its pipe.
 import { spawn, type ChildProcess } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  closeSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { report } from '../shared/report.ts';
@@ -86,6 +96,7 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
 
 /** What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them. */
 export function preparePerson(folder: string): void {
+  for (const name of ['../Local State', './Secure Preferences', './Preferences']) removeUnreadable(join(folder, name));
   const file = join(folder, 'Preferences');
   const known = existsSync(file) ? readPreferences(file) : {};
   if (!known || known.printing?.enabled === false) return;
@@ -103,6 +114,15 @@ function readPreferences(file: string): Partial<typeof PREFERENCES> | null {
     return JSON.parse(readFileSync(file, 'utf8')) as Partial<typeof PREFERENCES>;
   } catch {
     return null;
+  }
+}
+
+/** What a start as the administrator has left. The browser would complain of it at every start, and keep no change. */
+function removeUnreadable(file: string): void {
+  try {
+    closeSync(openSync(file, 'r'));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EACCES') rmSync(file);
   }
 }
 

@@ -123,6 +123,11 @@ describe.each(MACHINES)('%s', (_, open) => {
     for (const top of ['/', '~', '~/..', `${folder}/`]) assert.throws(() => checkedItem(disk, top), 'nem ser apagada');
   });
 
+  test('tells why an item stays', async () => {
+    const { message } = await refusal(deleteItems(open(folder), ['/proc/version'])); // no account may delete it
+    assert.equal(message, 'Sem permissão para mexer em /proc/version.');
+  });
+
   test('a copied link leads where the first one does, also out of a folder behind a link', async () => {
     mkdirSync(path('pasta/funda'), { recursive: true });
     put('pasta/x');

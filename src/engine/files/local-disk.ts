@@ -21,6 +21,12 @@ import { mostBytes, viewerContent } from './viewer-content.ts';
 /** What comes of more at a time would hold up the terminals, and it would not come sooner. */
 const FOLDERS_AT_ONCE = 8;
 
+/** A file that may not go is taken for a folder by `rm`, which then tells that it is none. */
+function whyItStays(error: NodeJS.ErrnoException): never {
+  if (error.code === 'ENOTDIR' && error.syscall === 'scandir') error.code = 'EPERM';
+  throw error;
+}
+
 export class LocalDisk implements Disk {
   readonly home: string;
   readonly paths = platformPath;
@@ -103,11 +109,11 @@ export class LocalDisk implements Disk {
   }
 
   delete(paths: readonly string[]): Promise<void> {
-    return aboutEach(paths, (path) => rm(onDisk(path), { recursive: true, force: true }));
+    return aboutEach(paths, (path) => rm(onDisk(path), { recursive: true, force: true }).catch(whyItStays));
   }
 
   deleteFiles(paths: readonly string[]): Promise<void> {
-    return aboutEach(paths, (path) => rm(onDisk(path), { force: true }));
+    return aboutEach(paths, (path) => rm(onDisk(path), { force: true }).catch(whyItStays));
   }
 
   async exists(path: string): Promise<boolean> {

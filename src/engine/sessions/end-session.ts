@@ -3,15 +3,15 @@
 import { told } from '../method.ts';
 import type { Machine } from '../terminals/machine.ts';
 import { socketOf, type TmuxServers } from '../terminals/tmux-servers.ts';
-import { OPEN_TTY, type RunningSession } from './running.ts';
+import { OPEN_TERMINAL, SELECT, type RunningSession } from './running.ts';
 
 /** A process is known by its number and its start, since numbers are given again. */
-const END = `
+const END = `${SELECT}
 session=$1
 shift
-ttys=$(tmux "$@" list-panes -s -t "$session" -F '${OPEN_TTY}' | sed 's,^/dev/,,' | grep . | sort -u | paste -sd , -)
+there=$(tmux "$@" list-panes -s -t "$session" -F '${OPEN_TERMINAL}' | select_in)
 started() { ps "$@" -o pid= -o lstart= 2>/dev/null | sed 's/^ *//; s/  */ /g'; }
-before=$(test -n "$ttys" && started -t "$ttys")
+before=$(test -n "$there" && started $there)
 tmux "$@" kill-session -t "$session" || exit 1
 test -n "$before" || exit 0
 for turn in 1 2 3 4 5 6 7 8 9 10; do

@@ -47,11 +47,23 @@ interface Pane {
   readonly session: Omit<RunningSession, 'agent' | 'prompting'>;
 }
 
-/** The terminal of a pane whose program has ended is closed already, though tmux still names it. */
-export const OPEN_TTY = '#{?pane_dead,,#{pane_tty}}';
+/** The terminal and the first process in it. When the program has ended it is closed already, though tmux still names it. */
+export const OPEN_TERMINAL = '#{?pane_dead,,#{pane_tty} #{pane_pid}}';
+
+/**
+ * Reads lines of open terminals, and prints how `ps` selects all that runs there. Terminals in containers have the same
+ * names as others, but each first process leads a session of its own, by which Linux selects.
+ */
+export const SELECT = `
+select_in() {
+  if test -d /proc/sys/kernel; then by=-s column=2; else by=-t column=1; fi
+  chosen=$(grep . | cut -d ' ' -f "$column" | sed 's,^/dev/,,' | sort -u | paste -sd , -)
+  test -z "$chosen" || echo "$by $chosen"
+}
+`;
 
 const FORMAT = [
-  ...['', '#{window_active}#{pane_active}', OPEN_TTY, '#{pane_id}', '#{session_id}', '#{session_created}'],
+  ...['', '#{window_active}#{pane_active}', OPEN_TERMINAL, '#{pane_id}', '#{session_id}', '#{session_created}'],
   ...['#{session_name}', '#{pane_current_command}', '#{window_activity}', '#{pane_title}', '#{pane_current_path}'],
 ].join('\t');
 
@@ -60,7 +72,7 @@ const FORMAT = [
  * lists nothing at all, and is asked again. A folder's name can hold line ends, and what follows them could pass for another
  * pane: only lines with the mark, which no name can know, begin one.
  */
-const LOOK = `
+const LOOK = `${SELECT}
 format=$1 personal=$2 mark=$3
 shift 3
 for turn in 1 2 3; do
@@ -68,9 +80,9 @@ for turn in 1 2 3; do
     tmux -u "$@" list-panes -a -F "$mark ours$format"
     tmux -u \${personal:+-S "$personal"} list-panes -a -F "$mark theirs$format"
   } 2>/dev/null | LC_ALL=C sed -n "s/^$mark //p")
-  ttys=$(printf '%s\\n' "$panes" | cut -f 3 | sed 's,^/dev/,,' | grep . | sort -u | paste -sd , -)
-  test -n "$ttys" || break
-  processes=$(ps -ww -o pid= -o ppid= -o stat= -o etime= -o tty= -o args= -t "$ttys" 2>/dev/null) && break
+  there=$(printf '%s\\n' "$panes" | cut -f 3 | select_in)
+  test -n "$there" || break
+  processes=$(ps -ww -o pid= -o ppid= -o stat= -o etime= -o tty= -o args= $there 2>/dev/null) && break
 done
 printf '%s\\n\\n%s\\n' "$panes" "$processes"
 exit 0
@@ -93,11 +105,12 @@ export function heldSessions({ terminals, processes }: HeldTerminals): RunningSe
 }
 
 function parsePane(line: string): Pane[] {
-  const [server, shown, tty, id, session, created, name, command, printed, title, ...path] = line.split('\t');
-  if ((server !== 'ours' && server !== 'theirs') || !tty || name === undefined) return [];
+  const [server, shown, terminal, id, session, created, name, command, printed, title, ...path] = line.split('\t');
+  if ((server !== 'ours' && server !== 'theirs') || !terminal || name === undefined) return [];
+  const tty = terminal.split(' ', 1)[0]!.replace('/dev/', '');
   const facts = { id: session!, name, created: Number(created), command: command ?? '', path: path.join('\t') };
   const screen = { title: title ?? '', printed: Number(printed) };
-  return [{ shown: shown === '11', id: id!, tty: tty.replace('/dev/', ''), ...screen, session: { server, ...facts } }];
+  return [{ shown: shown === '11', id: id!, tty, ...screen, session: { server, ...facts } }];
 }
 
 /** A session is told by the pane that it shows; its agent may run in another one. */

@@ -162,12 +162,16 @@ class HeldSession {
     return view;
   }
 
-  /** The folder of the program that has the keyboard. */
+  /** The folder of the program that has the keyboard, or of the shell when that one runs for another account. */
   async directory(): Promise<string | null> {
+    const { pid } = this.pty;
     try {
-      const stat = await readFile(`/proc/${this.pty.pid}/stat`, 'utf8');
+      const stat = await readFile(`/proc/${pid}/stat`, 'utf8');
       const foreground = stat.slice(stat.lastIndexOf(')') + 2).split(' ')[5];
-      return await readlink(`/proc/${foreground}/cwd`);
+      return await readlink(`/proc/${foreground}/cwd`).catch(async () => {
+        const [shell = pid] = (await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')).split(' ').filter(Boolean);
+        return readlink(`/proc/${shell}/cwd`);
+      });
     } catch {
       return null; // another system, or the program has just ended
     }

@@ -59,6 +59,22 @@ function copies(event: string, select: string): string[][] {
   return [['bind-key', '-T', 'root', event, 'if-shell', '-F', '#{mouse_any_flag}', 'send-keys -M', copy]];
 }
 
+/**
+ * The folder of the program that has the keyboard. Of one that runs for another account, such as `sudo`, Linux does not tell
+ * it, and tmux would name the folder where the terminal began: the shell's own is meant then.
+ */
+const DIRECTORY = `
+pane=$1
+shift
+first=$("$@" display-message -p -t "$pane" '#{pane_pid}')
+front() { echo "$6"; }
+{
+  read -r line <"/proc/$first/stat"
+  for pid in $(front \${line##*) }) $(cat "/proc/$first/task/$first/children"); do readlink "/proc/$pid/cwd" && exit; done
+} 2>/dev/null
+exec "$@" display-message -p -t "$pane" '#{pane_current_path}'
+`;
+
 interface PaneState {
   dead: boolean;
   code: number | null;
@@ -103,7 +119,7 @@ export class Tmux implements Keeper {
   }
 
   async directory(id: string): Promise<string | null> {
-    const { code, stdout } = await this.run(['display-message', '-p', '-t', pane(id), '#{pane_current_path}']);
+    const { code, stdout } = await this.machine.run(['sh', '-c', DIRECTORY, 'sh', pane(id), ...this.program]);
     return (code === 0 && stdout.replace(/\n$/, '')) || null;
   }
 

@@ -94,6 +94,13 @@ test('a click opens a folder, the record keeps it, and another one closes what l
   await vi.waitFor(() => expect(spec().expanded).toEqual([]));
 });
 
+test('a folder that does not open stays closed, and the person hears of it', async () => {
+  delete disk['/p/src'];
+  click(row('src'));
+  await vi.waitFor(() => expect(app.toasts.texts).toEqual(['Não consegui abrir /p/src.']));
+  await vi.waitFor(() => expect(spec().expanded).toEqual([]));
+});
+
 test('of thousands of rows those in sight are drawn, and a listing without news writes nothing', async () => {
   disk['/p'] = Array.from({ length: 5000 }, (_, index) => `file${index}`);
   await treeCard.listing.refresh();

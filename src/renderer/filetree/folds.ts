@@ -1,3 +1,4 @@
+import { t } from '../base/i18n.ts';
 import type { FileTreeCard } from './card.ts';
 import { isFolder, type TreeItem } from './tree-item.ts';
 import { within } from './tree-paths.ts';
@@ -24,10 +25,16 @@ export class TreeFolds {
       card.change({ expanded: spec.expanded.filter((folder) => !within(folder, path)) });
     } else {
       card.change({ expanded: [...spec.expanded, path] });
-      if (!model.children.has(path) || !card.watch.isLive) void card.listing.load([path]);
+      if (!model.children.has(path) || !card.watch.isLive) void this.list(path);
     }
     card.rows.render();
     card.watch.sync();
+  }
+
+  private async list(path: string): Promise<void> {
+    const { listing, model, host } = this.card;
+    await listing.load([path]);
+    if (model.failed.has(path)) host.toast(t('Não consegui abrir %@.', path));
   }
 
   /** Opens the folder at that path, if it is one and closed. */
