@@ -6,6 +6,7 @@ import { renderStatus } from './around/status.ts';
 import { attachImages, restoreAttachments } from './composer/attachments.ts';
 import { focusInput, insertText, restoreDraft, returnText, takeTyped } from './composer/box.ts';
 import { showConversations } from './composer/conversations.ts';
+import { whenWhole } from './composer/half-typed.ts';
 import { prepend } from './conversation/earlier.ts';
 import { openFind } from './conversation/find.ts';
 import { guarded, type PageCalls } from './link.ts';
@@ -41,21 +42,21 @@ export const kest = {
   },
   conversations: (list: readonly ChatConversation[] | null) => showConversations(list ?? []),
   focus: focusInput,
-  draft: (text: string) => restoreDraft(text),
+  draft: whenWhole(restoreDraft),
   attach: (images: readonly ChatImage[]) => attachImages(images),
   pictures: (images: readonly ChatImage[]) => restoreAttachments(images),
-  insert: (text: string) => insertText(text),
-  typed: takeTyped,
-  giveBack: ({ text, images }: ChatUnread) => {
+  insert: whenWhole(insertText),
+  typed: whenWhole(takeTyped),
+  giveBack: whenWhole(({ text, images }: ChatUnread) => {
     returnText(text);
     if (images.length > 0) attachImages(images);
-  },
+  }),
   find: () => openFind(),
-  voiceBegin,
-  voiceInterim,
-  voiceCommit,
-  voiceReplace,
-  voiceEnd,
-  voice: showVoice,
-  polished,
+  voiceBegin: whenWhole(voiceBegin),
+  voiceInterim: whenWhole(voiceInterim),
+  voiceCommit: whenWhole(voiceCommit),
+  voiceReplace: whenWhole(voiceReplace),
+  voiceEnd: whenWhole(voiceEnd),
+  voice: whenWhole(showVoice),
+  polished: whenWhole(polished),
 } satisfies PageCalls;

@@ -99,6 +99,26 @@ describe.each([
   });
 });
 
+test('a session that the engine held ends with it, and the next one goes on in its folder, below its last lines', async () => {
+  const PATH = plainPath();
+  const engine = await new TestEngine({ SHELL: '/bin/sh', PATH }).start();
+  try {
+    const client = await engine.connect();
+    const card = await client.card();
+    (await client.attach(card)).type('cd /usr\r');
+    await expect.poll(async () => (await client.spec(card))?.directory).toBe('/usr');
+    await engine.stop('SIGKILL');
+    await engine.start();
+    const again = await (await engine.connect()).attach(card, 100, 30, { shown: 'last words' });
+    await until('the new session', () => /last words[^]*\[Kestrun\] The session ended\.[^]*[#$] /.test(again.text));
+    again.type("echo in':'$PWD:\r");
+    await until('the folder', () => again.text.includes('in:/usr:'));
+  } finally {
+    await engine.dispose();
+    rmSync(PATH, { recursive: true });
+  }
+});
+
 test('an engine that is killed in between ends the session in time, and brings it back until then', async () => {
   const engine = await new TestEngine({ SHELL: '/bin/sh' }).start();
   try {

@@ -171,6 +171,19 @@ test('the engine is started with its own surroundings, connected at once, and en
   vi.unstubAllEnvs();
 });
 
+test('an engine that was left running is found by the next link', async () => {
+  const bin = writeEngineScript(engine.folder);
+  newLink({ bin }).start();
+  await reached('ready');
+  link.leaveEngine();
+  link.stop();
+  newLink({ bin }).start();
+  await reached('ready');
+  const [pid, ...others] = starts();
+  expect([alive(pid!), others]).toEqual([true, []]);
+  process.kill(pid!);
+});
+
 test('an engine killed during the work is back soon', async () => {
   newLink({ bin: writeEngineScript(engine.folder) }).start();
   await reached('ready');

@@ -66,6 +66,11 @@ export class EngineLink {
     this.engine?.stop();
   }
 
+  /** The person comes back soon. Without tmux their terminals would end with the engine. */
+  leaveEngine(): void {
+    this.engine?.release();
+  }
+
   /** A page's request. */
   async request(method: string, params: unknown = {}): Promise<EngineReply> {
     if (!RENDERER_METHODS.has(method)) return unsupported('a tela', method);

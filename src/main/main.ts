@@ -240,6 +240,7 @@ const windows = new Windows({
     anywhere.close();
   },
   barOpened: () => anywhere.barOpened(),
+  leaveEngine: () => link.leaveEngine(),
   isInFront,
   wantsLight: () => desktop.wantsLight(),
   t,

@@ -68,6 +68,8 @@ export interface WindowServices {
   /** The page goes, and another one may come in its place. */
   reloading(): void;
   barOpened(): void;
+  /** The engine goes on when this program ends. */
+  leaveEngine(): void;
   /** One of this program's windows has the keyboard. */
   isInFront(): Promise<boolean>;
   /** Whether the desktop asks for light windows. */
@@ -229,6 +231,7 @@ export class Windows {
     const title = t('O %@ fechou', product);
     const body = t('A janela parou duas vezes seguidas. Abra de novo: seus terminais continuam.');
     await notices.show({ title, body, silent: false, onClick: () => {}, onClose: () => {} }).catch(report);
+    this.services.leaveEngine();
     await quit.now();
   }
 

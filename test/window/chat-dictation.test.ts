@@ -83,6 +83,20 @@ test('a better text comes late: it takes the place of the phrase unless the pers
   expect(await box()).toBe('o branc');
 });
 
+test('a better text that comes in the middle of an accent waits for its letter', async () => {
+  const keys = await stage.page.context().newCDPSession(stage.page);
+  await stage.call('voiceBegin');
+  await stage.call('voiceInterim', 'o branxe');
+  await press('Space');
+  await keys.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  await stage.call('voiceReplace', { old: 'o branxe', text: 'o branch' });
+  await stage.call('voiceEnd');
+  await keys.send('Input.insertText', { text: 'é' });
+  await soon(box).toBe('o branch é');
+  await input().pressSequentially(' meu');
+  expect(await box()).toBe('o branch é meu');
+});
+
 test('dictation goes on while the person writes elsewhere, and leaves them the keyboard', async () => {
   await stage.call('voiceBegin');
   await stage.page.evaluate(`document.body.append(Object.assign(document.createElement('input'), { id: 'other' }))`);

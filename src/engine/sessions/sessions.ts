@@ -45,10 +45,15 @@ export class Sessions {
     this.seen.set(key, sessions);
     for (const card of this.options.cards.all()) {
       const isShell = card.terminal.agent === 'shell' && sameTarget(card.terminal.target, target);
-      const session = isShell ? this.ofCard(card, sessions) : undefined;
-      if (place.tmux && session?.prompting && session.path) this.follow(card, place, session.path).catch(report);
+      if (isShell) this.look(card, place, sessions).catch(report);
     }
     return sessions;
+  }
+
+  private async look(card: TerminalCard, place: Place, sessions: readonly RunningSession[]): Promise<void> {
+    const session = place.tmux && this.ofCard(card, sessions);
+    const path = session ? session.prompting && session.path : await place.keeper.promptFolder?.(card.id);
+    if (path) await this.follow(card, place, path);
   }
 
   /** A folder that the person names in their own way, such as by a link to it, keeps that name. */

@@ -66,6 +66,11 @@ export class Held implements Keeper {
     return (await this.sessions.get(id)?.directory()) ?? null;
   }
 
+  async promptFolder(id: string): Promise<string | null> {
+    if (this.machine.connected !== undefined) return null;
+    return (await this.sessions.get(id)?.directory(true)) ?? null;
+  }
+
   type(id: string, text: string): Promise<void> {
     this.sessions.get(id)?.type(text);
     return Promise.resolve();
@@ -102,6 +107,10 @@ export class Held implements Keeper {
   /** Those that run. */
   facts(): HeldTerminal[] {
     return [...this.sessions].filter(([, { running }]) => running).map(([id, session]) => ({ id, ...session.facts() }));
+  }
+
+  remembers(id: string): boolean {
+    return this.broken.has(id);
   }
 
   get isEmpty(): boolean {
@@ -162,12 +171,16 @@ class HeldSession {
     return view;
   }
 
-  /** The folder of the program that has the keyboard, or of the shell when that one runs for another account. */
-  async directory(): Promise<string | null> {
+  /**
+   * The folder of the program that has the keyboard, or of the shell when that one runs for another account. `first`: only if
+   * it is the program which the session began with.
+   */
+  async directory(first = false): Promise<string | null> {
     const { pid } = this.pty;
     try {
       const stat = await readFile(`/proc/${pid}/stat`, 'utf8');
       const foreground = stat.slice(stat.lastIndexOf(')') + 2).split(' ')[5];
+      if (first && Number(foreground) !== pid) return null;
       return await readlink(`/proc/${foreground}/cwd`).catch(async () => {
         const [shell = pid] = (await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')).split(' ').filter(Boolean);
         return readlink(`/proc/${shell}/cwd`);

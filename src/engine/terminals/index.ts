@@ -276,7 +276,7 @@ export class Terminals implements TerminalStream {
     this.ended.delete(id);
     const place = await this.places.of(this.specOf(card).target, retry);
     const keeper = await this.keeperAt(place, id);
-    const start = (): Promise<Start> => this.start(card, place, shown);
+    const start = (): Promise<Start> => this.start(card, place, keeper.remembers?.(id) ? '' : shown);
     this.shown.get(id)?.close();
     let gone = false;
     const stop = this.cards.changed.on((change) => (gone ||= change.gone.some((node) => node.id === id)));
@@ -293,7 +293,7 @@ export class Terminals implements TerminalStream {
     return { channel: channel.id };
   }
 
-  /** `shown`: what the window still has of a session that is gone. Without tmux its output is kept here. */
+  /** `shown`: what the window still has of a session that is gone, and nobody else. */
   private async start(card: CardPlace, place: Place, shown = ''): Promise<Start> {
     const spec = this.specOf(card);
     const { divider } = this;
@@ -301,7 +301,7 @@ export class Terminals implements TerminalStream {
     if (other) return { ...(await other), divider }; // an agent's conversation tells everything again
     const argv = startCommand(place.shell, this.cards.launch(card.node).command ?? null);
     const start = { directory: spec.directory ?? null, argv, env: place.env, divider };
-    const lost = place.tmux && shown ? { screen: Buffer.from(shown), directory: null } : null;
+    const lost = shown ? { screen: Buffer.from(shown), directory: null } : null;
     const left = this.leftBehind(card.node) ?? lost;
     return left ? startAfter(left, place.machine, start) : start;
   }

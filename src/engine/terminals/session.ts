@@ -74,6 +74,10 @@ export interface Keeper {
   attachLine(id: string): Promise<string>;
   /** How many sessions run. */
   count(): Promise<number>;
+  /** The folder of a shell that waits for the next command; left out where the list of terminals tells it, or nobody does. */
+  promptFolder?(id: string): Promise<string | null>;
+  /** The next session of the card goes on below what the last one printed. Left out where that never happens. */
+  remembers?(id: string): boolean;
   /** As if the person typed it; left out where tmux does that. */
   type?(id: string, text: string): Promise<void>;
   /** What runs in them; left out where tmux tells it, or nobody does. */

@@ -14,7 +14,7 @@ export function editText(el: HTMLElement, typed: string, done: (text: string) =>
     listen(el, 'input', () => (text = read())),
     listen(el, 'keydown', (event) => {
       event.stopPropagation(); // no key is the canvas's now
-      if (event.key !== 'Escape') return;
+      if (event.key !== 'Escape' || event.isComposing) return;
       claim(event);
       el.blur();
     }),

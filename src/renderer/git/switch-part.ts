@@ -27,7 +27,7 @@ export class SwitchPart implements BranchesPart {
     filter.input.ariaLabel = filter.input.placeholder;
     this.first = filter.input;
     listen(filter.input, 'keydown', (event) => {
-      if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+      if (event.isComposing || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return;
       claim(event);
       this.step(event.key === 'ArrowDown' ? 1 : -1);
     });

@@ -3,7 +3,7 @@ import '../styles/kit.css';
 import '../styles/canvas.css';
 import '../styles/find-bar.css';
 import '../styles/notes.css';
-import { page, userEvent } from '@vitest/browser/context';
+import { cdp, page, userEvent } from '@vitest/browser/context';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
 import { setFeatures } from '../base/features.ts';
@@ -103,6 +103,18 @@ test('what is typed before the editor has come is kept, and goes on in it', asyn
   await vi.waitFor(() => expect(card.editor?.view.hasFocus).toBe(true));
   await userEvent.keyboard('c');
   expect(card.text).toBe('acb');
+});
+
+test('what an agent writes in the middle of an accent waits for its letter', async () => {
+  const editor = await open('dois');
+  editor.focus();
+  editor.select(4);
+  const { send } = cdp() as unknown as { send(method: string, params: object): Promise<void> };
+  await send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  card.update({ ...card.node, note: { text: 'um\ndois\ntrês', color: null } });
+  expect(editor.text).toBe('dois´');
+  await send('Input.insertText', { text: 'é' });
+  await vi.waitFor(() => expect(editor.text).toBe('um\ndoisé\ntrês'));
 });
 
 test('a format is one step for undo, and a text from the workspace is none', async () => {

@@ -47,6 +47,7 @@ export class NoteCard extends CardView {
     this.sync = new NoteText(this.spec?.text ?? '', {
       read: () => this.text,
       write: (text) => !this.disposed && this.write(text),
+      whenWhole: (run) => (this.editor ? this.editor.whenWhole(run) : run()),
       send: onEdit,
       notice: (on) => (this.noticeEl.hidden = !on),
     });

@@ -25,6 +25,7 @@ beforeEach(() => {
   note = new NoteText(editor, {
     read: () => editor,
     write: (text) => (editor = text),
+    whenWhole: (run) => run(),
     send: (text) => {
       sent.push(text);
       return new Promise((taken) => answers.push(taken));
@@ -70,6 +71,13 @@ test('a change from elsewhere shows at once, and joins what is being typed', asy
   note.arrived(editor);
   await answer();
   expect([notice, sent]).toEqual([false, [editor]]);
+});
+
+test('a change around the line that the person writes in leaves them there', () => {
+  note.arrived('- [ ] pão\n- café\n\nfim');
+  type('- [ ] pão\n- café com lei\n\nfim');
+  note.arrived('- [x] pão\n- café\n\nfim\nAté logo');
+  expect(editor).toBe('- [x] pão\n- café com lei\n\nfim\nAté logo');
 });
 
 test('of words that both have changed, those of the person stay', async () => {

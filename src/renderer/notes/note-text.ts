@@ -11,6 +11,8 @@ export interface NoteTextHost {
   /** As the editor holds it. */
   read(): string;
   write(text: string): void;
+  /** Runs at once, or as soon as no letter is half typed. */
+  whenWhole(run: () => void): void;
   /** False: it was refused, and is not kept anywhere else. */
   send(text: string): Promise<boolean>;
   /** The note was changed elsewhere while the person types in it. */
@@ -41,13 +43,17 @@ export class NoteText {
     if (!this.unsent) this.since = now;
     this.unsent = true;
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.flush(), Math.min(SEND_MS, this.since + LONGEST_MS - now));
+    this.timer = setTimeout(
+      () => this.host.whenWhole(() => void this.flush()),
+      Math.min(SEND_MS, this.since + LONGEST_MS - now),
+    );
   }
 
   /** Sends what was typed. It ends when everything sent so far has been answered. */
   flush(): Promise<void> {
     clearTimeout(this.timer);
     if (this.unsent) {
+      this.settle(); // what came while a letter was half typed
       this.unsent = false;
       this.known = this.host.read();
       this.underWay++;
@@ -63,14 +69,14 @@ export class NoteText {
       this.known = this.stored;
       this.unsent = true; // it goes with the next key, or when the person leaves the note
     }
-    this.settle();
+    this.host.whenWhole(() => this.settle());
   }
 
   /** The store shows this text now: an echo of what was sent, or a change from elsewhere. */
   arrived(text: string): void {
     if (text === this.stored) return;
     this.stored = text;
-    this.settle();
+    this.host.whenWhole(() => this.settle());
   }
 
   private settle(): void {

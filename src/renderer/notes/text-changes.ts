@@ -16,16 +16,60 @@ export function changeBetween(before: string, after: string): TextChange {
   return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
 }
 
+/** The table of both texts' lines grows with their product: beyond this, what differs counts as one change. */
+const MOST_CELLS = 1_000_000;
+
+/** The last line ends as all others do, so that it is still the same one when more lines follow. */
+const linesOf = (text: string): string[] => text.split('\n').map((line) => `${line}\n`);
+
+/** Behind the last line there is no break: lines there come and go with the one before them. */
+const withBreakBefore = ({ from, to, insert }: TextChange): TextChange => ({
+  ...{ from: from - 1, to: to - 1 },
+  insert: insert && `\n${insert.slice(0, -1)}`,
+});
+
+/** In order, and apart from each other: whoever writes between two of them stays there. */
+export function changesBetween(before: string, after: string): TextChange[] {
+  const [old, now] = [linesOf(before), linesOf(after)];
+  if (old.length * now.length > MOST_CELLS) return [changeBetween(before, after)];
+  const width = now.length + 1;
+  /** At `i * width + j`: how many lines the rest from `i` and the rest from `j` share, in order. */
+  const shared = new Uint32Array((old.length + 1) * width);
+  const below = (i: number, j: number): number => shared[(i + 1) * width + j]!;
+  const right = (i: number, j: number): number => shared[i * width + j + 1]!;
+  for (let i = old.length - 1; i >= 0; i--) {
+    for (let j = now.length - 1; j >= 0; j--) {
+      shared[i * width + j] = old[i] === now[j] ? below(i, j + 1) + 1 : Math.max(below(i, j), right(i, j));
+    }
+  }
+  const changes: TextChange[] = [];
+  let at = 0;
+  for (let i = 0, j = 0; i < old.length || j < now.length; i++, j++) {
+    let [gone, come] = ['', ''];
+    while ((i < old.length || j < now.length) && old[i] !== now[j]) {
+      if (i < old.length && (j === now.length || below(i, j) >= right(i, j))) gone += old[i++]!;
+      else come += now[j++]!;
+    }
+    if (gone !== come) {
+      const { from, to, insert } = changeBetween(gone, come);
+      const change = { from: at + from, to: at + to, insert };
+      changes.push(change.to > before.length ? withBreakBefore(change) : change);
+    }
+    at += gone.length + (old[i]?.length ?? 0);
+  }
+  return changes;
+}
+
 /** Both changes of a text in one. Null when both change the same words. What `mine` adds at the same place comes first. */
 export function joined(before: string, mine: string, theirs: string): string | null {
-  const [own, other] = [changeBetween(before, mine), changeBetween(before, theirs)];
-  const [first, second] = own.to <= other.from ? [own, other] : [other, own];
-  if (first.to > second.from) return null;
-  return (
-    before.slice(0, first.from) +
-    first.insert +
-    before.slice(first.to, second.from) +
-    second.insert +
-    before.slice(second.to)
-  );
+  const [own, others] = [changesBetween(before, mine), changesBetween(before, theirs)];
+  let [text, at] = ['', 0];
+  while (own.length > 0 || others.length > 0) {
+    const [a, b] = [own[0], others[0]];
+    if (a && b && a.to > b.from && b.to > a.from) return null;
+    const next = (a && (!b || a.to <= b.from) ? own : others).shift()!;
+    text += before.slice(at, next.from) + next.insert;
+    at = next.to;
+  }
+  return text + before.slice(at);
 }

@@ -22,7 +22,7 @@ export class Filter {
     clear.classList.add('filter-clear');
     clear.hidden = true;
     listen(input, 'keydown', (event) => {
-      if (event.key !== 'Escape') return;
+      if (event.key !== 'Escape' || event.isComposing) return;
       if (input.value) this.reset();
       else if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
       else input.blur();

@@ -107,6 +107,7 @@ for (const [what, message, server, state, text, action] of ends) {
 }
 
 test('the engine comes back: the card attaches again and shows only the new screen', async () => {
+  setFeatures(['terminalState']);
   const card = await liveCard();
   await show(card, 'old screen');
   bench.end.print('x'.repeat(300_000)); // still on its way into the emulator when the link goes
@@ -117,6 +118,7 @@ test('the engine comes back: the card attaches again and shows only the new scre
   await vi.waitFor(() => expect(card.state).toBe('live'));
   await show(card, 'new screen');
   expect(card.lines().filter(Boolean)).toEqual(['new screen']);
+  expect(bench.attaches[1]).toMatchObject({ shown: expect.stringMatching(/x$/) }); // the session may have ended with the engine
 });
 
 test('the last screen stays while the server cannot be reached', async () => {

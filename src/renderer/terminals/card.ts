@@ -42,6 +42,8 @@ import { drawLess, useWideEmoji } from './private.ts';
 import { dropScrollBarStyle } from './styles.ts';
 
 const SCROLLBACK = 5000;
+/** So many come back above a new session, when the old one has gone with all that it had. */
+const LAST_LINES = 500;
 
 const onWindows = () => document.body.dataset.platform === 'win32';
 
@@ -123,7 +125,10 @@ export class TerminalCard extends CardView {
       canAttach: () => this.opened && !this.showsChat,
       onScreen: () => cardHooks.isShown?.(this) ?? true,
       size: () => ({ cols: this.term.cols, rows: this.term.rows }),
-      shown: () => this.screenLines().join('\n').trimEnd(),
+      shown: () =>
+        this.lines(Math.max(0, this.term.buffer.active.length - LAST_LINES))
+          .join('\n')
+          .trimEnd(),
       phaseChanged: () => this.showOverlay(),
       attached: () => {
         this.activity.redraws();
@@ -255,7 +260,7 @@ export class TerminalCard extends CardView {
     return this.activity.quietMs(this.output.inflight);
   }
 
-  lines(first = 0, count = this.term.buffer.active.length): string[] {
+  lines(first = 0, count = this.term.buffer.active.length - first): string[] {
     const { active } = this.term.buffer;
     return Array.from({ length: count }, (_, row) => active.getLine(first + row)?.translateToString(true) ?? '');
   }

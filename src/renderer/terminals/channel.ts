@@ -114,14 +114,15 @@ export class TerminalChannel {
       return;
     }
     this.attaches++;
+    const mayBeGone = retry || this.attempt > 0 || this.state === 'lost'; // without tmux it ends with the engine
     this.state = 'attaching';
     this.engineCameBack = false;
     clearTimeout(this.reconnectTimer);
     if (this.attempt === 0 || this.phase.kind !== 'reconnecting') this.setPhase({ kind: 'connecting' });
-    void this.ask(retry || this.attempt > 0);
+    void this.ask(retry || this.attempt > 0, mayBeGone);
   }
 
-  private async ask(retry: boolean): Promise<void> {
+  private async ask(retry: boolean, mayBeGone: boolean): Promise<void> {
     const request = ++this.request;
     const size = this.host.size();
     const { workspace, node } = this.host;
@@ -129,7 +130,8 @@ export class TerminalChannel {
       workspace,
       node,
       ...size,
-      ...(retry && has('terminalState') && { retry: true, shown: this.host.shown() }),
+      ...(retry && has('terminalState') && { retry: true }),
+      ...(mayBeGone && has('terminalState') && { shown: this.host.shown() }),
     }).catch((error: unknown): AttachOutcome => {
       report(error);
       return { error: { code: 'failed', msg: '' } };

@@ -118,6 +118,7 @@ export class TerminalFind {
   }
 
   private key(event: KeyboardEvent): void {
+    if (event.isComposing) return;
     if (event.key === 'Escape') {
       event.stopPropagation();
       this.hide();

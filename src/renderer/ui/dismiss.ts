@@ -15,7 +15,7 @@ export function onPressOutside(close: () => void, ...parts: readonly (Element | 
 /** Escape anywhere in the window, or only inside an element. A menu above it closes first. */
 export function onEscape(close: () => void, inside?: HTMLElement): Disposer {
   const pressed = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || menuOpen()) return;
+    if (event.key !== 'Escape' || event.isComposing || menuOpen()) return;
     claim(event);
     close();
   };

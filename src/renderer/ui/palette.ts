@@ -104,6 +104,7 @@ export class Palette {
   }
 
   private key(event: KeyboardEvent): void {
+    if (event.isComposing) return;
     const actions: Readonly<Record<string, () => void>> = {
       Escape: () => this.close(),
       ArrowDown: () => this.step(1),

@@ -29,21 +29,26 @@ export class NoteSink implements DictationSink {
   commit(text: string): DictatedText | null {
     const card = this.find();
     if (!card) return null;
-    if (!card.editor) {
-      card.insert(text); // its editor still loads
-      return { text };
-    }
-    const written = card.editor.dictation.insertAtCursor(text);
-    if (written) void card.flush().catch(report);
+    const { editor } = card;
+    let written: DictatedText | null = { text };
+    if (!editor) card.insert(text); // it still loads
+    editor?.whenWhole(() => {
+      written = editor.dictation.insertAtCursor(text);
+      if (written) void card.flush().catch(report);
+    });
     return written;
   }
 
   replace({ text: before, at }: DictatedText, text: string): boolean {
     const card = this.find();
-    if (at === undefined || !card?.editor) return false;
-    const piece = goingOn(card.editor.text.slice(0, at), text);
-    const replaced = card.editor.dictation.replaceDictated(at, before, piece);
-    if (replaced) void card.flush().catch(report);
+    const editor = card?.editor;
+    if (at === undefined || !editor) return false;
+    let replaced = true;
+    editor.whenWhole(() => {
+      const piece = goingOn(editor.text.slice(0, at), text);
+      replaced = editor.dictation.replaceDictated(at, before, piece);
+      if (replaced) void card.flush().catch(report);
+    });
     return replaced;
   }
 
