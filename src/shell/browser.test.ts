@@ -1,10 +1,10 @@
 import { chmodSync, chownSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { preparePerson } from './browser.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'kest-person-'));
+/** Another account comes here too. */
+const folder = mkdtempSync('/tmp/kest-person-');
 afterAll(() => rmSync(folder, { recursive: true }));
 
 test('a person of an older version keeps what the browser knows, and gets what was missing', () => {

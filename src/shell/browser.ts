@@ -13,7 +13,7 @@ import {
 } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
-import { report } from '../shared/report.ts';
+import { attempt, report } from '../shared/report.ts';
 import { Pipe } from './pipe.ts';
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
@@ -122,7 +122,7 @@ function removeUnreadable(file: string): void {
   try {
     closeSync(openSync(file, 'r'));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EACCES') rmSync(file);
+    if ((error as NodeJS.ErrnoException).code === 'EACCES') attempt(() => rmSync(file));
   }
 }
 
