@@ -29,6 +29,7 @@ const COVERED = `[...document.querySelectorAll(':is(${BARS}) button')]
 
 test.each([720, 940, 1440])('no bar lies on the tab of a lifted card at a width of %i', async (width) => {
   await app.page.setViewportSize({ width, height: 640 });
+  await app.run('new Promise((laidOut) => requestAnimationFrame(() => requestAnimationFrame(laidOut)))');
   const tab = `document.querySelector('.card.lifted > .tab')`;
   await app.run(`__kest.select([__kest.cards()[0].id])`);
   await app.page.keyboard.press('Control+Shift+Enter');
