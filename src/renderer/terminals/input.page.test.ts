@@ -273,11 +273,11 @@ test('the find bar also finds what only the session still has', async () => {
     'old error',
     'error again',
     ...Array.from({ length: 100 }, (_, index) => `line ${index}`),
-    'last line',
+    'foo last line', // the bar begins with what was searched before
   ];
   bench.request = () => ({ ok: { text: lines.join('\n') } });
   const card = await liveCard();
-  await show(card, `${REPORT_MOUSE}last line`);
+  await show(card, `${REPORT_MOUSE}foo last line`);
   card.showFind();
   const found = () => [card.history.selection, card.history.screen?.getSelectionPosition()?.start.y];
   await userEvent.keyboard('last');
