@@ -1,4 +1,5 @@
 // What differs between two texts, and how two people's changes of one text go together.
+import { stepsBetween } from '../../shared/steps-between.ts';
 
 export interface TextChange {
   readonly from: number;
@@ -32,31 +33,27 @@ const withBreakBefore = ({ from, to, insert }: TextChange): TextChange => ({
 export function changesBetween(before: string, after: string): TextChange[] {
   const [old, now] = [linesOf(before), linesOf(after)];
   if (old.length * now.length > MOST_CELLS) return [changeBetween(before, after)];
-  const width = now.length + 1;
-  /** At `i * width + j`: how many lines the rest from `i` and the rest from `j` share, in order. */
-  const shared = new Uint32Array((old.length + 1) * width);
-  const below = (i: number, j: number): number => shared[(i + 1) * width + j]!;
-  const right = (i: number, j: number): number => shared[i * width + j + 1]!;
-  for (let i = old.length - 1; i >= 0; i--) {
-    for (let j = now.length - 1; j >= 0; j--) {
-      shared[i * width + j] = old[i] === now[j] ? below(i, j + 1) + 1 : Math.max(below(i, j), right(i, j));
-    }
-  }
   const changes: TextChange[] = [];
-  let at = 0;
-  for (let i = 0, j = 0; i < old.length || j < now.length; i++, j++) {
-    let [gone, come] = ['', ''];
-    while ((i < old.length || j < now.length) && old[i] !== now[j]) {
-      if (i < old.length && (j === now.length || below(i, j) >= right(i, j))) gone += old[i++]!;
-      else come += now[j++]!;
-    }
+  let [i, j, at, gone, come] = [0, 0, 0, '', ''];
+  const end = (): void => {
     if (gone !== come) {
       const { from, to, insert } = changeBetween(gone, come);
       const change = { from: at + from, to: at + to, insert };
       changes.push(change.to > before.length ? withBreakBefore(change) : change);
     }
-    at += gone.length + (old[i]?.length ?? 0);
+    at += gone.length;
+    gone = come = '';
+  };
+  for (const step of stepsBetween(old.length, now.length, (one, other) => old[one] === now[other])) {
+    if (step === 'removed') gone += old[i++]!;
+    else if (step === 'added') come += now[j++]!;
+    else {
+      end();
+      at += old[i++]!.length;
+      j++;
+    }
   }
+  end();
   return changes;
 }
 

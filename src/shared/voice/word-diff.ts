@@ -1,9 +1,10 @@
 // Which words a polish kept, took away and put in.
+import { stepsBetween, type Step } from '../steps-between.ts';
 import { SPACES } from './text.ts';
 
 export interface DiffWord {
   text: string;
-  kind: 'kept' | 'removed' | 'added';
+  kind: Step;
 }
 
 /** The table of both texts' words grows with their product: beyond this no word is marked as new. */
@@ -26,27 +27,9 @@ export function wordDiff(first: string, revised: string): DiffWord[] {
   if (old.length * now.length > MOST_CELLS) return now.map((text) => ({ text, kind: 'kept' }));
   const [oldKeys, nowKeys] = [old.map(keyOf), now.map(keyOf)];
   const same = (i: number, j: number): boolean => oldKeys[i] !== '' && oldKeys[i] === nowKeys[j];
-  const width = now.length + 1;
-  /** At `i * width + j`: how many words the rest from `i` and the rest from `j` share, in order. */
-  const shared = new Uint16Array((old.length + 1) * width);
-  const below = (i: number, j: number): number => shared[(i + 1) * width + j]!;
-  const right = (i: number, j: number): number => shared[i * width + j + 1]!;
-  for (let i = old.length - 1; i >= 0; i--) {
-    for (let j = now.length - 1; j >= 0; j--) {
-      shared[i * width + j] = same(i, j) ? below(i, j + 1) + 1 : Math.max(below(i, j), right(i, j));
-    }
-  }
-  const words: DiffWord[] = [];
-  for (let i = 0, j = 0; i < old.length || j < now.length;) {
-    if (i < old.length && j < now.length && same(i, j)) {
-      words.push({ text: now[j]!, kind: 'kept' });
-      i++;
-      j++;
-    } else if (i < old.length && (j === now.length || below(i, j) >= right(i, j))) {
-      words.push({ text: old[i++]!, kind: 'removed' });
-    } else {
-      words.push({ text: now[j++]!, kind: 'added' });
-    }
-  }
-  return words;
+  let [i, j] = [0, 0];
+  return stepsBetween(old.length, now.length, same).map((kind) => {
+    if (kind === 'kept') i++;
+    return { text: kind === 'removed' ? old[i++]! : now[j++]!, kind };
+  });
 }
