@@ -8,11 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 interface Answer {
   id?: number;
-  result?: {
-    result?: { value?: unknown };
-    exceptionDetails?: object;
-    gpu?: { featureStatus?: Record<string, string> };
-  };
+  result?: { result?: { value?: unknown }; exceptionDetails?: object };
 }
 
 interface Target {
@@ -45,12 +41,6 @@ export class PageLink {
       if (page?.webSocketDebuggerUrl) return new PageLink(await connect(page.webSocketDebuggerUrl));
       await pause(LOOK_EVERY);
     }
-  }
-
-  /** The browser itself, which must be there. */
-  static async browser(profile: string): Promise<PageLink> {
-    const { webSocketDebuggerUrl } = (await told(profile, 'version')) as Target;
-    return new PageLink(await connect(webSocketDebuggerUrl!));
   }
 
   /** What the expression gives; undefined when it throws, or its page is replaced. */
@@ -87,15 +77,11 @@ export class PageLink {
   }
 }
 
-async function told(profile: string, what: string): Promise<unknown> {
-  const [port] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
-  return (await fetch(`http://127.0.0.1:${port}/json/${what}`)).json();
-}
-
 /** None while the browser is not there yet. */
 async function targets(profile: string): Promise<Target[]> {
   try {
-    return (await told(profile, 'list')) as Target[];
+    const [port] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
+    return (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as Target[];
   } catch {
     return [];
   }

@@ -100,12 +100,6 @@ class Started {
     return time - this.began;
   }
 
-  /** Whether a graphics card draws the window. */
-  async hasGpu(): Promise<boolean> {
-    const { result } = await (await PageLink.browser(this.profile)).send('SystemInfo.getInfo', {});
-    return result?.gpu?.featureStatus?.gpu_compositing === 'enabled';
-  }
-
   async end(signal: NodeJS.Signals): Promise<void> {
     const ended = new Promise((done) => this.process.once('exit', done));
     this.process.kill(signal);
@@ -146,7 +140,6 @@ async function prepare(folder: string): Promise<void> {
 export async function start(): Promise<BenchRow[]> {
   const folder = mkdtempSync('/tmp/kest-start-');
   const [floors, fresh, running, before]: [number[], number[], number[], number[]] = [[], [], [], []];
-  let gpu = false;
   try {
     await prepare(folder);
     for (let turn = 0; turn < TURNS; turn++) {
@@ -154,7 +147,6 @@ export async function start(): Promise<BenchRow[]> {
       const first = await new Started(folder).opened();
       fresh.push(await first.usable());
       before.push(first.before);
-      gpu = await first.hasGpu();
       await first.end('SIGKILL'); // its engine goes on
       const second = await new Started(folder).opened();
       running.push(await second.usable());
@@ -162,14 +154,12 @@ export async function start(): Promise<BenchRow[]> {
       await endEngine(folder);
     }
     const floor = percentile(floors, 0.5);
-    // Without a graphics card, as it was measured so far, Node and the browser leave the page too little of that time.
     const loads = `the page begins to load after ${percentile(before, 0.5).toFixed(0)} ms`;
-    const why = gpu ? '' : `; 1.8 × cannot hold without a graphics card, since ${loads}`;
     const row = (what: string, times: number[], most: number): BenchRow => {
-      return { what, value: percentile(times, 0.5), unit: 'ms', floor, most: gpu ? most : 2.6 };
+      return { what, value: percentile(times, 0.5), unit: 'ms', floor, most };
     };
     return [
-      row(`start script to usable window, started anew${why}; floor: the browser with an empty page`, fresh, 1.8),
+      row(`start script to usable window, started anew; ${loads}; floor: the browser with an empty page`, fresh, 1.8),
       row('the same while the engine still runs', running, 1.7),
     ];
   } finally {
