@@ -136,7 +136,7 @@ test('a page has the pointer only while the person is there, also when it takes 
 
 test('text is selected by dragging, and the page stays where it is', async () => {
   const text = 'Um texto que alguém seleciona com o mouse';
-  const style = 'position:absolute;left:10px;top:350px;width:400px;margin:0;padding-left:15px';
+  const style = 'position:absolute;left:10px;top:350px;width:400px;margin:0;padding-left:15px;font:14px sans-serif';
   const more = `<div class="more"><p style="${style}">${text}</p><div style="height:3000px"></div></div>`;
   await run(`void document.body.insertAdjacentHTML('beforeend', '${more}')`);
   const selected = async (zoom: number) => {

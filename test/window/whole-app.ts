@@ -63,6 +63,7 @@ export class WholeApp {
   private async ready(): Promise<void> {
     this.page.context().setDefaultTimeout(PATIENCE);
     await this.until(`__kest.status === 'ready'`);
+    await this.until(`performance.getEntriesByType('paint').length > 0`); // the browser drops keys until then
   }
 
   get page(): Page {

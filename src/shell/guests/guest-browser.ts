@@ -94,6 +94,7 @@ export class GuestBrowser {
       if (next !== 'running') this.downloads.delete(guid);
       found.page.host.downloading(found.page, { ...found.download });
     });
+    main.tell('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
     main.tell('Target.setAutoAttach', ATTACH);
     this.identity = main
       .send('Browser.getVersion')
@@ -109,6 +110,12 @@ export class GuestBrowser {
   /** The browser itself. */
   get main(): Session {
     return this.browser.pipe.browser;
+  }
+
+  /** Another way to the browser itself. */
+  async another(): Promise<Session> {
+    const { sessionId } = await this.main.send('Target.attachToBrowserTarget');
+    return this.browser.pipe.session(sessionId);
   }
 
   /** Windows come one after the other: what is asked of the browser itself counts for the last one. */
