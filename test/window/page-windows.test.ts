@@ -260,6 +260,7 @@ test('menus and other cards lie over the page', async () => {
 });
 
 test('a page that comes to lie under another card is as sharp as it shows', async () => {
+  await app.run('__kest.select([])'); // a chosen card lies above all
   await app.run(`__kest.centerOn(400, 300, 0.5)`);
   await pause(1000); // its window has taken over, in this size
   const { frame } = (await app.cards()).find(({ id }) => id === portal)!;
