@@ -26,7 +26,8 @@ export function translatePage(): void {
   document.querySelectorAll('[data-t]').forEach(translate);
   for (const [id, title] of Object.entries(TITLES)) {
     const el = byId(id);
-    el.title = el.ariaLabel = title();
+    el.title = title();
+    if (!el.matches('.chip')) el.ariaLabel = el.title; // those are named by what was chosen
   }
   const field = byId<HTMLInputElement>('find-field');
   field.placeholder = field.ariaLabel = t('Buscar na conversa');

@@ -1,5 +1,5 @@
 // What the page and the window say to each other.
-import { hear, keepPlace, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
+import { hear, keepPlace, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
 import { isDrawFn, type DrawCalls, type DrawMessage } from '../src/shared/drawings.ts';
 
 export type PageCalls = { readonly [F in keyof DrawCalls]: (arg: DrawCalls[F]) => void };
@@ -15,6 +15,7 @@ export function hearCalls(calls: PageCalls): void {
 /** Ctrl and the wheel zoom the canvas, and a press selects the card. */
 export function relayToWindow(): void {
   keepPlace();
+  relayTab();
   relayTyping();
   relayWheel();
   addEventListener('pointerdown', () => post({ type: 'touch' }), true);

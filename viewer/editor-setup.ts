@@ -14,6 +14,7 @@ import {
 } from '@codemirror/view';
 import { colors } from './colors.ts';
 import { findPanel } from './find-panel.ts';
+import { t } from './texts.ts';
 
 /** To read, mark and search. */
 export const reading: Extension = [
@@ -27,6 +28,7 @@ export const reading: Extension = [
   syntaxHighlighting(colors),
   search({ top: true, createPanel: findPanel }),
   keymap.of(searchKeymap),
+  EditorView.contentAttributes.of({ 'aria-label': t('Arquivo') }),
   EditorView.contentAttributes.of({ spellcheck: 'false', autocorrect: 'off', autocapitalize: 'off' }),
 ];
 

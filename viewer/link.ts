@@ -1,6 +1,6 @@
 // What the page and the window say to each other.
 import { relayTextMenu } from '../src/framed/text-menu.ts';
-import { hear, keepPlace, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
+import { hear, keepPlace, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
 import { isViewerFn, type ViewerCalls, type ViewerMessage } from '../src/shared/viewer.ts';
 
 export type PageCalls = { readonly [F in keyof ViewerCalls]: (arg: ViewerCalls[F]) => void };
@@ -16,6 +16,7 @@ export function hearCalls(calls: PageCalls): void {
 /** Ctrl and the wheel zoom the canvas, a press selects the card, and dropped files must not open in place of the page. */
 export function relayToWindow(): void {
   keepPlace();
+  relayTab();
   relayTyping();
   relayTextMenu();
   relayWheel();

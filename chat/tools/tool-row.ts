@@ -1,5 +1,6 @@
 import type { ToolItem } from '../../src/shared/chat.ts';
-import { icon, spinner } from '../element.ts';
+import { spinner } from '../element.ts';
+import { faultMark } from '../fault-mark.ts';
 import { stepsOf } from '../conversation/places.ts';
 import { row } from '../conversation/row.ts';
 import { state } from '../state.ts';
@@ -26,5 +27,5 @@ export function renderTool(item: ToolItem): HTMLElement {
 function progress({ tool }: ToolItem, meta: readonly Piece[]): readonly Piece[] {
   if (tool.status === 'denied') return [...meta, tool.name === 'AskUserQuestion' ? t('sem resposta') : t('negado')];
   if (tool.status === 'running') return [...meta, tool.progress && ` ${tool.progress}`, spinner()];
-  return tool.status === 'error' ? [...meta, icon('cross', 'fault')] : meta;
+  return tool.status === 'error' ? [...meta, faultMark()] : meta;
 }

@@ -2,6 +2,7 @@
 import type { ChatTask } from '../../src/shared/chat.ts';
 import { elements } from '../conversation/places.ts';
 import { button, el, icon, wrap } from '../element.ts';
+import { faultMark } from '../fault-mark.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
 import { firstLine, seconds } from '../words.ts';
@@ -32,7 +33,7 @@ export function finishedSection(forced: boolean): HTMLElement {
 }
 
 function mark({ ending }: ChatTask): HTMLElement {
-  if (ending === 'failed') return icon('cross', 'fault');
+  if (ending === 'failed') return faultMark();
   return ending === 'stopped' ? el('i', 'square') : icon('check', 'done');
 }
 

@@ -14,7 +14,7 @@ export function isBrowserShortcut({ code, ctrlKey, shiftKey, altKey, metaKey }: 
   if (ctrlKey && shiftKey && code === 'KeyI') return !isDeveloperCopy;
   if (ctrlKey || metaKey) return !EDITING.test(code);
   if (altKey) return !/^(F4|Tab|Space|Alt\w+)$/.test(code); // these are the desktop's
-  return FUNCTION_KEYS.test(code);
+  return FUNCTION_KEYS.test(code) && !(shiftKey && code === 'F10'); // that one opens menus, as the menu key does
 }
 
 export function holdBackBrowser(): void {

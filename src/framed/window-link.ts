@@ -43,6 +43,23 @@ export function relayTyping(): void {
   addEventListener('keydown', () => tell({ kestKey: true }), true);
 }
 
+const STOPS = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable=true]';
+
+/** Past the last control the browser would go on in another card, wherever that is. The window leads to what comes next. */
+export function relayTab(): void {
+  addEventListener('keydown', (event) => {
+    const { key, ctrlKey, altKey, metaKey, shiftKey, target } = event;
+    if (key !== 'Tab' || event.defaultPrevented || ctrlKey || altKey || metaKey) return;
+    const stops = [...document.querySelectorAll<HTMLElement>(STOPS)].filter(
+      (el) => (el.tabIndex >= 0 || el.isContentEditable) && !el.matches(':disabled') && el.checkVisibility(),
+    );
+    const last = shiftKey ? stops[0] : stops.at(-1);
+    if (last && target !== last) return;
+    event.preventDefault();
+    tell({ kestTab: shiftKey ? 'back' : 'on' });
+  });
+}
+
 /** A sheet of the window takes the keyboard from the page, which gets it back as a whole: the person goes on where they were. */
 export function keepPlace(): void {
   let place: HTMLElement | null = null;

@@ -58,6 +58,7 @@ import { routeEvents } from './window/engine-routes.ts';
 import { applyFeatures } from './window/features.ts';
 import { fillEmptyHint, followBarWidths, wireFixedButtons } from './window/fixed-buttons.ts';
 import { keyboardHome } from './window/go-on.ts';
+import { watchTabKey } from './window/tab-key.ts';
 import { goToCard, showCards } from './window/go-to-card.ts';
 import { KeyActions } from './window/key-actions.ts';
 import { keyHandlers } from './window/key-handlers.ts';
@@ -267,6 +268,7 @@ export class App {
   constructor() {
     installCards();
     setKeyboardHome(() => keyboardHome(this));
+    watchTabKey(this);
     this.canvas.standard.reading = (ids) => this.organizer.forReading(ids);
     wireCards(this);
     wireFolderBrowser(this);

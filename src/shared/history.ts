@@ -3,6 +3,7 @@
 
 import { CODING_AGENTS, codingAgent, type CodingAgent } from './coding-agents.ts';
 import { FilePath } from './file-paths.ts';
+import { searchText } from './search-text.ts';
 import { parseTarget, type Target } from './target.ts';
 import { bool, date, isRecord, list, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 import { parseNode, type Node } from './workspace.ts';
@@ -198,15 +199,8 @@ export function rounds(cards: readonly HistoryCard[]): MaestroRound[] {
   });
 }
 
-/** Neither accents nor case matter in a search. */
-const folded = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLocaleLowerCase();
-
 const matches = (texts: readonly (string | null | undefined)[], query: string): boolean =>
-  folded(texts.map((text) => text ?? '').join(' ')).includes(folded(query.trim()));
+  searchText(texts.map((text) => text ?? '').join(' ')).includes(searchText(query.trim()));
 
 export function historyMatches({ node, preview, role, groupName }: HistoryCard, query: string): boolean {
   return matches([node.title, preview, role?.name, node.terminal?.directory, groupName], query);

@@ -88,12 +88,19 @@ export interface PortalChoice {
   selected?: boolean;
 }
 
-/** What the page script tells of the page, besides what it asks. Distances are from the pointer. */
+/** How far from the pointer; in a page that it has not been over, from the page's corner. */
+export interface PortalSpot {
+  dx: number;
+  dy: number;
+  fromCorner: boolean;
+}
+
+/** What the page script tells of the page, besides what it asks. */
 export type PortalSign =
   | { kind: 'cursor'; cursor: string }
-  | { kind: 'menu'; link: string; image: string; editable: boolean; selection: boolean }
-  | { kind: 'choices'; id: number; dx: number; dy: number; width: number; choices: PortalChoice[] }
-  | { kind: 'value'; id: number; dx: number; dy: number; type: string; value: string; min: string; max: string }
+  | ({ kind: 'menu'; link: string; image: string; editable: boolean; selection: boolean } & PortalSpot)
+  | ({ kind: 'choices'; id: number; width: number; choices: PortalChoice[] } & PortalSpot)
+  | ({ kind: 'value'; id: number; type: string; value: string; min: string; max: string } & PortalSpot)
   | { kind: 'notice'; id: number; title: string; body: string };
 
 export type PortalSigned = PortalSign & { guest: number; tab: number; context: number };

@@ -2,6 +2,7 @@
 // screens of them share. Dates are milliseconds since 1970.
 
 import { unionAll } from './rects.ts';
+import { searchText } from './search-text.ts';
 import { date, list, num, obj, optStr, str, strings } from './validate.ts';
 import { parseConnection, parseNode, type Connection, type Frame, type Node } from './workspace.ts';
 
@@ -104,8 +105,5 @@ export function linkedSaved(all: SavedGroupsList | null, workspace: string, grou
   return all?.groups.find(({ id }) => id === link?.saved) ?? null;
 }
 
-const folded = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLocaleLowerCase();
-
-/** Neither accents nor case matter. */
 export const savedMatches = ({ name, details }: Pick<SavedGroup, 'name' | 'details'>, query: string): boolean =>
-  folded(`${name} ${details}`).includes(folded(query.trim()));
+  searchText(`${name} ${details}`).includes(searchText(query.trim()));

@@ -118,6 +118,22 @@ test('one click on the text of a resting card puts the cursor there', async () =
   await app.until(`${pane('dirty')} === false`);
 });
 
+test('the Tab key leads from a file to the bars of the window, past all other cards', async () => {
+  const frame = { x: 0, y: 900, w: 340, h: 300 };
+  const other = await app.send(workspace, [
+    { kind: 'createFileTree', frame, target: { kind: 'local' }, root: project },
+  ]);
+  await app.page.locator(`.card[data-id="${other[0]}"] .ft-row`).first().waitFor();
+  await open('conta.ts');
+  await (await viewer()).locator('.cm-content:visible').click();
+  await app.page.keyboard.press('Escape'); // the next Tab is no indentation
+  await app.page.keyboard.press('Tab');
+  await app.until(`document.activeElement.id === 'tool-select'`);
+  await app.page.keyboard.press('Shift+Tab');
+  await app.until(`document.activeElement.matches('iframe')`);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: other }]);
+});
+
 test('whoever writes in a file goes on there in tabs, and back on the canvas', async () => {
   await open('notas.md');
   await type('1');

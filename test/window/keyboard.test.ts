@@ -62,6 +62,35 @@ test('a card that comes into view behind a sheet has the keyboard when the sheet
   await has(right);
 });
 
+test('a panel keeps the Tab key to itself until Escape closes it', async () => {
+  await press('Control+Shift+KeyY');
+  await app.until(`document.activeElement.dataset.panel === 'history'`);
+  for (let at = 0; at < 9; at++) await press('Tab');
+  expect(await app.run(`document.activeElement.closest('[data-panel]') !== null`)).toBe(true);
+  await press('Escape');
+  await has(left);
+  expect(await app.page.locator('[data-panel]').count()).toBe(0);
+});
+
+test('keys alone lead from a terminal to its menu, round the bars of the window, and back to it', async () => {
+  await app.run(`__kest.focusCard('${right}')`);
+  await press('ContextMenu');
+  await app.page.getByRole('menuitem', { name: 'Renomear…' }).waitFor();
+  await press('Escape');
+  await has(right);
+  const toSidebar = () => app.run(`document.querySelector('.side-row.selected').focus()`);
+  await toSidebar();
+  await press('Shift+F10');
+  await app.page.getByRole('menuitem', { name: 'Arquivar workspace…' }).waitFor();
+  await press('Escape');
+  await press('Escape');
+  await has(right);
+  await toSidebar();
+  for (let at = 0; at < 40 && (await app.run(`document.activeElement.closest('.card') === null`)); at++)
+    await press('Tab');
+  await has(right); // and not the first card of the canvas
+});
+
 test('what is typed right after a shell was asked for waits for it', async () => {
   await press('Control+Shift+KeyT');
   await app.until(`document.activeElement.closest('[data-sheet=new-terminal]')`);

@@ -119,6 +119,20 @@ test('a page takes clicks where it shows them, text, and choices of a list', asy
   await expect.poll(() => inPage(id, 'document.querySelector("#size").value')).toBe('M');
 });
 
+test('a list that is opened with the keyboard stands below its field, wherever the mouse is', async () => {
+  const id = await portal(address, 8400);
+  await app.run(`__kest.focusCard('${id}')`);
+  await inPage(id, 'document.querySelector("#size").focus()');
+  await app.page.keyboard.press('Space');
+  const menu = (await app.page.locator('.kest-menu').boundingBox())!;
+  const page = (await app.page.locator(`.card[data-id="${id}"] .pt-page`).boundingBox())!;
+  const field = 'document.querySelector("#size").getBoundingClientRect()';
+  const [left, bottom] = (await inPage(id, `[${field}.left, ${field}.bottom]`)) as [number, number];
+  expect(Math.abs(menu.x - page.x - left)).toBeLessThan(3);
+  expect(Math.abs(menu.y - page.y - bottom)).toBeLessThan(12);
+  await app.page.keyboard.press('Escape');
+});
+
 test('a page that asks something takes no click meanwhile, and Escape still answers it', async () => {
   const id = await portal(address, 4800);
   const text = (button: string) => inPage(id, `document.querySelector('${button}').textContent`);

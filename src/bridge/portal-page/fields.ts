@@ -1,5 +1,5 @@
 // Fields that open a window of the browser's own: lists, calendars, colours. The card opens it in the browser's place.
-import type { PortalChoice } from '../../shared/portal-bridge.ts';
+import type { PortalChoice, PortalSpot } from '../../shared/portal-bridge.ts';
 import { innermost, say } from './say.ts';
 
 const PICKED = /^(date|month|week|time|datetime-local|color)$/;
@@ -10,7 +10,7 @@ type Field = HTMLSelectElement | HTMLInputElement;
 
 const opened = new Map<number, WeakRef<Field>>();
 let last = 0;
-let pointer = { clientX: 0, clientY: 0 };
+let pointer: MouseEvent | null = null;
 
 function remember(field: Field): number {
   opened.clear(); // only one is open at a time
@@ -18,9 +18,14 @@ function remember(field: Field): number {
   return last;
 }
 
-function place(field: Field): { dx: number; dy: number; width: number } {
-  const { left, bottom, width } = field.getBoundingClientRect();
-  return { dx: left - pointer.clientX, dy: bottom - pointer.clientY, width };
+export function spot(x: number, y: number): PortalSpot {
+  const { clientX = 0, clientY = 0 } = pointer ?? {};
+  return { dx: x - clientX, dy: y - clientY, fromCorner: pointer === null };
+}
+
+function below(field: Field): PortalSpot {
+  const { left, bottom } = field.getBoundingClientRect();
+  return spot(left, bottom);
 }
 
 function choice(option: HTMLOptionElement): PortalChoice {
@@ -36,12 +41,13 @@ function choice(option: HTMLOptionElement): PortalChoice {
 function openList(list: HTMLSelectElement): void {
   list.focus();
   const id = remember(list);
-  say({ kind: 'choices', id, ...place(list), choices: [...list.options].map(choice) });
+  const { width } = list.getBoundingClientRect();
+  say({ kind: 'choices', id, ...below(list), width, choices: [...list.options].map(choice) });
 }
 
 function openPicker(field: HTMLInputElement): void {
   const { type, value, min, max } = field;
-  say({ kind: 'value', id: remember(field), ...place(field), type, value, min, max });
+  say({ kind: 'value', id: remember(field), ...below(field), type, value, min, max });
 }
 
 const listOf = (event: Event): HTMLSelectElement | null => {

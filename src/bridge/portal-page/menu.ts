@@ -1,3 +1,4 @@
+import { spot } from './fields.ts';
 import { innermost, say } from './say.ts';
 
 const isField = (el: Element): boolean =>
@@ -15,6 +16,7 @@ export function tellMenu(): void {
     const link = target.closest<HTMLAnchorElement>('a[href]')?.href ?? '';
     const image = target instanceof HTMLImageElement && target.naturalWidth > 0 ? target.currentSrc : '';
     const selection = String(getSelection()) !== '';
-    say({ kind: 'menu', link: String(link), image, editable: isField(target), selection });
+    const at = spot(event.clientX, event.clientY);
+    say({ kind: 'menu', link: String(link), image, editable: isField(target), selection, ...at });
   });
 }

@@ -9,7 +9,7 @@ import { report } from '../../shared/report.ts';
 import { t } from '../base/i18n.ts';
 import { machineTarget } from '../machines/choices.ts';
 import { h, listen } from '../ui/element.ts';
-import { button, type Choice, field, row, Segmented, textInput, Toggle } from '../ui/forms.ts';
+import { button, type Choice, field, nameControl, row, Segmented, textInput, Toggle } from '../ui/forms.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { accountsIcon, agentLabel, folderFor, kindTitle } from './account-texts.ts';
 import type { AgentAccounts } from './accounts.ts';
@@ -150,7 +150,9 @@ class NewAccount {
     const kinds = ACCOUNT_KINDS[this.chosenAgent].map((value) => ({ value, label: kindTitle(value) }));
     this.kind = new Segmented(kinds, 'subscription', 'account-kind');
     this.kind.onChange = () => this.refresh();
-    this.kindSlot.replaceChildren(h('label', 'kest-label', t('Tipo')), this.kind.el, this.kindNote, this.relayWarning);
+    const caption = h('label', 'kest-label', t('Tipo'));
+    nameControl(this.kind.el, caption);
+    this.kindSlot.replaceChildren(caption, this.kind.el, this.kindNote, this.relayWarning);
     this.refresh();
   }
 

@@ -128,6 +128,10 @@ export class CableLayer {
   readonly svg = svgElement('svg', 'cables');
   private readonly drawn = new Map<string, Drawn>();
 
+  constructor() {
+    this.svg.ariaHidden = 'true';
+  }
+
   get count(): number {
     return this.drawn.size;
   }

@@ -37,8 +37,10 @@ export class CanvasMenus {
     event.preventDefault();
     const board = canvas.current;
     if (!board || canvas.tabsMode) return;
-    const byKey = target === canvas.viewport && event.button !== 2;
-    if (byKey && board.chosen.selection.size > 0) return this.menuOfChosen(board);
+    const byKey = (target === canvas.viewport || inScreen) && event.button !== 2;
+    const typedIn = byKey && inScreen ? canvas.cardOf(target) : null;
+    if (typedIn && !board.chosen.selection.has(typedIn.id)) canvas.select([typedIn.id]);
+    if (byKey && this.menuOfChosen(board)) return;
     const at = pointOf(event);
     const group = has('groups') && target.closest<HTMLElement>('.group-badge')?.dataset.group;
     const tab = has('folders') ? target.closest<HTMLElement>('.ftab')?.dataset.tab : undefined;
@@ -59,14 +61,15 @@ export class CanvasMenus {
     } else if (!target.closest(WITHOUT_MENU)) canvas.hooks.emptyMenu?.(at);
   }
 
-  /** The menu key means what is selected, wherever the pointer is. */
-  private menuOfChosen({ cards, chosen }: Board): void {
-    const card = cards.get(chosen.primary ?? [...chosen.selection][0]!);
-    if (!card) return;
+  /** The menu key means what is selected, wherever the pointer is. False when nothing is. */
+  private menuOfChosen({ cards, chosen }: Board): boolean {
+    const card = cards.get(chosen.primary ?? [...chosen.selection][0] ?? chosen.activeId ?? '');
+    if (!card) return false;
     const { left, bottom } = (card.tab.offsetWidth > 0 ? card.tab : card.el).getBoundingClientRect();
     const at = { x: left, y: bottom };
     if (chosen.selectedGroup) this.canvas.hooks.groupMenu?.(chosen.selectedGroup, at);
     else this.canvas.hooks.cardMenu?.(card, at, false);
+    return true;
   }
 
   /** Programs in a terminal use the right button themselves. */

@@ -103,6 +103,7 @@ export abstract class CardFace {
     this.frame = this.placed = node.frame;
     this.el.dataset.id = node.id;
     this.el.dataset.kind = node.kind;
+    this.el.role = 'group';
     this.unsavedEl.title = this.unsavedEl.ariaLabel = t('Não salvo');
     this.tab.append(this.ico, this.titleEl, this.unsavedEl, this.badgesEl, this.statusEl, this.signalEl);
     this.shield = shielded ? div('shield') : null;
@@ -140,7 +141,7 @@ export abstract class CardFace {
   }
 
   setTitle(title: string): void {
-    this.titleEl.textContent = title || t('Sem título');
+    this.titleEl.textContent = this.el.ariaLabel = title || t('Sem título');
     this.measureTab();
   }
 

@@ -5,6 +5,7 @@ import type { FileTree } from '../../shared/card-specs.ts';
 import { FilePath } from '../../shared/file-paths.ts';
 import { isFolderLike, type Entry, type Listing } from '../../shared/files.ts';
 import { fileChange, folderChange, type GitChange, type GitReport } from '../../shared/git.ts';
+import { searchText } from '../../shared/search-text.ts';
 import { changedTree, deletedFiles } from './changed-tree.ts';
 import { inOrder, inOrderOfNames, isFolder, isHidden, type TreeItem, type TreeRow } from './tree-item.ts';
 import { relativeTo, within } from './tree-paths.ts';
@@ -201,9 +202,9 @@ export class TreeModel {
 
   /** Everything listed whose name holds the filter's text. */
   filtered(): readonly TreeItem[] {
-    const text = this.filter.trim().toLocaleLowerCase();
+    const text = searchText(this.filter.trim());
     this.sorted ??= inOrderOfNames([...this.children.values()].flat()); // sorting takes longer than a frame of typing
-    return this.visible(this.sorted).filter(({ entry }) => entry.name.toLocaleLowerCase().includes(text));
+    return this.visible(this.sorted).filter(({ entry }) => searchText(entry.name).includes(text));
   }
 
   rows(): readonly TreeRow[] {

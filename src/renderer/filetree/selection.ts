@@ -1,14 +1,9 @@
 import type { FileRef } from '../../shared/files.ts';
+import { searchText } from '../../shared/search-text.ts';
 import type { FileTreeCard } from './card.ts';
 import { isFolder, type TreeItem } from './tree-item.ts';
 
 const TYPING_MS = 1000;
-
-const folded = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/\p{Mark}/gu, '')
-    .toLowerCase();
 
 /** Which rows of a tree are chosen, and how the keys and the mouse move that. */
 export class TreeSelection {
@@ -126,8 +121,8 @@ export class TreeSelection {
     const now = performance.now();
     const text = now - this.typed.at < TYPING_MS ? this.typed.text + letter : letter;
     this.typed = { text, at: now };
-    const start = folded(text);
-    const found = this.card.rows.all.find(({ item }) => folded(item.entry.name).startsWith(start));
+    const start = searchText(text);
+    const found = this.card.rows.all.find(({ item }) => searchText(item.entry.name).startsWith(start));
     if (found) this.selectOne(found.item.entry.path);
   }
 }

@@ -6,7 +6,7 @@ import { report } from '../../shared/report.ts';
 import type { Target } from '../../shared/target.ts';
 import { uiWindow } from '../base/native.ts';
 import { claim, listen } from '../ui/element.ts';
-import { keepFocusInside } from '../ui/sheet.ts';
+import { keepFocusInside } from '../ui/tab-stops.ts';
 import { FolderPanel } from './folder-panel.ts';
 import { Folders } from './folders.ts';
 import type { BrowseFolder, BrowseOptions, FolderBrowserHost } from './host.ts';

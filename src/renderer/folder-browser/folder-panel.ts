@@ -3,6 +3,7 @@
 
 import { FilePath } from '../../shared/file-paths.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
+import { searchText } from '../../shared/search-text.ts';
 import { t } from '../base/i18n.ts';
 import { native, uiParent, uiWindow } from '../base/native.ts';
 import { drawn, h, listen } from '../ui/element.ts';
@@ -187,9 +188,9 @@ export class FolderPanel {
     this.add.disabled = shown === null || loading || this.newRow !== null || error !== null;
     this.places.update(shown?.path ?? null, loading, folders.isWindows);
 
-    const text = filter.value.trim().toLocaleLowerCase();
+    const text = searchText(filter.value.trim());
     const fits = ({ name, hidden }: { name: string; hidden: boolean }) =>
-      (this.showHidden.checked || !hidden) && name.toLocaleLowerCase().includes(text);
+      (this.showHidden.checked || !hidden) && searchText(name).includes(text);
     const names = (shown?.folders ?? []).filter(fits).map(({ name }) => name);
     this.list.show(names, this.newRow?.el ?? null);
     this.list.tell(this.notice(names.length), error !== null);

@@ -205,6 +205,8 @@ export class SessionsSection {
     const { agent, cards, external, name, path, title } = session;
     const el = h('div', 'session-row');
     el.dataset.session = name;
+    el.role = 'group';
+    el.ariaLabel = title ?? name;
     const ico = drawn('ico', agent ? ICONS[agent] : ICONS.terminal);
     const head = h('div', 'session-title');
     head.append(h('span', 'cut', title ?? name));

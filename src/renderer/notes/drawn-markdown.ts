@@ -12,6 +12,7 @@ import {
   type PluginValue,
   type ViewUpdate,
 } from '@codemirror/view';
+import { t } from '../base/i18n.ts';
 
 const DEEPEST_HEADING = 3;
 const PARSE_MS = 50;
@@ -65,6 +66,7 @@ class Task extends WidgetType {
     el.className = 'md-task';
     el.role = 'checkbox';
     el.ariaChecked = String(this.done);
+    el.ariaLabel = t('Tarefa');
     return el;
   }
 

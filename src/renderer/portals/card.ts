@@ -332,13 +332,16 @@ export class PortalCard extends CardView {
     });
     view.sign.on((sign) => {
       if (sign.kind === 'notice') return this.notify(sign);
-      if (!this.hasKeyboard) return;
+      if (!this.hasKeyboard || sign.kind === 'cursor') return;
       const { back = false, forward = false } = this.page?.page ?? {};
-      const zoom = view.el.getBoundingClientRect().width / (view.el.offsetWidth || 1);
-      const around = { view, at: view.pointer, zoom, back, forward };
+      const corner = view.el.getBoundingClientRect();
+      const zoom = corner.width / (view.el.offsetWidth || 1);
+      const from = sign.fromCorner ? corner : view.pointer;
+      const at = { x: from.x + sign.dx * zoom, y: from.y + sign.dy * zoom };
+      const around = { view, at, zoom, back, forward };
       if (sign.kind === 'menu') pageMenu(sign, around);
       else if (sign.kind === 'choices') pageList(sign, around);
-      else if (sign.kind === 'value') pagePicker(sign, around);
+      else pagePicker(sign, around);
     });
     listen(view.el, 'focusin', () => this.notices.takeKeyboard());
     this.stage.prepend(view.el);

@@ -10,7 +10,7 @@ import type { GuestView } from './guest-view.ts';
 
 export interface PageAround {
   readonly view: GuestView;
-  /** The pointer in the window, and how much larger than in the page things are there. */
+  /** Where in the window the menu belongs, and how much larger than in the page things are there. */
   readonly at: Point;
   readonly zoom: number;
   readonly back: boolean;
@@ -50,9 +50,7 @@ export function pageMenu({ link, image, editable, selection }: Sign<'menu'>, aro
   showMenu(entries, { at, name: 'page' });
 }
 
-export function pageList(sign: Sign<'choices'>, { view, at, zoom }: PageAround): void {
-  const left = at.x + sign.dx * zoom;
-  const top = at.y + sign.dy * zoom;
+export function pageList(sign: Sign<'choices'>, { view, at: { x: left, y: top }, zoom }: PageAround): void {
   const width = sign.width * zoom;
   const choose = (index: number) => () => view.choose(sign, sign.id, index);
   const entry = ({ label, disabled, selected }: PortalChoice, index: number) => ({
@@ -67,11 +65,11 @@ export function pageList(sign: Sign<'choices'>, { view, at, zoom }: PageAround):
 }
 
 /** Dates and colours: this window's own browser has the pickers that the page's cannot show. */
-export function pagePicker(sign: Sign<'value'>, { view, at, zoom }: PageAround): void {
+export function pagePicker(sign: Sign<'value'>, { view, at }: PageAround): void {
   const field = h('input', 'pt-picker');
   Object.assign(field, { type: sign.type, min: sign.min, max: sign.max, value: sign.value });
-  field.style.left = `${at.x + sign.dx * zoom}px`;
-  field.style.top = `${at.y + sign.dy * zoom}px`;
+  field.style.left = `${at.x}px`;
+  field.style.top = `${at.y}px`;
   listen(field, 'change', () => view.choose(sign, sign.id, field.value));
   listen(field, 'blur', () => field.remove());
   document.body.append(field);

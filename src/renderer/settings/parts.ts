@@ -3,7 +3,7 @@
 import { FONT_RANGE } from '../../shared/settings.ts';
 import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
-import { iconButton, onClick } from '../ui/forms.ts';
+import { iconButton, nameControl, onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 
 export interface SettingsParts {
@@ -21,7 +21,9 @@ export const settingsParts: SettingsParts = {
   row(title, detail, control) {
     const el = h('div', 'settings-row');
     const text = h('div', 'settings-row-text');
-    text.append(h('div', 'settings-row-title', title));
+    const caption = h('label', 'settings-row-title', title);
+    nameControl(control, caption);
+    text.append(caption);
     if (detail) text.append(typeof detail === 'string' ? h('div', 'kest-note', detail) : detail);
     el.append(text, control);
     return el;

@@ -11,6 +11,7 @@ import { installFieldMenu } from '../ui/field-menu.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { dressWindow } from '../ui/second-window.ts';
 import { currentSheet } from '../ui/sheet.ts';
+import { installFocusKeys } from '../ui/tab-stops.ts';
 import { installTips } from '../ui/tip.ts';
 import { trafficLights } from '../ui/traffic-lights.ts';
 import { drawsWindowButtons } from '../ui/window-chrome.ts';
@@ -87,6 +88,7 @@ export class SettingsWindow {
   private follow(view: OpenWindow['view']): void {
     watchTyping(view);
     installTips(view);
+    installFocusKeys(view);
     installFieldMenu(view);
     const owned = new Disposers();
     owned.add(listen(view, 'focus', () => setUiWindow(view)));

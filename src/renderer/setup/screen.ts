@@ -4,6 +4,7 @@ import type { SetupStep } from '../../shared/setup.ts';
 import { t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { currentSheet } from '../ui/sheet.ts';
+import { tabStops } from '../ui/tab-stops.ts';
 import { trafficLights } from '../ui/traffic-lights.ts';
 import { drawsWindowButtons } from '../ui/window-chrome.ts';
 import { accountsStep } from './accounts-step.ts';
@@ -15,7 +16,6 @@ import { voiceStep } from './voice-step.ts';
 import { welcomePage } from './welcome.ts';
 
 const MAIN = ['begin', 'continue', 'finish'].map((action) => `[data-action=${action}]`).join();
-const STOPS = 'button, a[href], input, select, textarea, [tabindex]';
 
 export class SetupScreen {
   readonly el = h('div', 'setup');
@@ -116,9 +116,7 @@ export class SetupScreen {
 
   /** The Tab key goes round inside. */
   private step(by: 1 | -1): void {
-    const stops = [...this.el.querySelectorAll<HTMLElement>(STOPS)].filter(
-      (el) => el.tabIndex >= 0 && !el.matches(':disabled') && !el.closest('[inert]') && el.getClientRects().length > 0,
-    );
+    const stops = tabStops(this.el);
     const at = stops.indexOf(document.activeElement as HTMLElement);
     const next = at < 0 ? (by > 0 ? 0 : -1) : (at + by) % stops.length;
     (stops.at(next) ?? this.el).focus();

@@ -1,5 +1,6 @@
+import { searchText } from '../../shared/search-text.ts';
 import { t } from '../base/i18n.ts';
-import { listen } from '../ui/element.ts';
+import { claim, listen } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';
 import { filterField } from '../ui/panel.ts';
@@ -17,12 +18,12 @@ export class Filter {
     const { el, input } = filterField(t('Filtrar'), () => this.update());
     this.el = el;
     this.input = input;
-    input.ariaLabel = t('Filtrar');
     const { clear } = this;
     clear.classList.add('filter-clear');
     clear.hidden = true;
     listen(input, 'keydown', (event) => {
       if (event.key !== 'Escape' || event.isComposing) return;
+      claim(event);
       if (input.value) this.reset();
       else if (this.focusedBefore?.isConnected) this.focusedBefore.focus({ preventScroll: true });
       else input.blur();
@@ -39,11 +40,11 @@ export class Filter {
   }
 
   matches(text: string): boolean {
-    return text.toLocaleLowerCase().includes(this.query);
+    return searchText(text).includes(this.query);
   }
 
   private get query(): string {
-    return this.input.value.trim().toLocaleLowerCase();
+    return searchText(this.input.value.trim());
   }
 
   private reset(): void {

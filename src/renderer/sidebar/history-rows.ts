@@ -14,10 +14,12 @@ import { tip } from '../ui/tip.ts';
 
 export function sessionsRow(open: () => void): HTMLButtonElement {
   const trailing = [h('span', 'hint', 'Ctrl⇧H')];
-  const row = sideRow({ icon: hicon('sessions', 17, 1.7), label: t('Todas as sessões'), key: 'sessions', trailing });
-  tip(row, {
-    title: t('Todas as conversas, por servidor e pasta: as dos cartões e as que começaram fora do Kestrun (Ctrl⇧H)'),
-  });
+  const label = t('Todas as sessões');
+  const row = sideRow({ icon: hicon('sessions', 17, 1.7), label, key: 'sessions', trailing });
+  const title = t(
+    'Todas as conversas, por servidor e pasta: as dos cartões e as que começaram fora do Kestrun (Ctrl⇧H)',
+  );
+  tip(row, { title }, `${label}: ${title}`);
   onClick(row, open);
   return row;
 }

@@ -87,9 +87,9 @@ test('a folder closes and opens; a drop on its head opens it', async () => {
 });
 
 const filters: [text: string, shown: string[]][] = [
-  ['espaço y', ['y']],
+  ['espaco y', ['y']],
   ['um', ['g:Um', 's:b', 's:c']],
-  ['c', ['local', 'g:Um', 's:c']],
+  ['b', ['g:Um', 's:b']],
   ['   ', ['x', 'y', 'z', 'local', 's:a', 'g:Um', 'g:Dois', 'e:Dois']],
 ];
 

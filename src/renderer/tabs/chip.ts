@@ -57,6 +57,8 @@ export function tabChip(look: TabLook, handlers: ChipHandlers): HTMLElement {
   const el = h('div', 'tab-chip');
   el.dataset.test = `tab:${card}`;
   el.draggable = true;
+  el.role = 'group';
+  el.ariaLabel = title;
 
   const main = h('button', 'tab-chip-main');
   main.type = 'button';

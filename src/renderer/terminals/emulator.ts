@@ -2,6 +2,7 @@
 // programs have.
 
 import { Terminal } from '@xterm/xterm';
+import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { clipboardWrite } from './clipboard.ts';
 import { currentTheme, TERM_FAMILY } from './look.ts';
@@ -59,6 +60,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
 /** Puts it into the page. */
 export function openEmulator(term: Terminal, parent: HTMLElement): void {
   term.open(parent);
+  term.textarea!.ariaLabel = t('Terminal');
   sendTextAtOnce(term);
   calmScrollBar(term);
   shareMeasuring(term);

@@ -32,7 +32,7 @@ export class TerminalFind {
     this.el.hidden = true;
     const box = this.el.appendChild(h('label', 'tf-field'));
     box.innerHTML = markup(drawing(lucide.search, 14));
-    this.field.placeholder = t('Buscar');
+    this.field.placeholder = this.field.ariaLabel = t('Buscar');
     this.field.spellcheck = false;
     this.field.name = 'find';
     this.clear = this.button(FILLED_CROSS, t('Limpar'), () => this.setText(''));

@@ -27,7 +27,7 @@ const NAMED = 'input:not([type=checkbox]), textarea, [role=radiogroup], .picker'
 let captions = 0;
 
 /** Screen readers hear the caption before the control, and a click on it goes to the text. */
-function nameControl(control: HTMLElement, caption: HTMLLabelElement): void {
+export function nameControl(control: HTMLElement, caption: HTMLLabelElement): void {
   const named = control.matches(NAMED) ? control : control.querySelector<HTMLElement>(NAMED);
   if (!named) return;
   caption.id = `caption-${++captions}`;

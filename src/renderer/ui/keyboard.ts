@@ -1,6 +1,8 @@
 // Who has the keyboard. It belongs to a card, to the page in a card, or to the canvas. Sheets, menus, panels and palettes
 // only borrow it: each gives it back to whoever had it before, and when that one has gone meanwhile, the keyboard goes home.
 import type { Disposer } from '../../shared/disposers.ts';
+import { listen } from './element.ts';
+import { keepFocusInside } from './tab-stops.ts';
 
 interface Loan {
   readonly el: HTMLElement;
@@ -17,15 +19,20 @@ export function setKeyboardHome(home: () => void): void {
   goHome = home;
 }
 
-/** To be called before `el` takes the keyboard. Giving it back does nothing when somebody else has taken it since. */
+/**
+ * To be called before `el` takes the keyboard, which the Tab key leaves there. Giving it back does nothing when somebody else
+ * has taken it since.
+ */
 export function borrowKeyboard(el: HTMLElement, view: Window = window): Disposer {
   const { document } = view;
   const before = document.activeElement as HTMLElement | null;
   const loan = { el, before, from: loans.findLast((one) => one.el.contains(before)) };
   loans.push(loan);
+  const free = listen(el, 'keydown', (event) => event.key === 'Tab' && keepFocusInside(el, event));
   return () => {
     const at = loans.indexOf(loan);
     if (at < 0) return;
+    free();
     loans.splice(at, 1);
     const { activeElement, body } = document;
     if (activeElement && activeElement !== body && !el.contains(activeElement)) return;

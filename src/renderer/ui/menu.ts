@@ -1,6 +1,8 @@
 // The one kind of popup menu. A root menu and the submenus above it form a stack; only the topmost level takes keys.
 
 import { Disposers } from '../../shared/disposers.ts';
+import { searchText } from '../../shared/search-text.ts';
+import { t } from '../base/i18n.ts';
 import { uiParent, uiWindow } from '../base/native.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
@@ -200,7 +202,10 @@ class Level {
     }
     if (item.hint) parts.push(h('span', 'hint', item.hint));
     const button = this.drawRow(item, `${item.danger ? ' danger' : ''}${item.checked ? ' checked' : ''}`, ...parts);
-    if (item.checked) button.firstElementChild!.innerHTML = markup(CHECK);
+    if (item.checked) {
+      button.firstElementChild!.innerHTML = markup(CHECK);
+      button.ariaDescription = t('Marcado');
+    }
     listen(button, 'click', (event) => {
       event.stopPropagation();
       closeMenu(); // the focus goes back first: the action may move it elsewhere
@@ -271,9 +276,9 @@ class Level {
     if (key === 'Escape') {
       take();
       closeMenu();
-    } else if (key === 'ArrowDown' || key === 'ArrowUp') {
-      event.preventDefault();
-      this.move(key === 'ArrowDown' ? 1 : -1);
+    } else if (key === 'ArrowDown' || key === 'ArrowUp' || key === 'Tab') {
+      take(); // the keyboard never leaves an open menu
+      this.move(key === 'ArrowUp' || event.shiftKey ? -1 : 1);
     } else if (key === 'ArrowLeft' && this.index > 0) {
       take();
       this.close();
@@ -288,8 +293,8 @@ class Level {
     const now = performance.now();
     this.typed = now - this.typedAt > TYPING_MS ? character : this.typed + character;
     this.typedAt = now;
-    const prefix = this.typed.toLocaleLowerCase();
-    const found = this.enabled.findIndex(({ label }) => label.toLocaleLowerCase().startsWith(prefix));
+    const prefix = searchText(this.typed);
+    const found = this.enabled.findIndex(({ label }) => searchText(label).startsWith(prefix));
     if (found < 0) return;
     this.at = found;
     this.focusHere();

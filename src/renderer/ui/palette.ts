@@ -1,3 +1,4 @@
+import { searchText } from '../../shared/search-text.ts';
 import { t } from '../base/i18n.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
@@ -30,6 +31,7 @@ export class Palette {
     this.input.role = 'combobox';
     this.input.ariaExpanded = 'true';
     this.list.role = 'listbox';
+    this.list.ariaLabel = this.input.placeholder;
     this.el.append(drawn('palette-glass', icon('search', 18)), this.input, this.list);
     parent.append(this.el);
     listen(this.input, 'input', () => this.search());
@@ -62,8 +64,8 @@ export class Palette {
   }
 
   private search(): void {
-    this.query = this.input.value.trim().toLocaleLowerCase();
-    this.shown = this.commands.filter(({ label }) => label.toLocaleLowerCase().includes(this.query));
+    this.query = searchText(this.input.value.trim());
+    this.shown = this.commands.filter(({ label }) => searchText(label).includes(this.query));
     this.index = 0;
     this.render();
   }
@@ -97,7 +99,8 @@ export class Palette {
   private marked(label: string): HTMLElement {
     const el = h('span', 'grow cut', label);
     const { length } = this.query;
-    const at = length > 0 ? label.toLocaleLowerCase().indexOf(this.query) : -1;
+    const text = searchText(label);
+    const at = length > 0 && text.length === label.length ? text.indexOf(this.query) : -1;
     if (at >= 0)
       el.replaceChildren(label.slice(0, at), h('mark', '', label.slice(at, at + length)), label.slice(at + length));
     return el;

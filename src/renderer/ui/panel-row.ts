@@ -20,7 +20,7 @@ export function panelRow({ icon, label, key, title, count, open, toggle }: Panel
   const row = sideRow({ icon, label, key, sub: true, selected: open, trailing });
   row.dataset[`${key}Toggle`] = '';
   row.ariaExpanded = String(open);
-  tip(row, { title });
+  tip(row, { title }, `${label} ${count}: ${title}`);
   onClick(row, (event) => {
     event.stopPropagation();
     toggle();

@@ -59,7 +59,7 @@ export function filterField(
   const el = h('label', 'filter-box hp-filter');
   const ico = drawn('filter-ico', hicon('search', 16, 1.8));
   const input = h('input', 'filter');
-  input.placeholder = placeholder;
+  input.placeholder = input.ariaLabel = placeholder;
   input.spellcheck = false;
   listen(input, 'input', () => onInput(input.value));
   el.append(ico, input);

@@ -41,6 +41,8 @@ export function currentSheet(view?: Window): Sheet | undefined {
 const LATE_MS = 1000;
 const CHECK_MS = 150;
 
+let texts = 0;
+
 /**
  * For a question about something that the person wished then. When it comes late, it waits until they write nowhere and no
  * other sheet is open, and needs the answered `armMs`.
@@ -114,6 +116,7 @@ export class Sheet {
 
   open(focus?: HTMLElement): this {
     this.openedAt = performance.now();
+    this.describe();
     uiParent(this.window).append(this.backdrop);
     this.owned.add(listen(this.window, 'keydown', (event) => this.outsideKey(event), true));
     this.window.requestAnimationFrame(() => {
@@ -173,6 +176,13 @@ export class Sheet {
     }
   }
 
+  /** What a question says is read aloud with its title; a form's fields are read one by one. */
+  private describe(): void {
+    const text = this.body.querySelector('input, textarea, button, [tabindex]') ? this.subtitleEl : this.body;
+    text.id ||= `sheet-text-${++texts}`;
+    this.el.setAttribute('aria-describedby', text.id);
+  }
+
   /** In the frame before the focus enters the sheet, its keys still go to what had the focus, which may take them all. */
   private outsideKey(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || currentSheet(this.window) !== this) return;
@@ -184,7 +194,6 @@ export class Sheet {
   private key(event: KeyboardEvent): void {
     const { key } = event;
     if (menuOpen() || event.isComposing) return;
-    if (key === 'Tab') return keepFocusInside(this.el, event);
     const pressesButton = key === ' ' && (event.target as Element).matches('button');
     if (key !== 'Enter' && key !== 'Escape' && !pressesButton) return;
     if (this.arming) {
@@ -197,16 +206,6 @@ export class Sheet {
       this.options.onSubmit();
     }
   }
-}
-
-/** At either end the Tab key goes on at the other one. */
-export function keepFocusInside(dialog: HTMLElement, event: KeyboardEvent): void {
-  const stops = [...dialog.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [tabindex]')];
-  const reachable = stops.filter((el) => el.tabIndex >= 0 && !el.matches(':disabled') && el.offsetParent);
-  const [edge, other] = event.shiftKey ? [reachable[0], reachable.at(-1)] : [reachable.at(-1), reachable[0]];
-  if (event.target !== edge) return;
-  event.preventDefault();
-  other?.focus();
 }
 
 /** A button that is not the primary one is pressed by Enter, and a text area gets a line break. */

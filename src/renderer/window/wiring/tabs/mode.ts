@@ -19,7 +19,9 @@ import { TabsGroupsFolder } from '../../../tabs/groups-folder.ts';
 import type { View } from '../../../tabs/host.ts';
 import { placeNewTab } from '../../../tabs/placement.ts';
 import { TabsScreen } from '../../../tabs/screen.ts';
+import { afterPaint } from '../../../ui/after-paint.ts';
 import { byId } from '../../../ui/element.ts';
+import { giveKeyboardUp } from '../../../ui/keyboard.ts';
 import type { PaletteCommand } from '../../../ui/palette.ts';
 import { typesAhead } from '../../../ui/type-ahead.ts';
 import { modalOpen } from '../../../ui/undo-owner.ts';
@@ -156,6 +158,7 @@ export class TabsMode {
     const card = this.screen.activeTabCard;
     intents.send(board, { kind: 'tabsSetView', view });
     if (card !== null && !this.board) this.reveal(board, card);
+    afterPaint(giveKeyboardUp); // the button that was pressed goes with the tabs
   }
 
   /** Moves the canvas only when the card is not wholly in view. */
