@@ -50,6 +50,8 @@ export class GuestBrowser {
   private readonly downloads = new Map<string, { page: GuestPage; download: GuestDownload }>();
   /** The windows that this process opens, by their first address. */
   private readonly wanted = new Map<string, { resolve(attached: Attached): void; reject(error: Error): void }>();
+  /** By profile. */
+  private readonly savers = new Map<string | null, Promise<Session>>();
   private turn: Promise<unknown> = Promise.resolve();
   private readonly identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest>;
   private readonly laid: LaidWindows | null;
@@ -79,6 +81,7 @@ export class GuestBrowser {
       for (const [popup, opener] of this.openers) if (opener === page) this.openers.delete(popup);
       page?.gone();
     });
+    main.tell('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
     main.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename }) => {
       const page = this.pageOf(frameId);
       if (!page) return main.tell('Browser.cancelDownload', { guid });
@@ -161,6 +164,15 @@ export class GuestBrowser {
 
   page(session: string): Session {
     return this.browser.pipe.session(session);
+  }
+
+  /** Speaks with the browser about the downloads of one profile: from each session, it knows only the folder named last. */
+  saver(profile: string | null): Promise<Session> {
+    const known = this.savers.get(profile);
+    if (known) return known;
+    const saver = this.main.send('Target.attachToBrowserTarget').then(({ sessionId }) => this.page(sessionId));
+    this.savers.set(profile, saver);
+    return saver;
   }
 
   letGo(session: string): void {

@@ -149,11 +149,8 @@ export class GuestProfile {
     if (browserContextId === context) return attached;
     this.context = browserContextId; // new, or the browser had put it away
     const prepare = async (): Promise<void> => {
-      await browser.main.send('Browser.setDownloadBehavior', {
-        behavior: 'allowAndName',
-        downloadPath: options.downloads,
-        eventsEnabled: true,
-      });
+      const saver = await browser.saver(options.name);
+      await saver.send('Browser.setDownloadBehavior', { behavior: 'allowAndName', downloadPath: options.downloads });
       for (const permission of options.permissions) await this.tell(permission).catch(() => {}); // an odd address
     };
     try {
