@@ -115,6 +115,9 @@ test.concurrent.each(MACHINES)(
     terminal.type('echo "aqui:$PWD"\r');
     await until('its answer', () => terminal.text.includes(`aqui:${join(home, 'site')}`));
     assert.deepInclude(await look(), { adoptable: false, cards: [{ workspace, node }] });
+    terminal.type(`cd /usr; true | { sleep 0.5; printf 'in %s' front; sleep 60; }\r`); // their first one has ended
+    await until('the programs', () => terminal.text.includes('in front'));
+    assert.deepEqual(await client.ask('terminal.cwd', { workspace, node }), { directory: '/usr' });
 
     await client.ask('sessions.end', { target, session: name });
     assert.deepEqual([sleeping(name), sleeping(other)], [[], marks(other)]);

@@ -61,6 +61,9 @@ test('without its folder neither an agent nor a command of the person runs, else
   assert.isFalse(existsSync(join(agentHome.path, 'perdido')));
   await page.post('restart');
   await expect.poll(() => page.last.connection).toMatchObject({ state: 'offline', message: { values: [folder] } });
+  await page.face(false);
+  await expect(client.attach(card)).rejects.toThrow(folder);
+  await page.face(true);
   mkdirSync(folder);
   await page.post('retry');
   await page.live();

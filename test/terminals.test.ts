@@ -78,7 +78,8 @@ describe.each(keepers)('kept by %s', (name, env) => {
   test('tells the folder of the shell when that of the programs in front is not to be had', async () => {
     const card = await client.card();
     const terminal = await client.attach(card);
-    terminal.type(`cd /usr/share; true | { sleep 0.5; printf 'in %s' front; sleep 60; }\r`); // their first one has ended
+    terminal.type('(cd /; exec sleep 60) & cd /usr/share\r');
+    terminal.type(`true | { sleep 0.5; printf 'in %s' front; sleep 60; }\r`); // their first one has ended
     await until('the programs', () => terminal.text.includes('in front'));
     expect(await client.ask('terminal.cwd', card)).toEqual({ directory: '/usr/share' });
   });

@@ -27,6 +27,8 @@ export interface PortalHears {
   find(text: string, forward: boolean, fresh: boolean): PortalFound;
   /** Where the ports of the page's machine are to be found on this one. */
   ports(ways: Readonly<Record<string, number>>): void;
+  /** The file of what it wanted to print is whole, or there is none. */
+  printed(): void;
   /** Gives the pointer back. */
   unlock(): void;
 }

@@ -20,10 +20,13 @@ const PAGE = `<!doctype html><title>Rosa</title><style>html { background: #c800c
   to.ondrop = (event) => (event.preventDefault(), (window.dropped = true))
 </script>`;
 
-const ASKS = `${PAGE}<script>setTimeout(() => alert('Oi'), 250)</script>`;
+const OTHERS: Readonly<Record<string, string>> = {
+  '/asks': `${PAGE}<script>setTimeout(() => alert('Oi'), 250)</script>`,
+  '/receipt': '<!doctype html><title>Recibo</title><script>onload = () => (print(), close())</script>',
+};
 
 const server = createServer(({ url }, answer) => {
-  answer.setHeader('content-type', 'text/html').end(url === '/asks' ? ASKS : PAGE);
+  answer.setHeader('content-type', 'text/html').end(OTHERS[url!] ?? PAGE);
 });
 let screen: Screen;
 let app: WholeApp;
@@ -136,7 +139,7 @@ test('a page has the pointer only while the person is there, also when it takes 
 
 test('text is selected by dragging, and the page stays where it is', async () => {
   const text = 'Um texto que alguém seleciona com o mouse';
-  const style = 'position:absolute;left:10px;top:350px;width:400px;margin:0;padding-left:15px;font:14px sans-serif';
+  const style = 'position:absolute;left:10px;top:350px;width:400px;margin:0;padding-left:15px;font-size:12px';
   const more = `<div class="more"><p style="${style}">${text}</p><div style="height:3000px"></div></div>`;
   await run(`void document.body.insertAdjacentHTML('beforeend', '${more}')`);
   const selected = async (zoom: number) => {
@@ -218,7 +221,7 @@ test('what a page asks as soon as it comes shows in its card alone too', async (
   await app.run(`__kest.centerOn(500, 250, 1)`);
 });
 
-test('only its card tells of a download', async () => {
+test('only its card tells of a download, also after another page has come with a folder of its own', async () => {
   await run(`{
     const link = document.createElement('a');
     Object.assign(link, { href: URL.createObjectURL(new Blob(['x'])), download: 'pedidos.csv' }).click();
@@ -229,15 +232,18 @@ test('only its card tells of a download', async () => {
   expect(screen.pixels(x + 250, y + 25, 300).every(isAlmostPink)).toBe(true);
 });
 
-test('a page that prints gives a file, and goes on', async () => {
-  await run(`addEventListener('click', () => print(), { once: true })`);
+test.each([
+  ['a page that prints gives a file, and goes on', 'print()', 'Rosa.pdf'],
+  ['so does a window that is only there to be printed, and then goes', `open('/receipt')`, 'Recibo.pdf'],
+])('%s', async (_, code, name) => {
+  await run(`addEventListener('click', () => ${code}, { once: true })`);
   const { x, y } = await page();
   screen.mouse('press', x + 200, y + 100);
   screen.mouse('release', x + 200, y + 100);
-  await app.page.getByText('Rosa.pdf', { exact: true }).waitFor();
+  await app.page.getByText(name, { exact: true }).waitFor();
   await app.page.getByText('Baixado', { exact: true }).last().waitFor();
-  expect(readFileSync(join(app.folder, 'home/Downloads/Rosa.pdf'), 'latin1')).toMatch(/^%PDF/);
-  expect(await run('document.title')).toBe('Rosa');
+  expect(readFileSync(join(app.folder, 'home/Downloads', name), 'latin1')).toMatch(/^%PDF/);
+  await expect.poll(() => run('document.title')).toBe('Rosa');
 });
 
 test('menus and other cards lie over the page', async () => {

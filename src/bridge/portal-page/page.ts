@@ -11,7 +11,8 @@ import { tellLocks, unlock } from './locks.ts';
 import { tellMenu } from './menu.ts';
 import { noticeClicked, tellNotices } from './notices.ts';
 import { answered, askFirst } from './permissions.ts';
-import { canSay, say } from './say.ts';
+import { printed, tellPrints } from './printing.ts';
+import { canSay } from './say.ts';
 import { ports, wayOfSockets } from './sockets.ts';
 import { tellTitle } from './title.ts';
 
@@ -24,6 +25,7 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
     hold,
     find: (text, forward, fresh) => find.run(text, forward, fresh),
     ports,
+    printed,
     unlock,
   };
   Object.defineProperty(globalThis, PORTAL_HEAR, { value: Object.freeze(hear) });
@@ -37,7 +39,7 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
   tellNotices();
   askFirst();
   wayOfSockets();
-  if (window === window.top) window.print = () => say({ kind: 'print' });
+  tellPrints();
   // What the page leaves of a key would act on a browser window that nobody sees.
   addEventListener('keydown', (key) => isBrowserShortcut(key) && key.preventDefault());
 }

@@ -5,6 +5,7 @@ import type { Target } from '../../shared/target.ts';
 import type { TerminalSpec } from '../../shared/workspace.ts';
 import { told } from '../method.ts';
 import { word } from '../quoted.ts';
+import { needFolder } from '../terminals/in-folder.ts';
 import type { Place } from '../terminals/places.ts';
 import type { Start } from '../terminals/session.ts';
 import { startCommand } from '../terminals/start-command.ts';
@@ -105,6 +106,7 @@ export class AgentStarts {
     const { conversations, choices } = this.options;
     const account = this.accountOf(agent, spec);
     const { conversation, directory } = await this.takenUp(card, agent, account, spec, place);
+    await needFolder(place.machine, directory);
     const options = [
       ...(chosen ? chosenOptions(agent, choices(card)) : []),
       ...(told ? await this.briefed(agent, spec, place) : []),

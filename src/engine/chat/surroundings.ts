@@ -12,10 +12,9 @@ import type { Conversations } from '../agents/conversations.ts';
 import { machineFiles } from '../agents/local-files.ts';
 import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
 import { AgentSigns } from '../attention/index.ts';
-import { FOLDER_GONE } from '../files/problems.ts';
 import { EngineError, told } from '../method.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
-import { inFolder, realFolder } from '../terminals/in-folder.ts';
+import { inFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Machine } from '../terminals/machine.ts';
 import type { Place, Places } from '../terminals/places.ts';
@@ -49,12 +48,6 @@ const ASIDE = ['--print', '--output-format=json', '--no-session-persistence', '-
 
 /** How an agent's work in the terminal holds up its chat. */
 export type Hold = 'working' | 'asking';
-
-/** An agent works in the folder that its card shows, or not at all. */
-async function mustBeThere(machine: Machine, directory: string | null): Promise<void> {
-  if (!directory || machine.isWindows) return;
-  if ((await realFolder(machine, directory)) === null) throw told('refused', FOLDER_GONE, directory);
-}
 
 export class Surroundings {
   private readonly options: SurroundingsOptions;
@@ -133,7 +126,6 @@ export class Surroundings {
     const chat = chatAgent(agent);
     if (!agent || !chat) throw told('refused', 'Este agente não tem chat.');
     const { start, conversation, account } = await starts.startAgent(card.id, agent, card.terminal, place, chat);
-    await mustBeThere(place.machine, start.directory);
     const env = { ...start.env, ...chat.env };
     const { machine, argv } = await inFolder(place.machine, { ...start, env });
     await this.leaving.get(card.id);

@@ -237,7 +237,8 @@ export class GitActions {
 
   private async keepInText(side: 'ours' | 'theirs', path: string): Promise<boolean> {
     const place = this.disk.paths.join(this.git.top, path);
-    const { text, version = 'any', ...format } = await this.disk.read(place);
+    const { text, link, version = 'any', ...format } = await this.disk.read(place);
+    if (link !== undefined) return false; // the text is another file's
     const isLarge = text === undefined && (await this.git.withMarkers([path])).length > 0; // a text all the same
     const settled = isLarge ? null : keptSide(text ?? '', side);
     if (settled === undefined) return false;

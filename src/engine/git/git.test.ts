@@ -205,10 +205,14 @@ describe.each(MACHINES)('%s', (machine, open) => {
     git('commit', '--quiet', '--all', '--message', 'longo');
     git('checkout', '--quiet', '-b', 'dev');
     change({ 0: 'um deles', 8: 'dois deles', 16: 'três deles' });
-    git('commit', '--quiet', '--all', '--message', 'dev');
+    symlinkSync('b', join(top, 'atalho'));
+    git('add', '.');
+    git('commit', '--quiet', '--message', 'dev');
     git('checkout', '--quiet', 'main');
     change({ 8: 'dois meu', 16: 'três meu' });
-    git('commit', '--quiet', '--all', '--message', 'main');
+    symlinkSync('a', join(top, 'atalho'));
+    git('add', '.');
+    git('commit', '--quiet', '--message', 'main');
     await run({ kind: 'merge', branch: 'dev', noFastForward: false, message: '' });
     const byHand = text('a').replace(/<<<<<<<[^]*?>>>>>>> dev/, 'dois à mão'); // the first of both
     const large = `${byHand}${'x'.repeat(3_000_000)}`;
@@ -218,10 +222,12 @@ describe.each(MACHINES)('%s', (machine, open) => {
       assert.include(text('a'), 'dois à mão');
     }
     put('a', byHand);
+    await done({ kind: 'keep', side: 'theirs', path: 'atalho' });
+    assert.deepEqual([text('atalho'), text('a')], [text('b'), byHand]);
     await done({ kind: 'keep', side: 'ours', path: 'a' });
     change({ 0: 'um deles', 8: 'dois à mão', 16: 'três meu' });
     assert.equal(git('diff', '--name-only'), '');
-    assert.deepEqual((await report())!.status.changes, { a: 'modified' });
+    assert.deepEqual((await report())!.status.changes, { a: 'modified', atalho: 'modified' });
   });
 
   test('a repository begins with the files that were chosen', async () => {

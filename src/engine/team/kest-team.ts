@@ -14,7 +14,7 @@ import { fromAgent } from '../chat/from-agent.ts';
 import { actSubject, found, textOf, titleOf, type Act, type Consent } from '../linked-cards/index.ts';
 import type { ServerSettings } from '../machines/server-book.ts';
 import type { EngineServer } from '../server.ts';
-import { realFolder } from '../terminals/in-folder.ts';
+import { hasFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
 import { addBeside, type Made } from './beside.ts';
@@ -99,7 +99,7 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     await needMachine(act, target, 'recruit', place, task);
     // before there is a card: a server may be out of reach, or lack the folder
     const { machine } = await terminals.places.of(target);
-    if (directory && !machine.isWindows && (await realFolder(machine, directory)) === null) {
+    if (directory && !(await hasFolder(machine, directory))) {
       throw new Error(`there is no folder "${directory}" on that machine`);
     }
     if (recruits(act).length >= MOST_RECRUITS) {

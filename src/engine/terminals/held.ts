@@ -181,10 +181,7 @@ class HeldSession {
       const stat = await readFile(`/proc/${pid}/stat`, 'utf8');
       const foreground = stat.slice(stat.lastIndexOf(')') + 2).split(' ')[5];
       if (first && Number(foreground) !== pid) return null;
-      return await readlink(`/proc/${foreground}/cwd`).catch(async () => {
-        const [shell = pid] = (await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')).split(' ').filter(Boolean);
-        return readlink(`/proc/${shell}/cwd`);
-      });
+      return await readlink(`/proc/${foreground}/cwd`).catch(() => readlink(`/proc/${pid}/cwd`));
     } catch {
       return null; // another system, or the program has just ended
     }

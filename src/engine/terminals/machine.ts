@@ -17,6 +17,8 @@ export interface Machine {
   at?(start: Start): Machine;
   /** It has neither a Unix shell that runs scripts, nor files that tell of processes. */
   readonly isWindows?: boolean;
+  /** Whether this folder is there; left out where its shell must be asked. */
+  hasFolder?(directory: string): boolean;
   /** Whether it has a program of this name; left out where its shell must be asked. */
   has?(program: string): boolean;
   /** Puts a file or folder into the system's own trash, if it has one; left out where a script sees to it. */

@@ -70,7 +70,11 @@ first=$("$@" display-message -p -t "$pane" '#{pane_pid}')
 front() { echo "$6"; }
 {
   read -r line <"/proc/$first/stat"
-  for pid in $(front \${line##*) }) $(cat "/proc/$first/task/$first/children"); do readlink "/proc/$pid/cwd" && exit; done
+  case $(tr '\\0' ' ' <"/proc/$first/cmdline") in
+    '/bin/sh -c '*) shell=$(cat "/proc/$first/task/$first/children") ;; # it runs under a small one
+    *) shell=$first ;;
+  esac
+  for pid in $(front \${line##*) }) $shell; do readlink "/proc/$pid/cwd" && exit; done
 } 2>/dev/null
 exec "$@" display-message -p -t "$pane" '#{pane_current_path}'
 `;

@@ -158,7 +158,10 @@ export class Guest implements GuestPageHost {
     } else if (message.kind === 'copied') {
       if (this.wasUsed) services.copy(String(message.text), String(message.html));
     } else if (message.kind === 'print') {
-      this.print(page).catch((error: unknown) => services.log('[portais] a página não foi impressa:', error));
+      this.print(page)
+        .catch((error: unknown) => services.log('[portais] a página não foi impressa:', error))
+        .then(() => tellPage(context, 'printed'))
+        .catch(() => {}); // it has gone
     } else if (message.kind === 'ask') {
       const answered = () => tellPage(context, 'answered', Number(message.id));
       services

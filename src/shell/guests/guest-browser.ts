@@ -50,6 +50,8 @@ export class GuestBrowser {
   private readonly downloads = new Map<string, { page: GuestPage; download: GuestDownload }>();
   /** The windows that this process opens, by their first address. */
   private readonly wanted = new Map<string, { resolve(attached: Attached): void; reject(error: Error): void }>();
+  /** By profile. */
+  private readonly savers = new Map<string | null, Promise<Session>>();
   private turn: Promise<unknown> = Promise.resolve();
   private readonly identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest>;
   private readonly laid: LaidWindows | null;
@@ -79,6 +81,7 @@ export class GuestBrowser {
       for (const [popup, opener] of this.openers) if (opener === page) this.openers.delete(popup);
       page?.gone();
     });
+    main.tell('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
     main.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename }) => {
       const page = this.pageOf(frameId);
       if (!page) return main.tell('Browser.cancelDownload', { guid });
@@ -94,7 +97,6 @@ export class GuestBrowser {
       if (next !== 'running') this.downloads.delete(guid);
       found.page.host.downloading(found.page, { ...found.download });
     });
-    main.tell('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
     main.tell('Target.setAutoAttach', ATTACH);
     this.identity = main
       .send('Browser.getVersion')
@@ -110,12 +112,6 @@ export class GuestBrowser {
   /** The browser itself. */
   get main(): Session {
     return this.browser.pipe.browser;
-  }
-
-  /** Another way to the browser itself. */
-  async another(): Promise<Session> {
-    const { sessionId } = await this.main.send('Target.attachToBrowserTarget');
-    return this.browser.pipe.session(sessionId);
   }
 
   /** Windows come one after the other: what is asked of the browser itself counts for the last one. */
@@ -168,6 +164,15 @@ export class GuestBrowser {
 
   page(session: string): Session {
     return this.browser.pipe.session(session);
+  }
+
+  /** Speaks with the browser about the downloads of one profile: from each session, it knows only the folder named last. */
+  saver(profile: string | null): Promise<Session> {
+    const known = this.savers.get(profile);
+    if (known) return known;
+    const saver = this.main.send('Target.attachToBrowserTarget').then(({ sessionId }) => this.page(sessionId));
+    this.savers.set(profile, saver);
+    return saver;
   }
 
   letGo(session: string): void {

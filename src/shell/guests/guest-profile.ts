@@ -51,8 +51,6 @@ export class GuestProfile {
   private readonly options: GuestProfileOptions;
   /** The browser's own name for it, once a window has opened. */
   private context = '';
-  /** The browser itself, heard by nobody else: it keeps the download folder of only one profile for whoever asks. */
-  private asker: Promise<Session> | undefined;
   private readonly unwanted: string[] = [];
   /** Those that no window has got yet. */
   logins: readonly Cookie[];
@@ -151,9 +149,8 @@ export class GuestProfile {
     if (browserContextId === context) return attached;
     this.context = browserContextId; // new, or the browser had put it away
     const prepare = async (): Promise<void> => {
-      this.asker ??= browser.another();
-      const asker = await this.asker;
-      await asker.send('Browser.setDownloadBehavior', { behavior: 'allowAndName', downloadPath: options.downloads });
+      const saver = await browser.saver(options.name);
+      await saver.send('Browser.setDownloadBehavior', { behavior: 'allowAndName', downloadPath: options.downloads });
       for (const permission of options.permissions) await this.tell(permission).catch(() => {}); // an odd address
     };
     try {

@@ -1,0 +1,24 @@
+// What a page prints becomes a file. Many print a receipt in a window of its own and close that at once: a browser keeps it
+// until the person has answered its dialog, and here it stays until the file is whole.
+import { say } from './say.ts';
+
+let isPrinting = false;
+let isLeaving = false;
+const { close } = window;
+
+export function tellPrints(): void {
+  if (window !== window.top) return;
+  window.print = () => {
+    isPrinting = true;
+    say({ kind: 'print' });
+  };
+  window.close = () => {
+    if (isPrinting) isLeaving = true;
+    else close.call(window);
+  };
+}
+
+export function printed(): void {
+  isPrinting = false;
+  if (isLeaving) close.call(window);
+}
