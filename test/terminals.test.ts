@@ -110,17 +110,18 @@ describe.each(keepers)('kept by %s', (name, env) => {
     for (const text of ['a secret', 'another']) expect(told).not.toContain(Buffer.from(text).toString('base64'));
   });
 
-  test('folders and commands are data', async () => {
+  test('folders and commands are data, and a command runs in no other folder', async () => {
     const folder = mark(`#(touch ${name.length}) $(touch b) '";`);
     mkdirSync(folder);
     const terminal = await client.attach(await client.card({ directory: folder, command: 'pwd >../where;' }));
     await until('the end', () => terminal.exit);
     expect(engine.read('where')).toBe(`${folder}\n`);
-    const lost = await client.attach(
-      await client.card({ directory: '/no such folder', command: 'echo "in $PWD" $HOME' }),
-    );
-    await until('the end', () => lost.exit);
-    expect(lost.text).toContain(`in ${engine.folder} ${engine.folder}`);
+    const directory = '/no such folder';
+    const lost = client.attach(await client.card({ directory, command: 'rm -r build' }));
+    await expect(lost).rejects.toThrow(directory);
+    const shell = await client.attach(await client.card({ directory }));
+    shell.type('echo "in $PWD"\r');
+    await until('the home folder', () => shell.text.includes(`in ${engine.folder}`));
   });
 
   test('a paused terminal sends nothing, and its program goes on', async () => {

@@ -64,7 +64,7 @@ export async function realFolder(machine: Machine, directory: string): Promise<s
 export const hasFolder = async (machine: Machine, directory: string): Promise<boolean> =>
   machine.hasFolder?.(directory) ?? (await realFolder(machine, directory)) !== null;
 
-/** For an agent: it works in the folder that its card shows, or not at all. */
+/** For agents and commands: they run in the folder that their card shows, or not at all. */
 export async function needFolder(machine: Machine, directory: string | null): Promise<void> {
   if (directory && !(await hasFolder(machine, directory))) throw told('refused', FOLDER_GONE, directory);
 }
