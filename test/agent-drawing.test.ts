@@ -36,6 +36,7 @@ async function newDrawing(workspace: string): Promise<string> {
 test('an agent reaches the drawings of its own workspace, through the window', async () => {
   await run('kest', /usage: kest SUBJECT.* draw .*code:0/);
   await run('kest draw read', /has no drawing.*code:1/);
+  await run('kest draw delete x >/dev/null 2>&1', /code:1/);
   const other = await client.ask<{ id: string }>('workspace.create', { name: 'B', icon: '', color: null });
   const foreign = await newDrawing(other.id);
   const node = await newDrawing(card.workspace);

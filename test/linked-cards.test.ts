@@ -1,8 +1,8 @@
 // `kest card` as an agent uses it in its terminal: the real engine, tmux and SSH, with small programs for the agents.
-import { writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
-import type { IntentResult } from '../src/shared/answers.ts';
+import type { IntentResult, Opened } from '../src/shared/answers.ts';
 import { parseApproval, type AgentCommand, type Approval } from '../src/shared/approvals.ts';
 import { parseAttention } from '../src/shared/attention.ts';
 import type { Target } from '../src/shared/target.ts';
@@ -91,6 +91,17 @@ test('it reads a note and writes into it, which the person can take back', async
   assert.equal(await kest(`read ${note}`), 'comprar pão\ncode:0');
 });
 
+test('what it writes late goes nowhere when the cable is gone meanwhile', async () => {
+  const printed = kest(`list >/dev/null; { touch ~/begun; sleep 1; echo tarde; } | kest card write ${note} -`);
+  await until('the command', () => existsSync(join(home.path, 'begun')));
+  const { workspace } = await client.ask<Opened>('workspace.open', { id: card.workspace });
+  const cables = workspace.connections.filter(({ to }) => to === note).map(({ id }) => id);
+  await intent({ kind: 'disconnect', connections: cables });
+  assert.match(await printed, /none of the cards.*code:1$/s);
+  await link(note, 'context');
+  assert.equal(await kest(`read ${note}`), 'comprar pão\ncode:0');
+});
+
 test('it runs commands in a shell before the person’s eyes, and gets what they print and their code', async () => {
   const seen = await client.attach({ workspace: card.workspace, node: shell }, 60);
   const long = 'x'.repeat(70);
@@ -103,10 +114,12 @@ test('it runs commands in a shell before the person’s eyes, and gets what they
     [`echo 'a  b'`, 'a  b\ncode:0'],
     [`'seq 1 300 | tail -n 250 | head -n 2; seq 1 260 >/dev/null'`, '51\n52\ncode:0'],
     [`"$(printf 'for i in 1 2; do\\n  echo $i!\\ndone')"`, '1!\n2!\ncode:0'],
+    [`"$(echo 'wc -l <<E'; seq -f 'a longer line, %g' 60; echo E)"`, '60\ncode:0'], // more than the terminal shows
   ];
   for (const [command, printed] of cases) assert.equal(await kest(`run ${shell} ${command}`), printed, command);
   assert.include(seen.text, 'olá');
   assert.match(await kest(`run ${shell} "echo 'x"`), /unexpected.*code:[12]$/s);
+  assert.match(await kest(`run ${shell} - < <(seq 99999)`), /bytes at most.*code:1$/s);
 
   assert.equal(await kest(`run --apart ${shell} 'pwd; echo apart >&2; exit 3'`), '/tmp\napart\ncode:3');
   assert.notInclude(seen.text, 'apart');
@@ -117,14 +130,27 @@ test('it leaves alone what the person has begun to type there', async () => {
   seen.type('echo of the person');
   await until('the text', () => seen.text.includes('of the person'));
   assert.match(await kest(`run ${shell} 'echo meanwhile'`), /has begun to type.*code:1$/s);
+  assert.match(await kest(`key ${shell} Enter`), /has begun to type.*code:1$/s);
   seen.type('\r');
   assert.equal(await kest(`run ${shell} 'echo next'`), 'next\ncode:0'); // when the person types no more
   assert.match(await kest(`read ${shell}`), /\nof the person\n/);
   assert.notInclude(seen.text.replace(/\x1b\][^\x07]*\x07/g, ''), '\x07'); // no bell
+
+  const running = kest(`run ${shell} 'sleep 60'`);
+  await until('the command', () => seen.text.includes('sleep 60'));
+  await pause(500);
+  seen.type('\x03');
+  await pause(500);
+  seen.type('echo my own');
+  assert.match(await running, /the person has stopped it there.*code:1$/s);
+  seen.type(' line\r');
+  await kest(`run ${shell} true`); // when the person types no more
+  assert.match(await kest(`read ${shell}`), /\nmy own line\n/);
 });
 
 test('it presses keys, sees the screen and copies files', async () => {
-  await kest(`key ${shell} 'cat' Enter`);
+  await kest(`key ${shell} 'cat'`);
+  await kest(`key ${shell} Enter`);
   assert.match(await kest(`run ${shell} pwd`), /cat runs there.*code:1$/s);
   await kest(`key ${shell} 'typed by Ana' Enter C-d`);
   assert.match(await kest(`read ${shell}`), /typed by Ana\ntyped by Ana/);
@@ -145,7 +171,11 @@ test('the person is asked when a shell says so, and may block it', async () => {
     ...{ how: 'card', command: 'echo um', machine: '' },
   });
   assert.match((await asked(`run ${shell} 'touch refused'`, 'refuse')).printed, /the person refused it\ncode:1$/);
-  assert.equal((await asked(`run ${shell} 'echo dois'`, 'session')).printed, 'dois\ncode:0');
+  const before = requests().length;
+  const both = kest(`run --apart ${shell} 'echo dois' & kest card run --apart ${shell} 'echo dois'; wait`);
+  await until('both requests', () => requests().length === before + 2);
+  await client.ask('approval.answer', { id: requests().at(-1)!.id, answer: 'session' });
+  assert.equal(await both, 'dois\ndois\ncode:0');
   assert.equal(await kest(`run ${shell} 'ls refused 2>/dev/null; echo três'`), 'três\ncode:0');
   await intent({ kind: 'setAgentCommands', node: shell, policy: 'blocked' });
   assert.match(await kest(`run --apart ${shell} 'touch blocked'`), /does not let agents use "Servidor"\ncode:1$/);
@@ -230,4 +260,17 @@ test('the key of one card opens no other', async () => {
   await until('the agent', () => thief.text.includes('[pronto]'));
   const said = await home.order(thief, `KESTRUN_CARD=${card.node} kest card read ${note}`);
   assert.equal(said, 'kest: command not found\ncode:127');
+  assert.match(
+    await home.order(thief, 'env -u KESTRUN_CARD_KEY kest card list'),
+    /are not set here, so nothing was run.\ncode:75$/,
+  );
+});
+
+test('an agent is told whether its command may have run when the engine ends', async () => {
+  const seen = await client.attach({ workspace: card.workspace, node: shell }, 100);
+  const run = `kest card run ${shell} 'sleep 2.5'`;
+  const printed = home.order(agent, `${run}; sleep 1; ${run}`);
+  await until('the command', () => seen.text.includes('sleep 2.5'));
+  await engine.stop('SIGKILL');
+  assert.match(await printed, /The command may have run.*\n.*so nothing was run.*\ncode:75$/);
 });

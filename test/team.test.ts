@@ -62,6 +62,8 @@ test('only a Maestro leads a team', async () => {
   await intent({ kind: 'setMaestro', node: card.node, maestro: true });
   assert.match(await team('wait'), /you have no recruits\ncode:1$/);
   assert.match(await team('recruit --agent codex --folder /nenhures x'), /there is no folder "\/nenhures".*code:1$/s);
+  assert.match(await team('recruit --agent codex - < <(seq 9999)'), /write this one into a file.*code:1$/s);
+  assert.isEmpty(await recruits());
 });
 
 test('it recruits agents beside its card, hears how each has ended, and the person is not alerted', async () => {

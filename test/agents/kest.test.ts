@@ -47,3 +47,16 @@ test('Codex in a chat finds kest too, and is told when it must ask first', async
   await page.hears('I have read it.');
   expect(page.tools[1]!.result!.stdout).toContain('with escalated permissions');
 });
+
+test.each(['claude', 'codex'])('%s gets no message while the person has begun one', async (agent) => {
+  const card = await client.card({ agent, directory: '~/work' });
+  const terminal = await client.attach(card, COLS, ROWS);
+  await shows(terminal, /^[❯›]/m);
+  const send = () => client.ask('terminal.send', { ...card, text: 'read notes.txt' });
+  terminal.type('half an idea');
+  await shows(terminal, /^[❯›]\s+half an idea\s*$/m);
+  await expect(send()).rejects.toThrow('mensagem começada');
+  terminal.type('\x15'); // takes it away
+  await expect.poll(() => send().then(() => 'sent', String), { timeout: 30_000 }).toBe('sent');
+  await shows(terminal, /^[❯›]\s+read notes.txt[^]*I have read it/m);
+});

@@ -211,6 +211,21 @@ test('what was typed before a permission came does not answer it', async () => {
   expect(await posted()).toEqual([{ type: 'allow', id: 'p' }]);
 });
 
+test('a double click allows one request, and not the next one too', async () => {
+  const { mouse } = stage.page;
+  const ask = (id: string) => stage.call('update', { status: busy, requests: [{ ...PERMISSION, id }] });
+  const click = async (clickCount: number) => {
+    await mouse.down({ clickCount });
+    await mouse.up({ clickCount });
+  };
+  await ask('a');
+  await at('.allow').hover();
+  await click(1);
+  await ask('b'); // in the same place
+  await click(2);
+  expect(await posted()).toEqual([{ type: 'allow', id: 'a' }]);
+});
+
 test('of several permissions keys allow the one that can be read', async () => {
   const ask = (id: string): ChatRequest => {
     const command = `${id}\n`.repeat(40);

@@ -45,6 +45,9 @@ test('the person has a shell ask, and allows an agent to use it; a window that c
   await app.type(agent!, `clear; kest card run ${shell} 'echo de novo'`);
   await shows(agent!, 'de novo');
   expect(await sheet.count()).toBe(0);
+
+  await app.type(agent!, `clear; kest card run ${shell} exit; kest card run ${shell} 'echo de volta'`);
+  await shows(shell!, 'de volta'); // also in a session that the agent has begun
 });
 
 test('an agent that cannot know of the cards joined to it is told with one click', async () => {

@@ -41,10 +41,12 @@ test('an agent reads a page of a server, types into it and presses its button', 
   await expect.poll(printed).toContain('[pronto]');
   for (const [command, answer] of [
     ['text', 'Olá'],
+    ['type Zé', 'kest: no field has the focus: click one first'],
     ['click input', 'ok'],
     ['type Zé', 'ok'],
     ['click button', 'ok'],
     ['text', 'Oi, Zé'],
+    [`eval 'Promise.resolve({ a: [6 * 7] })' | tr -d ' \\n'`, '{"a":[42]}'],
   ] as const) {
     await app.type(agent!, `clear; kest portal ${command}`);
     await expect.poll(printed).toContain(answer);
@@ -53,4 +55,6 @@ test('an agent reads a page of a server, types into it and presses its button', 
   await app.type(agent!, 'clear; kest portal open http://localhost:1');
   await expect.poll(async () => (await printed()).join('')).toContain('kest: Nothing answers at localhost:1 (');
   expect(await app.run(`__kest.portal('${portal}').message`)).toMatch(/^Nada responde em localhost:1 /);
+  await app.type(agent!, 'clear; kest portal back');
+  await expect.poll(printed).toContain(`Loja  ${url}`);
 });

@@ -7,7 +7,13 @@ const PROGRAM = String.raw`#!/usr/bin/env perl
 use strict;
 use Socket;
 
-sub gone { print STDERR "Kestrun: it is out of reach now, so nothing was run. Try again later.\n"; exit 75 }
+my $taken;
+sub gone {
+  print STDERR 'Kestrun: ', $taken
+    ? "the connection was lost before the answer came. The command may have run: look before you run it again.\n"
+    : "it is out of reach now, so nothing was run. Try again later.\n";
+  exit 75;
+}
 
 sub text {
   my ($text) = @_;
@@ -31,6 +37,10 @@ sub decoded {
   return join '', map { unpack 'u', chr(32 + int(length($_) * 3 / 4)) . $_ } $text =~ /(.{1,60})/gs;
 }
 
+if (!$ENV{KESTRUN_CARD} || !$ENV{KESTRUN_CARD_KEY}) {
+  print STDERR "Kestrun: KESTRUN_CARD and KESTRUN_CARD_KEY are not set here, so nothing was run.\n";
+  exit 75;
+}
 my ($folder) = $0 =~ m{^(.*)/};
 socket(my $way, PF_UNIX, SOCK_STREAM, 0) or gone;
 connect($way, pack_sockaddr_un("$folder/socket")) or gone;
@@ -42,6 +52,7 @@ my $args = join ',', map { text $_ } @ARGV;
 my ($card, $key) = map { text $_ } @ENV{'KESTRUN_CARD', 'KESTRUN_CARD_KEY'};
 print $way qq({"card":$card,"key":$key,"tool":"kest","args":[$args],"cwd":@{[text $cwd]}}\n);
 while (my $line = <$way>) {
+  $taken = 1;
   print STDOUT decoded($1) if $line =~ /"out":"([^"]*)"/;
   print STDERR decoded($1) if $line =~ /"err":"([^"]*)"/;
   exit $1 if $line =~ /"exit":(\d+)/;

@@ -67,7 +67,12 @@ export class AgentTools {
   private listen(socket: string, isAfar: boolean): void {
     const hasFile = !isPipeName(socket);
     if (hasFile) rmSync(socket, { force: true });
-    const server = createServer((client) => void this.serve(client, isAfar).catch(report));
+    const server = createServer((client) => {
+      this.serve(client, isAfar).catch((error: unknown) => {
+        report(error);
+        client.destroy(); // nobody would answer any more
+      });
+    });
     server.on('error', report);
     server.listen(socket, () => hasFile && chmodSync(socket, 0o600)).unref();
   }
@@ -110,6 +115,7 @@ export class AgentTools {
     const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;
     if (!first) return;
     const { card, key, tool, args, cwd, account = '' } = parseCommand(JSON.parse(first[0]), 'command');
+    send({}); // from now on the command may have had an effect
     const isOffered = this.isGenuine(card, key) && (!isAfar || tool === 'kest');
     const run = isOffered ? this.tools.get(tool) : undefined;
     const served = await run?.({ card, args, cwd, account, client, send, lines, signal: gone.signal, isAfar });

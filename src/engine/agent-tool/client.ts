@@ -12,6 +12,15 @@ export function agentTool(): void {
   const { argv, env, stdin, stdout, stderr } = process;
   const [, file = '', socketPath = '', tool = '', ...args] = argv;
 
+  /** An agent may have removed the folder that it is in. */
+  const folder = (): string => {
+    try {
+      return process.cwd();
+    } catch {
+      return env.PWD ?? '/';
+    }
+  };
+
   const ownTool = (): void => {
     const folders = (env.PATH ?? '').split(delimiter).filter((folder) => folder && folder !== dirname(file));
     const program = folders
@@ -31,16 +40,24 @@ export function agentTool(): void {
     process.exit(spawnSync(program, args, { stdio: 'inherit' }).status ?? 1);
   };
 
+  const { KESTRUN_CARD: card, KESTRUN_CARD_KEY: key, KESTRUN_ACCOUNT: account } = env;
+  let isTaken = false;
   // the computer's own login could be another account than the one that this agent is meant to use
   const gone = (error?: NodeJS.ErrnoException | boolean): void => {
     const isForbidden = typeof error === 'object' && /^(EPERM|EACCES)$/.test(error.code ?? '');
     // an output that names the sandbox itself is taken for a fault of it, and is not shown to the person
     const why = isForbidden
       ? `${tool} cannot reach it from inside your restrictions, so nothing was run. Ask to run this command with escalated permissions.`
-      : 'its engine is not running, so nothing was run. Try again when it is.';
+      : isTaken
+        ? 'its engine ended before the answer came. The command may have run: look before you run it again.'
+        : 'its engine is not running, so nothing was run. Try again when it is.';
     stderr.write(`Kestrun: ${why}\n`);
     process.exit(75);
   };
+  if (!card || !key) {
+    stderr.write('Kestrun: KESTRUN_CARD and KESTRUN_CARD_KEY are not set here, so nothing was run.\n');
+    process.exit(75);
+  }
   const socket = createConnection(socketPath);
   const print = (to: NodeJS.WriteStream, bytes: string): void => {
     if (to.write(Buffer.from(bytes, 'base64')) || socket.isPaused()) return;
@@ -52,9 +69,9 @@ export function agentTool(): void {
   socket.on('close', gone);
   socket.once('connect', () => {
     const send = (message: object): void => void socket.write(`${JSON.stringify(message)}\n`);
-    const { KESTRUN_CARD: card, KESTRUN_CARD_KEY: key, KESTRUN_ACCOUNT: account } = env;
-    send({ card, key, tool, args, cwd: process.cwd(), account });
+    send({ card, key, tool, args, cwd: folder(), account });
     createInterface({ input: socket }).on('line', (text) => {
+      isTaken = true;
       const { own, out, err, exit, reads } = JSON.parse(text) as Record<string, unknown>;
       if (own) {
         socket.removeAllListeners('close');

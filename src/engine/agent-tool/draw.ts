@@ -26,6 +26,8 @@ the same list can be named by an "id" of your own:
   kest draw add '[{"id":"a","type":"rectangle","x":0,"y":0,"w":160,"h":70,"text":"API"},
     {"id":"b","type":"ellipse","x":280,"y":0,"w":160,"h":70,"text":"Queue"},{"type":"arrow","from":"a","to":"b"}]'`;
 
+const NO_DRAWING = 'this workspace has no drawing; the person can make one with the Draw tool';
+
 const isOp = (word: string | undefined): word is DrawOp => (DRAW_OPS as readonly (string | undefined)[]).includes(word);
 
 export function drawSubject(workspaces: Pick<Workspaces, 'find'>, agents: WindowCalls): KestSubject {
@@ -36,9 +38,10 @@ export function drawSubject(workspaces: Pick<Workspaces, 'find'>, agents: Window
     summary: 'read and draw on the whiteboards of this workspace',
     async run(call) {
       const { op, card, rest } = parsed(call.args);
+      if (op === undefined || /^(help|-h|--help)$/.test(op) || rest.join() === '--help') return HELP;
       const drawings = drawingsOf(call);
-      if (op === 'list') return drawings.map(({ id, title }) => `${id}  ${title || 'Draw'}`).join('\n');
-      if (!isOp(op)) return HELP;
+      if (op === 'list') return drawings.map(({ id, title }) => `${id}  ${title || 'Draw'}`).join('\n') || NO_DRAWING;
+      if (!isOp(op)) throw new Error(`there is no command "${op}"\n\n${HELP}`);
       const args = await argsOf(op, rest, call);
       const { id: node, draw } = chosen(drawings, card);
       const look = draw?.look ?? 'sketch';
@@ -62,16 +65,18 @@ function parsed(args: readonly string[]): Parsed {
 }
 
 function chosen(drawings: readonly Node[], card: string | null): Node {
-  if (drawings.length === 0)
-    throw new Error('this workspace has no drawing; the person can make one with the Draw tool');
-  const found = card === null ? drawings : drawings.filter(({ id }) => card !== '' && id.startsWith(card));
+  if (drawings.length === 0) throw new Error(NO_DRAWING);
+  const found = card === null ? drawings : drawings.filter(({ id }) => card.length >= 4 && id.startsWith(card));
   if (found.length === 1) return found[0]!;
   const names = drawings.map(({ id, title }) => `  ${id}  ${title || 'Draw'}`).join('\n');
   throw new Error(`${found.length === 0 ? 'no drawing has this id' : 'which drawing? Name it with --card'}:\n${names}`);
 }
 
 async function argsOf(op: DrawOp, rest: readonly string[], call: KestCall): Promise<object> {
-  if (op === 'read' || op === 'image') return {};
+  if (op === 'read' || op === 'image') {
+    if (rest.length > 0) throw new Error(`${op} prints to the standard output, and takes no "${rest.join(' ')}"`);
+    return {};
+  }
   if (op === 'remove') {
     if (rest.length === 0) throw new Error('remove needs the ids of elements');
     return { ids: rest };

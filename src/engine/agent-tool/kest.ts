@@ -38,13 +38,17 @@ export interface KestSubject {
 /** `workspaceOf`: the workspace of a card, null when the card is gone. */
 export function kestTool(subjects: readonly KestSubject[], workspaceOf: (card: string) => string | null): AgentTool {
   const width = Math.max(...subjects.map(({ name }) => name.length));
-  const help = ['usage: kest SUBJECT …', ...subjects.map(({ name, summary }) => `  ${name.padEnd(width)}  ${summary}`)];
+  const helpFor = ({ isAfar }: ToolCall): string => {
+    const usable = subjects.filter(({ asksAfar }) => asksAfar || !isAfar);
+    const lines = usable.map(({ name, summary }) => `  ${name.padEnd(width)}  ${summary}`);
+    return ['usage: kest SUBJECT …', ...lines].join('\n');
+  };
 
   const answer = (call: ToolCall): Promise<Answer> | string => {
     const [name, ...args] = call.args;
-    if (name === undefined || /^(help|-h|--help)$/.test(name)) return help.join('\n');
+    if (name === undefined || /^(help|-h|--help)$/.test(name)) return helpFor(call);
     const subject = subjects.find((one) => one.name === name);
-    if (!subject) throw new Error(`there is no "${name}"\n${help.join('\n')}`);
+    if (!subject) throw new Error(`there is no "${name}"\n${helpFor(call)}`);
     if (call.isAfar && !subject.asksAfar)
       throw new Error(`"kest ${name}" works only for agents on the person's computer`);
     const workspace = workspaceOf(call.card);

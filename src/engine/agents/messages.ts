@@ -16,6 +16,7 @@ import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Accounts } from './accounts.ts';
 import type { Conversations } from './conversations.ts';
+import { isBegun } from './message-box.ts';
 import type { AgentInCard, RunningAgents } from './running-agents.ts';
 
 export interface MessagesOptions extends SignSources {
@@ -73,6 +74,7 @@ export class Messages {
     if (!agent) throw told('refused', 'Nenhum agente está rodando neste terminal.');
     if ((await this.signOf(agent)).doing === 'asking')
       throw told('refused', 'O agente espera uma resposta sua no terminal.');
+    if (await this.isBegun(agent)) throw told('refused', 'No terminal do agente há uma mensagem começada.');
     await this.type(agent, text);
   }
 
@@ -90,15 +92,15 @@ export class Messages {
         );
       }
       const sign = await this.signOf(agent);
-      const isTyping = this.options.typedIn(id, TYPING_MS);
-      if (takesMessage(sign, kind) && !isTyping) {
+      const isWriting = this.options.typedIn(id, TYPING_MS) || (await this.isBegun(agent));
+      if (takesMessage(sign, kind) && !isWriting) {
         mustStill();
         return this.type(agent, message);
       }
       if (Date.now() < end) continue;
       const why = sign.doing === 'asking' ? 'waits for an answer of the person' : 'is still working';
       throw new Error(
-        `nothing was sent: ${isTyping ? 'the person is typing there' : `the agent ${why}`}. Try again later`,
+        `nothing was sent: ${isWriting ? 'the person is writing a message there' : `the agent ${why}`}. Try again later`,
       );
     }
   }
@@ -109,7 +111,7 @@ export class Messages {
     for (const end = Date.now() + LONGEST_TURN_MS; isWanted() && Date.now() < end; await pause(PATIENT_LOOK_MS)) {
       const agent = await this.agentIn(id);
       if (!agent || !this.options.conversations.canRead(agent.running.agent)) return;
-      if (this.options.typedIn(id, TYPING_MS)) continue;
+      if (this.options.typedIn(id, TYPING_MS) || (await this.isBegun(agent))) continue;
       if (takesMessage(await this.signOf(agent), agent.running.agent)) return this.type(agent, text);
     }
   }
@@ -121,6 +123,12 @@ export class Messages {
 
   private async signOf(agent: AgentInCard): Promise<Sign> {
     return (await this.signs.read([agent])).get(agent.card.id)!;
+  }
+
+  /** The person may have gone in the middle of a message. */
+  private async isBegun({ place, session, running }: AgentInCard): Promise<boolean> {
+    const look = await paneIn(place, session.server, running.pane).look();
+    return look !== null && isBegun(look);
   }
 
   private async type({ place, session, running }: AgentInCard, text: string): Promise<void> {

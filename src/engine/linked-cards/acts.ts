@@ -1,4 +1,5 @@
 // Commands of agents about the cards that they reach: `kest SUBJECT COMMAND …`.
+import { nodeOf } from '../../shared/folders.ts';
 import type { Node } from '../../shared/workspace.ts';
 import type { KestCall, KestSubject, Outcome } from '../agent-tool/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -8,6 +9,7 @@ import { reachedFrom } from './reached.ts';
 export interface Act {
   readonly call: KestCall;
   readonly own: Node;
+  /** As they are now: the person may change them while the command waits for something. */
   readonly cards: readonly Node[];
   readonly words: readonly string[];
 }
@@ -28,9 +30,14 @@ export function actSubject({ name, summary, help, workspaces, commands }: ActsOp
         if (command || /^(help|-h|--help)$/.test(wanted)) return help;
         throw new Error(`there is no command "${wanted}"\n\n${help}`);
       }
-      const workspace = workspaces.find(call.workspace)!;
-      const own = workspace.nodes.find(({ id }) => id === call.card)!;
-      return command({ call, own, cards: reachedFrom(workspace, call.card), words });
+      const own = nodeOf(workspaces.find(call.workspace)!, call.card)!;
+      return command({
+        ...{ call, own, words },
+        get cards() {
+          const workspace = workspaces.find(call.workspace);
+          return workspace ? reachedFrom(workspace, call.card) : [];
+        },
+      });
     },
   };
 }

@@ -40,6 +40,8 @@ export class Consent {
   private readonly options: ConsentOptions;
   /** Pairs of cards that the person has allowed. */
   private readonly allowed = new Set<string>();
+  /** By pair: ends what else is asked for it once the person has allowed all. */
+  private readonly asked = new Map<string, AbortController>();
 
   constructor(options: ConsentOptions) {
     this.options = options;
@@ -64,9 +66,16 @@ export class Consent {
       machine: this.serverOf(target)?.name ?? '',
       ...(from && { from: from.name, fromAlias: from.alias }),
     };
-    const answer = await this.options.approvals.ask(workspace, request, signal);
-    if (answer === 'session') this.allowed.add(pair);
+    const asked = this.asked.get(pair) ?? new AbortController();
+    this.asked.set(pair, asked);
+    const answer = await this.options.approvals.ask(workspace, request, AbortSignal.any([signal, asked.signal]));
+    if (answer === 'session') {
+      this.allowed.add(pair);
+      asked.abort();
+    }
     if (answer === 'trust' && from) this.options.trust(from);
+    signal.throwIfAborted();
+    if (answer === null && this.allowed.has(pair)) return;
     if (answer === null) throw new Error('nothing was done: the person has not answered');
     if (answer === 'refuse') throw new Error('nothing was done: the person refused it');
   }

@@ -11,7 +11,7 @@ import type { Workspaces } from '../workspaces/index.ts';
 import { actSubject, textOf, type Act } from './acts.ts';
 import type { Consent } from './consent.ts';
 import type { Copying, End } from './copying.ts';
-import { factsOf, found, NOTHING, placeOf, reachedFrom, titleOf } from './reached.ts';
+import { factsOf, found, NOTHING, placeOf, titleOf } from './reached.ts';
 import type { Shells } from './shells.ts';
 
 const HELP = `usage: kest card COMMAND
@@ -27,6 +27,9 @@ const HELP = `usage: kest card COMMAND
 
 An ID may be shortened. - in place of the last text reads it from the standard input. The person may want to be asked first: the
 command then waits for their answer. What runs in a shell goes on when you stop waiting for it, which is right for a server.`;
+
+/** In bytes. No program takes much more as one argument. */
+const LONGEST_COMMAND = 100_000;
 
 /** How agents read what others do. */
 const DOING = { working: 'works', asking: 'waits for the person', behind: 'rests', still: 'rests' };
@@ -50,10 +53,9 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     consent.need({ workspace: call.workspace, asker: own, target, how, command, signal: call.signal });
 
   /** Once more, when it has waited: the person may have pulled the cable or blocked the card meanwhile. */
-  const mustStill = ({ call }: Act, { id, title }: Node): void => {
-    const workspace = workspaces.find(call.workspace);
-    const node = workspace && reachedFrom(workspace, call.card).find((card) => card.id === id);
-    if (!node) throw new Error(`nothing was done: "${title}" is not joined to your card any more`);
+  const mustStill = ({ cards }: Act, card: Node): void => {
+    const node = cards.find(({ id }) => id === card.id);
+    if (!node) throw new Error(`nothing was done: ${titleOf(card)} is not joined to your card any more`);
     consent.mustBeOpen(node);
   };
 
@@ -75,7 +77,9 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     return last.map(({ mine, text }) => `${mine ? 'person' : 'agent'}: ${text}`).join('\n\n');
   };
 
-  const write = (act: Act, node: Node, text: string): string => {
+  const write = async (act: Act): Promise<string> => {
+    const text = await textOf(act.call, act.words.slice(1));
+    const node = found(act.cards, act.words[0]);
     if (!node.note) throw new Error('only notes can be written; a file has a path: see "read"');
     workspaces.step(act.call.workspace, 'edit', (draft) =>
       changeNode(draft, node.id, (now) => (now.note ? { ...now, note: { ...now.note, text } } : now)),
@@ -86,8 +90,11 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
   const run = async (act: Act): Promise<Answer> => {
     const isApart = act.words[0] === '--apart';
     const [id, ...rest] = isApart ? act.words.slice(1) : act.words;
-    const node = isApart ? terminalIn(act, id) : shellIn(act, id);
     const command = rest.length > 1 ? rest.map(word).join(' ') : await textOf(act.call, rest);
+    const node = isApart ? terminalIn(act, id) : shellIn(act, id);
+    if (Buffer.byteLength(command) > LONGEST_COMMAND) {
+      throw new Error(`a command has ${LONGEST_COMMAND} bytes at most: "copy" this one as a file, and run the file`);
+    }
     await need(act, node, isApart ? 'outOfSight' : 'card', command);
     const { signal } = act.call;
     return isApart
@@ -109,7 +116,7 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     if (!from || !to || more !== undefined) throw new Error('copy needs two paths');
     const ends: End[] = [];
     for (const path of [from, to]) {
-      const [, id, there] = /^([\da-f-]{4,36}):(.+)$/.exec(path) ?? [];
+      const [, id, there] = /^([\da-f-]{4,36}):(.*)$/.exec(path) ?? [];
       if (id === undefined) {
         ends.push({ target: act.own.terminal!.target, path: posix.resolve(act.call.cwd, path) });
         continue;
@@ -127,8 +134,8 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
 
   const tell = async (act: Act): Promise<string> => {
     const [id, ...rest] = act.words;
-    const node = terminalIn(act, id);
     const text = await textOf(act.call, rest);
+    const node = terminalIn(act, id);
     await need(act, node, 'message', text);
     await messages.tell(node.id, act.own.title, text, act.call.signal, () => mustStill(act, node));
     return 'ok';
@@ -142,8 +149,7 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     commands: {
       list: async ({ cards }) => (await Promise.all(cards.map(describe))).join('\n') || NOTHING,
       read: (act) => read(act, found(act.cards, act.words[0])),
-      write: async (act) => write(act, found(act.cards, act.words[0]), await textOf(act.call, act.words.slice(1))),
-      ...{ run, key: press, copy, tell },
+      ...{ write, run, key: press, copy, tell },
     },
   });
 }
@@ -151,7 +157,7 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
 function terminalIn(act: Act, id: string | undefined): Node & { readonly terminal: TerminalSpec } {
   const node = found(act.cards, id);
   if (node.terminal) return node as Node & { readonly terminal: TerminalSpec };
-  throw new Error(`"${node.title}" is no terminal`);
+  throw new Error(`${titleOf(node)} is no terminal`);
 }
 
 function shellIn(act: Act, id: string | undefined): Node {

@@ -44,6 +44,12 @@ const OPEN_END = /[\n!]|(^|\s)#|[;&\\]\s*$/;
 const KEYS =
   /^((C|M|S)-)*([^\s-]|Enter|Escape|Tab|BTab|Space|BSpace|DC|Up|Down|Left|Right|Home|End|PPage|NPage|F\d\d?)$/;
 
+/** "kest portal" and people write `Control+C`. */
+const keyNamed = (key: string): string =>
+  key.replace(/^(control|ctrl)\+([a-z])$/i, (...[, , letter]: string[]) => `C-${letter!.toLowerCase()}`);
+
+const TYPING = 'the person is typing there; try again later';
+const BEGUN = 'the person has begun to type a command there; try again later';
 const NO_TMUX = 'this machine has no tmux, which this needs; "run --apart" does without';
 
 interface Open {
@@ -55,6 +61,8 @@ interface Open {
 export class Shells {
   private readonly options: ShellsOptions;
   private readonly turns = new Turns();
+  /** When an agent has last pressed keys in a card, by the clock of `performance.now`. */
+  private readonly pressed = new Map<string, number>();
 
   constructor(options: ShellsOptions) {
     this.options = options;
@@ -63,7 +71,7 @@ export class Shells {
   async screen(id: string): Promise<string> {
     const open = await this.open(id);
     if (!open) throw new Error('its terminal does not run');
-    return (await open.pane.text()).trimEnd();
+    return (await open.pane.text()).trimEnd().replace(/^\s*\n/, '');
   }
 
   /**
@@ -75,7 +83,7 @@ export class Shells {
       const { place, session, pane } = await this.prompt(id, signal);
       const checked = await place.machine.run([session.command, '-n', '-c', command]);
       if (checked.code !== 0 && checked.code < 126) return { out: '', err: checked.stderr, code: checked.code };
-      if (await isBegun(pane)) throw new Error('the person has begun to type a command there; try again later');
+      if (await isBegun(pane)) throw new Error(BEGUN);
       const mark = randomUUID().slice(0, 4);
       const code = /^(fish|t?csh)$/.test(session.command) ? '$status' : '$?';
       const end = `echo "[Kestrun] ${mark} ${code}"`;
@@ -112,7 +120,17 @@ export class Shells {
     const open = await this.open(id);
     if (!open) throw new Error(NO_TMUX);
     if (open.session.agent) throw new Error('an agent runs there: only the person presses its keys; see "tell"');
-    for (const key of keys) await (KEYS.test(key) ? open.pane.press(key) : open.pane.type(key));
+    await this.mustRest(id, open);
+    this.pressed.set(id, performance.now());
+    for (const key of keys.map(keyNamed)) await (KEYS.test(key) ? open.pane.press(key) : open.pane.type(key));
+  }
+
+  /** An Enter would run what the person has begun to type. */
+  private async mustRest(id: string, { pane, session }: Open): Promise<void> {
+    const { terminals } = this.options;
+    if (terminals.typedIn(id, TYPING_MS)) throw new Error(TYPING);
+    const sinceKeys = performance.now() - (this.pressed.get(id) ?? -Infinity);
+    if (session.prompting && terminals.typedIn(id, sinceKeys) && (await isBegun(pane))) throw new Error(BEGUN);
   }
 
   /** Where the card's shell is now. */
@@ -144,6 +162,8 @@ export class Shells {
 
   /** Resolves when the shell has told the end, and shows its prompt again. */
   private async ended(id: string, pane: Pane, mark: string, signal: AbortSignal): Promise<void> {
+    const { terminals } = this.options;
+    const began = Date.now();
     let idle = 0;
     for (let wait = FIRST_LOOK_MS; ; wait = Math.min(wait * 1.5, LONGEST_LOOK_MS)) {
       await pause(wait, null, { signal });
@@ -156,8 +176,9 @@ export class Shells {
       if (!open) throw new Error('the shell has ended');
       idle = open.session.prompting ? idle + 1 : 0;
       if (idle < MOST_IDLE) continue;
+      if (terminals.typedIn(id, Date.now() - began)) throw new Error('the person has stopped it there: see "read"');
       await pane.press('C-c'); // it may wait for the rest of a command
-      throw new Error('the shell did not take this as a whole command: see "read"');
+      throw new Error('it was stopped there, or is no whole command: see "read"');
     }
   }
 
@@ -171,7 +192,7 @@ export class Shells {
       if (open?.session.prompting && !isTyping) return open;
       if (open?.session.agent) throw new Error('an agent runs there: see "tell"');
       if (Date.now() - began < (isNew || isTyping ? PROMPT_MS : BUSY_MS)) continue;
-      if (isTyping) throw new Error('the person is typing there; try again later');
+      if (isTyping) throw new Error(TYPING);
       if (!open) throw new Error(NO_TMUX);
       throw new Error(
         `${open.session.command} runs there: "read" shows it, "key" answers it, "run --apart" goes around it`,
@@ -196,11 +217,11 @@ async function isBegun(pane: Pane): Promise<boolean> {
 const endIn = (text: string, mark: string): RegExpExecArray | null =>
   new RegExp(`\\[Kestrun\\] ${mark} (\\d+)`).exec(text);
 
-/** `typed`: how the typed line ends. A narrow terminal may have broken it. */
+/** `typed`: how the typed line ends. A narrow terminal may have broken it, and behind a long one a shell leaves old letters. */
 function outcomeIn(text: string, mark: string, typed: string): Outcome {
   const end = endIn(text, mark)!;
   const letters = [...typed].map((letter) => letter.replace(/[$?"]/, '\\$&'));
-  const begin = new RegExp(`${letters.join('\\n?')} *\\n`).exec(text);
+  const begin = new RegExp(`${letters.join('\\n?')}.*\\n`).exec(text);
   const out = text.slice(begin ? begin.index + begin[0].length : 0, end.index).replace(/ +$/gm, '');
   return { out: begin ? out : `[what came before is no longer there]\n${out}`, code: Number(end[1]) };
 }

@@ -85,7 +85,7 @@ const nameOf = ({ id, title, browser }: Node): string => [id, title || 'Portal',
 
 function chosen(portals: readonly Node[], card: string | null): Node {
   if (portals.length === 0) throw new Error(NO_PORTAL);
-  const found = card === null ? portals : portals.filter(({ id }) => card !== '' && id.startsWith(card));
+  const found = card === null ? portals : portals.filter(({ id }) => card.length >= 4 && id.startsWith(card));
   if (found.length === 1) return found[0]!;
   const why = found.length === 0 ? 'no portal of this terminal has that id' : 'which portal? Name it with --card';
   throw new Error(`${why}:\n${portals.map((portal) => `  ${nameOf(portal)}`).join('\n')}`);

@@ -38,6 +38,10 @@ class HeldPane extends Pane {
     return this.type(plain.includes('\n') ? `\x1b[200~${plain.replaceAll('\n', '\r')}\x1b[201~` : plain);
   }
 
+  override look(): Promise<null> {
+    return Promise.resolve(null);
+  }
+
   override async text(): Promise<string> {
     const screen = await this.place.keeper.screen(this.id);
     return stripVTControlCharacters(

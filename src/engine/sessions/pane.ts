@@ -16,6 +16,13 @@ const SETTLE_MS = 250;
 /** Keys of their own in a terminal, such as one that ends the paste. */
 export const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
+/** The lines of a screen, and where the cursor stands in them. */
+export interface Look {
+  readonly rows: readonly string[];
+  readonly x: number;
+  readonly y: number;
+}
+
 export class Pane {
   private readonly machine: Machine;
   private readonly socket: readonly string[];
@@ -70,6 +77,19 @@ export class Pane {
   /** The text on the screen, and so many lines above it. */
   async text(above = 0): Promise<string> {
     return (await this.run('capture-pane', ['-p', '-J', '-S', String(-above)], [])).stdout;
+  }
+
+  /** null where nobody can tell. */
+  async look(): Promise<Look | null> {
+    const at = ['-p', '-t', this.target];
+    const both = joined([
+      ['display-message', ...at, '#{cursor_x} #{cursor_y}'],
+      ['capture-pane', ...at],
+    ]);
+    const { stdout } = await this.machine.run(['tmux', '-u', ...this.socket, ...both]);
+    const [cursor = '', ...rows] = stdout.split('\n');
+    const [x = 0, y = 0] = cursor.split(' ').map(Number);
+    return { rows, x, y };
   }
 
   private run(command: string, options: readonly string[], rest: readonly string[]): Promise<Result> {

@@ -37,6 +37,8 @@ A is one of ${CODING_AGENTS.join(', ')}. - in place of the last text reads it fr
 
 const MOST_RECRUITS = 8;
 const LONGEST_TITLE = 40;
+/** In bytes. It comes with the command line, of which tmux takes little more. */
+const LONGEST_TASK = 10_000;
 
 /** Behind a recruit's first task: nobody else tells it who reads its words. */
 const REPORT = '(What you say last goes back to this agent.)';
@@ -92,6 +94,10 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     const { given, rest } = optionsOf(act.words);
     const task = await textOf(call, rest);
     const agent = agentNamed(given.agent ?? mine.agent);
+    const isChat = mine.chat && chatAgent(agent) !== undefined;
+    if (!isChat && Buffer.byteLength(task) > LONGEST_TASK) {
+      throw new Error(`a task has ${LONGEST_TASK} bytes at most: write this one into a file, and name the file`);
+    }
     const target = machineOf(given.machine, mine.target);
     const isHere = sameTarget(target, mine.target);
     const directory = given.folder === undefined ? (isHere ? mine.directory : '~') : folderOf(given.folder, call.cwd);
@@ -105,7 +111,6 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     if (recruits(act).length >= MOST_RECRUITS) {
       throw new Error(`you have ${MOST_RECRUITS} recruits, which is the most: close those that have finished`);
     }
-    const isChat = mine.chat && chatAgent(agent) !== undefined;
     const terminal: TerminalSpec = {
       ...{ target, agent, chat: isChat, color: null, recruiter: own.id },
       ...(directory != null && { directory }),
@@ -140,9 +145,9 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
 
   const giveRole = async (act: Act): Promise<string> => {
     const [id, name, ...text] = act.words;
+    const instructions = text.length > 0 ? await textOf(act.call, text) : undefined;
     const node = found(act.cards, id);
     if (!node.terminal || !name?.trim()) throw new Error('role needs the id of an agent, and a name');
-    const instructions = text.length > 0 ? await textOf(act.call, text) : undefined;
     const { signal, workspace } = act.call;
     const command = [name, instructions].filter(Boolean).join('\n\n');
     await consent.need({ workspace, asker: act.own, target: node, how: 'message', command, signal }); // its agent is told

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
 import type { Sign } from '../attention/signs.ts';
@@ -15,14 +16,15 @@ type Doing = Sign['doing'] | null;
 /** `asked`: what the recruit has done last, and for whom. */
 function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'), isDeaf = false) {
   const told: string[] = [];
+  const now: { recruit: Doing; workspace: string | null } = { recruit, workspace: 'w' };
   const last = [
     { mine: true, text: asked },
     { mine: false, text: 'passou' },
   ];
   const made = new Teams({
-    workspaces: { find: () => workspace, workspaceOf: () => 'w' },
+    workspaces: { find: () => workspace, workspaceOf: () => now.workspace },
     messages: {
-      doing: (card) => Promise.resolve(card === 'maestro' ? maestro : recruit),
+      doing: (card) => Promise.resolve(card === 'maestro' ? maestro : now.recruit),
       last: () => Promise.resolve(last),
       tell: (card, sender, text) => {
         if (isDeaf) return Promise.reject(new Error('nothing was sent'));
@@ -31,7 +33,7 @@ function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'
       },
     },
   });
-  return { last, made, told };
+  return { last, made, now, told };
 }
 
 test('a Maestro that rests is told once how its recruit has ended, and nobody alerts the person meanwhile', async () => {
@@ -43,6 +45,14 @@ test('a Maestro that rests is told once how its recruit has ended, and nobody al
   expect(await made.goesOn('maestro')).toBe(false); // now all have finished
 });
 
+test('a Maestro hears of a recruit whose conversation nobody can read', async () => {
+  const { last, made, told } = teams('still', 'still');
+  last.length = 0;
+  expect(await made.goesOn('recruit')).toBe(true);
+  expect(await made.goesOn('recruit')).toBe(true);
+  expect(told).toEqual(['Testes → maestro: I have finished.']);
+});
+
 test('a recruit that answers another order with the same words has finished again', async () => {
   const { last, made } = teams('working', 'still');
   const wait = () => made.wait('maestro', ['recruit'], new AbortController().signal);
@@ -50,6 +60,19 @@ test('a recruit that answers another order with the same words has finished agai
   expect(await wait()).toEqual([]);
   last.push({ mine: true, text: fromAgent('Loja', 'mais uma vez') }, { mine: false, text: 'passou' });
   expect(await wait()).toMatchObject([{ what: 'has finished', said: 'passou' }]);
+});
+
+test('a Maestro waits on while the person has not answered its recruit, and hears when they close it', async () => {
+  const { last, made, now } = teams('working', 'asking');
+  const wait = () => made.wait('maestro', ['recruit'], new AbortController().signal);
+  expect(await wait()).toMatchObject([{ what: 'waits for the person' }]);
+  const news = wait();
+  expect(await Promise.race([news, pause(500, 'it waits')])).toBe('it waits');
+  last.push({ mine: false, text: 'permitido' }); // for a moment it still looks as if it asked
+  setTimeout(() => (now.recruit = 'still'), 1500);
+  expect(await news).toMatchObject([{ what: 'has finished', said: 'permitido' }]);
+  now.workspace = null;
+  expect(await wait()).toMatchObject([{ what: 'was closed' }]);
 });
 
 test.each<[what: string, card: string, team: ReturnType<typeof teams>, goesOn: boolean]>([

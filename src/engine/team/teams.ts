@@ -15,7 +15,8 @@ export interface TeamsOptions {
 
 export interface News {
   readonly card: string;
-  readonly what: 'has finished' | 'waits for the person' | 'does not run' | 'has not begun: it may need the person';
+  readonly what:
+    'has finished' | 'waits for the person' | 'was closed' | 'does not run' | 'has not begun: it may need the person';
   readonly said: string;
 }
 
@@ -35,6 +36,8 @@ const PATIENCE_MS = 100_000;
 const LOOK_MS = 1500;
 /** An agent needs a while to start. */
 const START_MS = 60_000;
+/** One that has just been answered still looks as if it asked. */
+const ANSWERED_MS = 1000;
 
 export class Teams {
   private readonly options: TeamsOptions;
@@ -46,7 +49,7 @@ export class Teams {
     this.options = options;
   }
 
-  /** Resolves when one of them has news; with none when all rest, or still work after a while. */
+  /** Resolves when one of them has news; with none when all rest, or still work or wait for the person after a while. */
   async wait(maestro: string, cards: readonly string[], signal: AbortSignal): Promise<readonly News[]> {
     this.hearing.add(maestro);
     try {
@@ -67,8 +70,11 @@ export class Teams {
     if (!workspace) return false;
     const leader = leaderOf(workspace, card);
     if (leader) {
-      const asked = (await this.options.messages.last(card)).findLast(({ mine }) => mine);
+      const last = await this.options.messages.last(card);
+      const asked = last.findLast(({ mine }) => mine);
       if (asked && !isFromOthers(asked.text)) return false; // by the person themselves
+      const known = this.of(card);
+      if (last.length === 0 && !known.told) known.worked = true; // its conversation, which nobody can read, does not show it
       return (await this.inform(workspace, leader.id)) !== 'deaf';
     }
     const isMaestro = nodeOf(workspace, card)?.terminal?.maestro === true;
@@ -115,10 +121,11 @@ export class Teams {
     return known;
   }
 
-  /** `busy`: it works, or is about to. `rests`: its Maestro knows how it has ended. */
+  /** `busy`: it works, or will once the person has answered it. `rests`: its Maestro knows how it has ended. */
   private async look(card: string): Promise<News | 'busy' | 'rests'> {
-    const { messages } = this.options;
+    const { messages, workspaces } = this.options;
     const known = this.of(card);
+    if (workspaces.workspaceOf(card) === null) return { card, what: 'was closed', said: '' };
     const doing = await messages.doing(card);
     if (doing === 'working') {
       known.worked = true;
@@ -132,7 +139,11 @@ export class Teams {
     const isStarting = Date.now() - known.since < START_MS;
     const news = (what: News['what']): News | 'rests' =>
       known.told === stateOf(what, known) && !known.worked ? 'rests' : { card, what, said };
-    if (doing === 'asking') return news('waits for the person');
+    if (doing === 'asking') {
+      const isAnswered = Date.now() - known.since < ANSWERED_MS;
+      const asks = news('waits for the person');
+      return isAnswered || asks === 'rests' ? 'busy' : asks;
+    }
     if (doing === null) return isStarting ? 'busy' : news('does not run');
     if (known.worked || said) return news('has finished');
     return isStarting ? 'busy' : news('has not begun: it may need the person');

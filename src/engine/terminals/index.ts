@@ -106,6 +106,7 @@ export class Terminals implements TerminalStream {
   readonly area: EngineArea;
   readonly places: Places;
   private readonly cards: CardSource;
+  private readonly connection: Connection;
   private readonly agentStart: TerminalOptions['agentStart'];
   private readonly leftBehind: TerminalOptions['leftBehind'];
   private readonly channels: Channels;
@@ -121,6 +122,7 @@ export class Terminals implements TerminalStream {
 
   constructor({ cards, connection, env, folder, host, agentStart, leftBehind }: TerminalOptions) {
     this.cards = cards;
+    this.connection = connection;
     this.agentStart = agentStart;
     this.leftBehind = leftBehind;
     this.channels = new Channels(connection);
@@ -176,7 +178,7 @@ export class Terminals implements TerminalStream {
     return performance.now() - (this.shown.get(card)?.typedAt ?? -Infinity) < milliseconds;
   }
 
-  /** Starts the card's program while nobody looks at it. Answers false when it runs already. */
+  /** Starts the card's program, also when nobody looks at it. Answers false when it runs already. */
   async wake(card: CardPlace): Promise<boolean> {
     const place = await this.placeOf(card);
     const keeper = await this.keeperAt(place, card.node);
@@ -185,6 +187,7 @@ export class Terminals implements TerminalStream {
     await this.ending.get(card.node);
     const start = (): Promise<Start> => this.start(card, place);
     (await keeper.view(card.node, start, UNSEEN, { data() {}, exit() {} })).close();
+    this.connection.send('terminal.woken', { node: card.node });
     this.counts.refresh();
     return true;
   }

@@ -69,6 +69,14 @@ test('no stray key answers; Escape refuses once the sheet has stood for a moment
   expect(answers).toEqual([['k', 'refuse']]);
 });
 
+test('a double click answers one request, and not the next one too', async () => {
+  for (const id of ['a', 'b']) sheets.add(parseApproval(command(id)));
+  await userEvent.dblClick(document.querySelector('[name=once]')!);
+  expect([shown(), answers]).toEqual(['b', [['a', 'once']]]);
+  await userEvent.click(document.querySelector('[name=refuse]')!);
+  expect(answers).toHaveLength(2);
+});
+
 test('a request that another sheet pushed aside comes again, unanswered', async () => {
   sheets.add(request('o'));
   const asked = confirm({ title: 'Apagar?', confirm: 'Sim' });

@@ -16,10 +16,11 @@ const STEP_MS = 50;
 
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** The page has come, or it did not in time: then it is what it is. */
-async function loaded(card: PortalCard, before: number): Promise<object> {
+/** The page has come, or it did not in time: then it is what it is. `last`: why the page before it had not come. */
+async function loaded(card: PortalCard, before: number, last: PortalCard['failure']): Promise<object> {
   const end = performance.now() + LOAD_MS;
-  while (performance.now() < end && !card.failure && (card.busy || card.stats.loads === before)) await pause(STEP_MS);
+  const isComing = (): boolean => card.busy || card.stats.loads === before;
+  while (performance.now() < end && (!card.failure || card.failure === last) && isComing()) await pause(STEP_MS);
   if (card.failure) throw new EngineError('failed', card.failure);
   const { title, url } = card.state();
   return { title, url };
@@ -47,6 +48,17 @@ async function click(card: PortalCard, args: Args): Promise<void> {
   await card.view.input({ kind: 'release', ...place, buttons: 0, clicks: 1 });
 }
 
+const HAS_FIELD = `(() => {
+  let el = document.activeElement;
+  while (el?.shadowRoot?.activeElement) el = el.shadowRoot.activeElement;
+  return el !== null && (el.isContentEditable || /^(INPUT|TEXTAREA|IFRAME|OBJECT|EMBED)$/.test(el.tagName));
+})()`;
+
+async function type(card: PortalCard, text: string): Promise<void> {
+  if (!(await card.view.script(HAS_FIELD))) throw new Error('no field has the focus: click one first');
+  await card.view.input({ kind: 'text', text });
+}
+
 /** As people write it: `Enter`, `Control+A`. */
 async function press(card: PortalCard, chord: string): Promise<void> {
   const parts = chord === '+' ? ['+'] : chord.split('+');
@@ -58,9 +70,10 @@ async function press(card: PortalCard, chord: string): Promise<void> {
 async function go(card: PortalCard, to: Parameters<PortalCard['go']>[0]): Promise<object> {
   // Pages out of view sleep, and many draw nothing then. Any script wakes them, and the agent reads the next page at once.
   card.view.script('0').catch(() => {});
-  const before = card.stats.loads;
+  const { failure, stats } = card;
+  const before = stats.loads;
   await card.go(to);
-  return loaded(card, before);
+  return loaded(card, before, failure);
 }
 
 const historyStep =
@@ -70,6 +83,8 @@ const historyStep =
     if ((to === 'back' && !back) || (to === 'forward' && !forward)) throw new Error('there is no such page');
     return go(card, to);
   };
+
+const LEAVES = new Set(['back', 'forward', 'reload']);
 
 const messenger =
   (op: Parameters<typeof askMessenger>[1]) =>
@@ -90,7 +105,7 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args, cleared
   text: (card) => card.view.script('document.body?.innerText ?? ""'),
   eval: (card, { code }, cleared) => card.view.script(cleared ? str(code, 'code') : elsewhere(str(code, 'code'))),
   click,
-  type: (card, { text }) => card.view.input({ kind: 'text', text: str(text, 'text') }),
+  type: (card, { text }) => type(card, str(text, 'text')),
   key: (card, { key }) => press(card, str(key, 'key')),
   async scroll(card, { dx, dy }) {
     const { w, h } = card.pageSize;
@@ -147,7 +162,8 @@ export async function runForAgent(card: PortalCard, op: string, args: Args, clea
   const work = async (): Promise<unknown> => {
     if (op !== 'open') {
       if (!card.address) throw new Error('the portal has no page yet: see "open"');
-      await card.ready();
+      const ready = card.ready();
+      await (LEAVES.has(op) ? ready.catch(() => {}) : ready); // a page that did not come can be left, or tried again
     }
     return run(card, args, cleared);
   };

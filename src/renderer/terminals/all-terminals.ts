@@ -19,6 +19,11 @@ export function terminalsNetworkChanged(): void {
   for (const { channel } of allTerminals) channel.networkChanged();
 }
 
+/** An agent has started a terminal again whose session had ended: the person sees what it does there. */
+export function terminalWoken(node: string): void {
+  for (const { channel, id } of allTerminals) if (id === node) channel.woken();
+}
+
 export function terminalsServerChanged(alias: string): void {
   for (const card of allTerminals) {
     if (card.showsChat && sameTarget(card.target, { kind: 'host', alias })) card.reconnect();

@@ -323,6 +323,10 @@ export class TerminalChannel {
     this.attach({ retry: true });
   }
 
+  woken(): void {
+    if (this.engine && this.phase.kind === 'ended') this.attach();
+  }
+
   /** What the server refused may work now: the person has trusted its key, or changed its settings. */
   serverChanged(alias: string): void {
     const target = this.host.target();

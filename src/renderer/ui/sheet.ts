@@ -22,7 +22,10 @@ export interface SheetOptions {
   /** Stands on the window's ground colour. */
   ink?: boolean | undefined;
   stacked?: boolean | undefined;
-  /** For sheets that open by themselves: a key answers them only when the person had written nothing for this time. */
+  /**
+   * For sheets that open by themselves: a key answers them only when the person had written nothing for this time, and a click
+   * only once it can be meant for them.
+   */
   armMs?: number | undefined;
   onSubmit?: (() => void) | undefined;
   /** Runs once, whatever closed the sheet. */
@@ -36,6 +39,8 @@ const sheets: Sheet[] = [];
 export function currentSheet(view?: Window): Sheet | undefined {
   return sheets.findLast((sheet) => !view || sheet.window === view);
 }
+
+const DOUBLE_CLICK_MS = 500;
 
 /** After so long the person has gone on elsewhere. */
 const LATE_MS = 1000;
@@ -118,6 +123,7 @@ export class Sheet {
     this.openedAt = performance.now();
     this.describe();
     uiParent(this.window).append(this.backdrop);
+    if (this.options.armMs) this.letClicksPass();
     this.owned.add(listen(this.window, 'keydown', (event) => this.outsideKey(event), true));
     this.window.requestAnimationFrame(() => {
       const { activeElement } = this.window.document;
@@ -143,6 +149,14 @@ export class Sheet {
     this.options.onClose?.();
     this.giveKeyboardBack();
     if (this.next) takeKeyboard(this.next);
+  }
+
+  /** One that is under way, or the second of two, is meant for what stood here before. */
+  private letClicksPass(): void {
+    const { style } = this.el;
+    style.pointerEvents = 'none';
+    const timer = setTimeout(() => (style.pointerEvents = ''), DOUBLE_CLICK_MS);
+    this.owned.add(() => clearTimeout(timer));
   }
 
   private build(): void {

@@ -4,10 +4,11 @@ import { parseServerStatus, parseSessions } from '../../shared/machine-records.t
 import { report } from '../../shared/report.ts';
 import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
 import { obj, str } from '../../shared/validate.ts';
-import { terminalsNetworkChanged, terminalsServerChanged } from '../terminals/all-terminals.ts';
+import { terminalsNetworkChanged, terminalsServerChanged, terminalWoken } from '../terminals/all-terminals.ts';
 import type { WindowParts } from './parts.ts';
 
 const asItIs = (payload: unknown) => payload;
+const parseWoken = (payload: unknown) => str(obj(payload, 'woken').node, 'woken.node');
 
 /** Who hears which event of the engine. */
 export function routeEvents(app: WindowParts): void {
@@ -48,4 +49,5 @@ export function routeEvents(app: WindowParts): void {
     app.extras.use(({ installer }) => installer.installed(agent));
   });
   events.on('network.changed', asItIs, terminalsNetworkChanged);
+  events.on('terminal.woken', parseWoken, terminalWoken);
 }

@@ -44,17 +44,7 @@ export class PageReader {
 
   /** `own`: out of the page's reach. Fails with what the code throws. */
   async run(code: string, own = false): Promise<unknown> {
-    const { session } = this;
-    const world = own && { contextId: await this.ownWorld() };
-    const call = session.send('Runtime.evaluate', {
-      expression: code,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: true,
-      replMode: !own,
-      ...world,
-    });
-    const { result, exceptionDetails } = await within(call, SCRIPT_PATIENCE);
+    const { result, exceptionDetails } = await within(this.evaluate(code, own), SCRIPT_PATIENCE);
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value ?? (result.type === 'undefined' ? null : (result.description ?? null));
   }
@@ -68,6 +58,19 @@ export class PageReader {
     const { content, base64Encoded } = await this.session.send('Page.getResourceContent', { frameId: this.frame, url });
     const data = base64Encoded ? content : Buffer.from(content).toString('base64');
     return Buffer.from(String(await this.run(`(${AS_PNG})(${JSON.stringify(data)})`, true)), 'base64');
+  }
+
+  private async evaluate(expression: string, own: boolean): Promise<Protocol.Runtime.EvaluateResponse> {
+    const { session } = this;
+    const world = own && { contextId: await this.ownWorld() };
+    const how = { awaitPromise: true, userGesture: true, replMode: !own };
+    const given = await session.send('Runtime.evaluate', { expression, ...how, ...world });
+    const { objectId } = given.result;
+    if (!objectId || given.exceptionDetails) return given;
+    // as in a console, a promise at the end has not been waited for
+    const functionDeclaration = 'async function () { return this; }';
+    const whole = { objectId, functionDeclaration, awaitPromise: true, returnByValue: true };
+    return session.send('Runtime.callFunctionOn', whole);
   }
 
   private async ownWorld(): Promise<number> {
