@@ -4,10 +4,12 @@ import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:f
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
+import type { ChatConnection } from '../src/shared/chat.ts';
 import { AgentHome, THERE } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
-import { settingsOf, trustServer } from './ssh-server.ts';
+import { Network, settingsOf, trustServer } from './ssh-server.ts';
+import { everyFile } from './traces.ts';
 
 type Card = Awaited<ReturnType<TestClient['card']>>;
 
@@ -80,6 +82,23 @@ test('a chat whose server is away opens by itself once it is back', async () => 
   await page.send('olá');
   await agentHome.server.start();
   await page.hears('Ouvi: olá');
+});
+
+test('a message that the agent on a lost server has read is not offered to be sent again', async () => {
+  const network = await new Network(agentHome.server.port).start();
+  const server = settingsOf(agentHome.server, { id: 'B', name: 'Trem', port: network.port });
+  const target = { kind: 'host', alias: await trustServer(client, server) };
+  const card = await client.card({ target, agent: 'claude', directory: '~/loja', chat: true });
+  const page = await new ChatPage(client, card).attached();
+  await page.say('antes');
+  network.muffle();
+  await page.send('implante');
+  await until('the record there', () => everyFile(join(agentHome.path, '.claude')).includes('implante'));
+  network.drop();
+  await until('the loss', () => (page.last.connection as ChatConnection).state !== 'live');
+  await page.live();
+  assert.deepEqual(page.written, ['antes: received', 'implante: received']);
+  network.dispose();
 });
 
 test('what no agent has read is in the message box again when a closed card comes back', async () => {

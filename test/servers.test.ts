@@ -142,6 +142,17 @@ test('a server that never answers holds up no other terminal', async () => {
   network.dispose();
 });
 
+test('a connection that has fallen silent is known long before it is given up', async () => {
+  const network = await new Network(server.port).start();
+  const alias = await trusted({ port: network.port });
+  const terminal = await client.attach(await client.card({ target: { kind: 'host', alias } }));
+  assert.deepEqual(await client.ask('server.answers', { alias }), { answers: true });
+  network.cut();
+  assert.deepEqual(await client.ask('server.answers', { alias }), { answers: false });
+  assert.isNull(terminal.exit);
+  network.dispose();
+});
+
 test('nothing is sent to a server before its key is trusted, nor after it has changed', async () => {
   const personal = join(server.folder, '.ssh/known_hosts');
   const { host, port } = server;
@@ -248,6 +259,21 @@ test('a gate on the way of the person’s own command is not told the password o
   }
 });
 
+test('what stops the person’s own command on the way is told, and its gate’s key is not taken for the server’s', async () => {
+  const known = join(server.folder, 'known');
+  const other = readFileSync(`${server.keyPath}.pub`, 'utf8'); // the gate had another key before
+  writeFileSync(known, `[${server.host}]:${server.port} ${other}`);
+  const gate = `ssh -o UserKnownHostsFile=${known} -i ${server.keyPath} -p ${server.port} -W %h:%p ${server.host}`;
+  mkdirSync(join(server.folder, '.ssh'));
+  writeFileSync(join(server.folder, '.ssh/config'), `Host atras\n  HostName 127.0.0.1\n  ProxyCommand ${gate}\n`);
+  await client.ask('server.import', { group: 'Do ssh' });
+  const { servers } = await client.ask<{ servers: Server[] }>('server.list');
+  assert.deepEqual(await client.ask('server.test', { id: servers[0]!.id }), {
+    ok: false,
+    message: say('O comando que leva a “%@” (ProxyCommand) falhou: %@', ...['atras', 'Host key verification failed.']),
+  });
+});
+
 test('a server learns nothing of this computer’s environment by the name of its folders', async () => {
   writeFileSync(join(server.home, '.bashrc'), `HOME='${server.home}/casa\${HOME}'\n`); // ssh would put in what it has here
   const target = { kind: 'host', alias: await trusted() };
@@ -294,6 +320,22 @@ test('a password reaches ssh from the vault and stands nowhere else', async () =
 const reveal = (id: string, kind: string): Promise<unknown> =>
   client.ask('secret.reveal', { scope: 'server', id, kind });
 
+test('a key whose password is missing or wrong is not called one that the server refuses', async () => {
+  const keyPath = server.makeKey('locked', 'segredo da chave');
+  server.authorize(readFileSync(`${keyPath}.pub`, 'utf8'));
+  await trusted({ keyPath });
+  const test = async (passphrase?: string): Promise<unknown> => {
+    await client.ask('server.save', { server: settings({ keyPath }), ...(passphrase && { secret: { passphrase } }) });
+    return (await client.ask<ServerTest>('server.test', { id: 'A' })).message;
+  };
+  const missing =
+    'Não achei a senha da chave de “%@” no cofre deste computador. Edite o servidor para guardá-la de novo.';
+  assert.deepEqual(await test(), say(missing, 'Areia'));
+  const wrong = 'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.';
+  assert.deepEqual(await test('outra'), say(wrong));
+  assert.isUndefined(await test('segredo da chave'));
+});
+
 test('a pasted key with a password of its own opens a server behind another one', async () => {
   await trusted({ name: 'Porta' });
   const inner = await new SSHServer().start();
@@ -322,6 +364,14 @@ test('a pasted key with a password of its own opens a server behind another one'
   } finally {
     await inner.dispose();
   }
+});
+
+test('a server that opens no more sessions is not called lost', async () => {
+  await server.stop();
+  await server.start(['MaxSessions 1']); // the connection itself takes it
+  const target = { kind: 'host', alias: await trusted() };
+  const { message } = await refusal(client.ask('files.list', { target, paths: ['~'] }));
+  assert.match(message, /^O servidor não abre mais sessões/);
 });
 
 test('uploaded files keep their names and stay in their folder', async () => {

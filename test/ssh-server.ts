@@ -4,7 +4,6 @@ import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_pr
 import {
   appendFileSync,
   chmodSync,
-  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -120,8 +119,11 @@ export class SSHServer {
 }
 
 function childrenOf(pid: number): number[] {
-  const list = `/proc/${pid}/task/${pid}/children`;
-  const children = (existsSync(list) ? readFileSync(list, 'utf8') : '').split(' ').filter(Boolean).map(Number);
+  let list = '';
+  try {
+    list = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8');
+  } catch {} // it has just ended
+  const children = list.split(' ').filter(Boolean).map(Number);
   return children.flatMap((child) => [...childrenOf(child), child]);
 }
 
@@ -152,6 +154,7 @@ export class Network {
   private readonly target: number;
   private readonly server: Server = createServer({ allowHalfOpen: true }, (client) => this.join(client));
   private readonly sockets = new Set<Socket>();
+  private readonly far = new Set<Socket>();
   private silent = false;
 
   constructor(target: number) {
@@ -170,6 +173,16 @@ export class Network {
     for (const socket of this.sockets) socket.pause();
   }
 
+  /** What the server says does not come back any more, though it still hears everything. */
+  muffle(): void {
+    for (const socket of this.far) socket.pause();
+  }
+
+  /** Ends what is open, and lets others through. */
+  drop(): void {
+    for (const socket of this.sockets) socket.destroy();
+  }
+
   /** What was open before the cut stays dead, as behind a router that has forgotten it. */
   heal(): void {
     this.silent = false;
@@ -186,6 +199,7 @@ export class Network {
     if (this.silent) return void client.pause();
     const server = connect(this.target, '127.0.0.1');
     this.sockets.add(server);
+    this.far.add(server);
     server.on('error', () => client.destroy());
     client.pipe(server);
     server.pipe(client);

@@ -81,6 +81,12 @@ export class Head {
     }, SLOW_MS);
   }
 
+  /** A save is under way, or over. */
+  saves(isSaving: boolean): void {
+    this.busy(false);
+    if (isSaving) this.timer = setTimeout(() => this.busy(true), SLOW_MS);
+  }
+
   private busy(busy: boolean): void {
     clearTimeout(this.timer);
     this.spinner.hidden = !busy;

@@ -27,7 +27,10 @@ export class Pane {
   private readonly still = el('div', 'still');
   private readonly ask = new AskBox(() => this.text.language);
   private readonly text = new TextView({
-    post,
+    post: (message) => {
+      if (message.type === 'save') this.head.saves(true);
+      post(message);
+    },
     picked: (lines) => this.mode === 'file' && this.ask.setPicked(lines),
     dirtyChanged: (dirty) => this.head.showUnsaved(dirty),
   });
@@ -50,10 +53,12 @@ export class Pane {
     asked: ({ message, reached }) => this.ask.answered(reached, message),
     save: () => this.text.edit?.save(),
     saved: ({ version }) => {
+      this.head.saves(false);
       this.notice.hide();
       this.text.written(version);
     },
     notSaved: ({ message }) => {
+      this.head.saves(false);
       this.text.edit?.refused();
       this.notice.show(t('Não salvei: {0}', message), {
         label: t('Tentar de novo'),
@@ -184,6 +189,7 @@ export class Pane {
 
   private changed(missing: boolean): void {
     const { edit } = this.text;
+    this.head.saves(false);
     edit?.refused();
     const over = { label: t('Salvar por cima'), run: () => edit?.save(true) };
     if (missing) this.notice.show(t('O arquivo não está mais no disco.'), { ...over, label: t('Salvar de novo') });

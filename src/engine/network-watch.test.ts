@@ -4,19 +4,21 @@ import { watchNetwork } from './network-watch.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a network that comes is told once, one that goes is not', () => {
+test('a network that comes is told once, and whether it took the place of another; one that goes is not', () => {
   let addresses = ['192.0.2.7', '172.17.0.1'];
-  let told = 0;
+  const told: boolean[] = [];
   watchNetwork(
-    () => told++,
+    (moved) => told.push(moved),
     () => addresses,
   );
-  const afterwards = (now: string[]): number => {
+  const afterwards = (now: string[]): boolean[] => {
     addresses = now;
     vi.advanceTimersByTime(60_000);
-    return told;
+    return told.splice(0);
   };
-  assert.equal(afterwards(['172.17.0.1']), 0);
-  assert.equal(afterwards(['172.17.0.1', '192.0.2.7']), 1);
-  assert.equal(afterwards(['198.51.100.3']), 2);
+  assert.deepEqual(afterwards(['172.17.0.1']), []);
+  assert.deepEqual(afterwards(['172.17.0.1', '192.0.2.7']), [false]);
+  assert.deepEqual(afterwards(['172.17.0.1', '192.0.2.7', '203.0.113.9']), [false]);
+  assert.deepEqual(afterwards(['172.17.0.1']), []);
+  assert.deepEqual(afterwards(['172.17.0.1', '198.51.100.3']), [true]);
 });

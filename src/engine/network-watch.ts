@@ -9,12 +9,20 @@ function addresses(): string[] {
   return all.flatMap(({ address, internal }) => (internal || address.startsWith('fe80:') ? [] : address));
 }
 
-/** A network that goes is no news: connections may outlast a short absence. */
-export function watchNetwork(joined: () => void, read = addresses): void {
+/**
+ * A network that goes is no news: connections may outlast a short absence. When another one has come in its place they cannot,
+ * and `moved` is true.
+ */
+export function watchNetwork(joined: (moved: boolean) => void, read = addresses): void {
   let known = new Set(read());
+  let gone = new Set<string>();
   setInterval(() => {
-    const now = read();
-    if (now.some((address) => !known.has(address))) joined();
-    known = new Set(now);
+    const now = new Set(read());
+    gone = new Set([...gone, ...known].filter((address) => !now.has(address)));
+    const isNew = [...now].some((address) => !known.has(address));
+    known = now;
+    if (!isNew) return;
+    joined(gone.size > 0);
+    gone.clear();
   }, CHECK_MS).unref();
 }

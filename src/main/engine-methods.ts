@@ -26,6 +26,7 @@ export const RENDERER_METHODS: ReadonlySet<string> = new Set([
   'server.remove',
   'server.test',
   'server.connect',
+  'server.answers',
   'server.trustHost',
   'server.duplicate',
   'server.group',

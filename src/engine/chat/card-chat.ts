@@ -84,6 +84,7 @@ export class CardChat {
       connected: (connection) => this.connected(connection),
       live: () => {
         page.report({ exitCode: undefined });
+        if (this.tells) this.outbox.found(page.conversation, false);
         this.orders.catchUp();
         this.outbox.next();
       },
@@ -212,6 +213,11 @@ export class CardChat {
     this.startAgain();
   }
 
+  /** The agent itself tells the conversation that it takes up. */
+  private get tells(): boolean {
+    return chatAgent(codingAgent(this.card.terminal.agent))?.tells === true;
+  }
+
   private get card(): TerminalCard {
     return this.options.surroundings.card(this.id);
   }
@@ -227,8 +233,9 @@ export class CardChat {
     await surroundings.read(card, conversation).catch(report); // the agent can go on all the same
     if (!isCurrent()) return; // somebody else may go on with it already
     this.isRead = true;
+    this.outbox.found(conversation, true);
     page.replace(conversation);
-    if (!chatAgent(agent)?.tells) this.view.looked();
+    if (!this.tells) this.view.looked();
   }
 
   private connected(connection: ChatConnection): void {

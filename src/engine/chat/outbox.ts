@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import type { UserItem } from '../../shared/chat.ts';
 import type { ChatImage, ChatUnread } from '../../shared/chat-messages.ts';
 import { fittingPictures } from './clipped.ts';
+import type { Conversation } from './conversation.ts';
 import type { PersonMessage } from './driver.ts';
 import type { PageState } from './page-state.ts';
 
@@ -20,6 +21,16 @@ interface Waiting extends PersonMessage {
   /** The agent's work makes way for it. */
   readonly urgent: boolean;
 }
+
+interface Failed extends PersonMessage {
+  /** Handed over as the last of a few, of which the agent's record makes one; undefined when no agent has had it. */
+  readonly recorded: string | undefined;
+  /** How many messages the agent had read before it. */
+  readonly place: number;
+}
+
+const readIn = (conversation: Conversation): UserItem[] =>
+  [...conversation.backwards()].flatMap((item) => (item.kind === 'user' && item.received ? item : []));
 
 type Fate = 'received' | 'queued' | 'dropped' | 'failed' | null;
 
@@ -40,7 +51,7 @@ export class Outbox {
   /** The agent has them, and has not begun to work on them. */
   private given: readonly PersonMessage[] = [];
   /** With their pictures, which the page may not have. */
-  private readonly failed = new Map<string, PersonMessage>();
+  private readonly failed = new Map<string, Failed>();
 
   constructor(page: PageState, hands: Hands) {
     this.page = page;
@@ -111,16 +122,38 @@ export class Outbox {
 
   /** The agent has ended before it read what it had. What waits goes to the next one. */
   lose(): void {
-    this.settle(this.given, 'failed');
-    for (const message of this.given) this.failed.set(message.id, message);
+    this.miss(this.given, this.given.at(-1)?.id);
     this.given = [];
   }
 
   /** Nobody will read any of it. */
   fail(): void {
-    this.given = [...this.given, ...this.waiting];
-    this.waiting = [];
     this.lose();
+    this.miss(this.waiting);
+    this.waiting = [];
+  }
+
+  private miss(messages: readonly PersonMessage[], recorded?: string): void {
+    this.settle(messages, 'failed');
+    const place = readIn(this.page.conversation).length;
+    for (const message of messages) this.failed.set(message.id, { ...message, recorded, place });
+  }
+
+  /**
+   * The agent had read some of it after all, and a lost connection kept its answer back. `hasIds`: in its record messages have
+   * the ids that they had here.
+   */
+  found(conversation: Conversation, hasIds: boolean): void {
+    const read = readIn(conversation);
+    const isRead = ({ recorded, place, text }: Failed): boolean => {
+      if (recorded === undefined) return false;
+      return hasIds ? read.some(({ id }) => id === recorded) : read.length > place && read[0]!.text === text;
+    };
+    for (const message of [...this.failed.values()].filter(isRead)) {
+      this.failed.delete(message.id);
+      this.page.remove(message.id);
+      this.keep();
+    }
   }
 
   private keep(): void {

@@ -7,10 +7,8 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CloudAccess, CloudAccountInput, CloudLogEntry, CloudProject, CloudSession } from '../../shared/cloud.ts';
 import { usesAccessKey } from '../../shared/cloud-rules.ts';
-import { told } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
-import { say } from '../../shared/said.ts';
-import { EngineError, type Events } from '../method.ts';
+import { told, type Events } from '../method.ts';
 import { StateEvent } from '../state-event.ts';
 import type { Vault } from '../vault/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -138,7 +136,9 @@ export class CloudAccounts {
     this.setSession(id, { ...before, state: 'loggingIn' });
     try {
       const result = await this.providerOf(account).login(account, stop.signal);
-      if (result.code !== 0) throw new EngineError('failed', complaint(result) || say('O login não terminou.'));
+      const said = complaint(result);
+      if (result.code !== 0 && said) throw told('failed', 'Não deu para entrar em “%@”: %@', account.name, said);
+      if (result.code !== 0) throw told('failed', 'O login não terminou.');
       const projects = await this.providerOf(account)
         .projects(this.storage.get(id))
         .catch(() => null);

@@ -76,6 +76,9 @@ export function machineArea(options: MachineAreaOptions): EngineArea {
         count: await machines.importPersonal(group),
       })),
       'server.connect': method(parseId, ({ id }) => machines.connect(id)),
+      'server.answers': method(params({ alias: str }), async ({ alias }) => ({
+        answers: await machines.host(alias).answers(),
+      })),
       'server.test': method(parseId, ({ id }) => machines.test(id)),
       'server.trustHost': method(params({ alias: str, fingerprint: str }), ({ alias, fingerprint }) =>
         machines.trust(alias, fingerprint),

@@ -4,8 +4,9 @@
 //   config        this configuration      known_hosts   the server's key, once the person has trusted it
 //   control       the shared connection   identity      a link to the person's key file
 //   agent-…       an agent that holds a key from the vault while ssh logs in
+//   way           what the person's own command on the way to the server has said
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fullPath } from '../full-path.ts';
@@ -38,6 +39,7 @@ export function missingKeyFile(server: ServerSettings): string | null {
 /** `jump` is the alias of the server through which this one is reached; it is connected already. */
 export function writeClientFolder(folder: string, server: ServerSettings, jump: string | null): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
+  rmSync(join(folder, 'way'), { force: true });
   const identity = identityFile(server);
   for (const end of BESIDE) {
     const link = join(folder, `identity${end}`);
@@ -91,9 +93,18 @@ function clientConfig(server: ServerSettings, jump: string | null): string[] {
   ];
 }
 
-/** What another machine on the way asks is for the person: they gave the server's password for the server alone. */
+/**
+ * What another machine on the way asks is for the person: they gave the server's password for the server alone. Nor is what
+ * it says ssh's own word about the server.
+ */
 const asking = (command: string): string =>
-  `env -u SSH_ASKPASS -u SSH_ASKPASS_REQUIRE sh -c ${quoted(`exec ${command}`)}`;
+  `env -u SSH_ASKPASS -u SSH_ASKPASS_REQUIRE sh -c ${quoted(`exec ${command}`)} 2>way`;
+
+/** The last line that the person's own command has said. */
+export function wordOnTheWay(folder: string): string | undefined {
+  const said = join(folder, 'way');
+  return existsSync(said) ? readFileSync(said, 'utf8').trim().split('\n').at(-1) : undefined;
+}
 
 /** Only over the connection that is open: without it ssh would open one of its own, and ask for passwords again. */
 const ONLY_SHARED = ['-o', 'ControlMaster=no', '-o', 'ProxyCommand=false', '-o', 'LogLevel=ERROR'];

@@ -73,6 +73,23 @@ const MISSING: Readonly<Record<SecretKind, string>> = {
 export const missingSecret = (server: ServerSettings, kind: SecretKind): EngineError =>
   told('refused', MISSING[kind], serverName(server));
 
+/** Why a program did not run over a connection that is there. */
+export function refusedSession(printed: string): EngineError | null {
+  if (!/Session open refused/.test(printed)) return null;
+  return told('refused', 'O servidor não abre mais sessões ao mesmo tempo (MaxSessions). Feche um terminal dele.');
+}
+
+/** What there was to answer when ssh asked for the password of the person's key. */
+export type KeyPassword = 'missing' | 'given';
+
+/** ssh asks for it once the server has taken the key, so only the key is in the way. */
+export function lockedKey(server: ServerSettings, password: KeyPassword): EngineError {
+  if (password === 'given')
+    return told('refused', 'Não consegui abrir a chave privada: ela está incompleta, ou a senha dela não confere.');
+  if (server.auth === 'key') return missingSecret(server, 'passphrase');
+  return told('refused', 'A chave para “%@” tem uma senha. Abra-a com ssh-add e conecte de novo.', serverName(server));
+}
+
 export function loginFailure(server: ServerSettings, printed: string): EngineError {
   const name = serverName(server);
   for (const [pattern, code, reason] of KINDS) {

@@ -6,6 +6,7 @@ import { outputOf, type Output, type OutputOptions } from '../child-output.ts';
 import { toBytes } from '../path-bytes.ts';
 import { told } from '../method.ts';
 import { quoted } from '../quoted.ts';
+import { refusedSession } from './failures.ts';
 import type { RemoteMachine } from './host.ts';
 
 /** The first line of the input becomes the arguments. `read` takes no byte beyond it. */
@@ -44,7 +45,9 @@ export class HostShell {
     const child = await this.start(script, args, options.long ?? false);
     const output = await outputOf(child, options);
     const mark = output.stdout.indexOf(MARK);
-    if (mark < 0 || output.code === LOST) throw told('unreachable', 'A conexão com o servidor caiu.');
+    if (mark < 0 || output.code === LOST) {
+      throw refusedSession(output.stderr) ?? told('unreachable', 'A conexão com o servidor caiu.');
+    }
     return { ...output, stdout: output.stdout.subarray(mark + 1) };
   }
 }

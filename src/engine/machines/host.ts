@@ -11,7 +11,7 @@ import type { PtyEvents, Terminal } from '../terminals/pty.ts';
 import type { Size } from '../terminals/session.ts';
 import { missingKeyFile } from './client-config.ts';
 import type { Client, Facts, Ports, Session } from './client.ts';
-import { HostKeyQuestion, missingSecret, serverName } from './failures.ts';
+import { HostKeyQuestion, missingSecret, refusedSession, serverName } from './failures.ts';
 import { agentSocket, UntrustedKey, type Offer } from './login.ts';
 import { remoteCommand } from './remote-command.ts';
 import { neededSecret, NO_SECRETS, type Secrets } from './secrets.ts';
@@ -31,6 +31,8 @@ export interface RemoteMachine extends Machine {
   /** Starts a program whose streams the caller reads and writes. `long` ones leave room for the short. */
   start(argv: readonly string[], options?: { long?: boolean }): Promise<ChildProcess>;
   readonly connected: boolean;
+  /** Whether anything comes back over the connection. */
+  answers(): Promise<boolean>;
   readonly ports: Ports;
   /** The variables that every terminal there gets. */
   readonly environment: Readonly<Record<string, string>>;
@@ -122,11 +124,15 @@ export class Host implements RemoteMachine {
 
   private async dropSilent(): Promise<void> {
     const { session } = this;
-    if (!session || !this.connected) return;
-    const silence = pause(PROBE_PATIENCE, 'silent', { ref: false });
-    if ((await Promise.race([this.ports.isOpen(ANY_PORT), silence])) !== 'silent') return;
+    if (!session || !this.connected || (await this.answers())) return;
     session.close();
     await session.ended;
+  }
+
+  async answers(): Promise<boolean> {
+    if (!this.connected) return false;
+    const silence = pause(PROBE_PATIENCE, 'silent', { ref: false });
+    return (await Promise.race([this.ports.isOpen(ANY_PORT), silence])) !== 'silent';
   }
 
   /** Logs in anew, beside the shared connection. */
@@ -147,7 +153,10 @@ export class Host implements RemoteMachine {
   async run(argv: readonly string[], input?: Uint8Array): Promise<Result> {
     await this.connect();
     const result = await this.commands.pass(() => this.runNow(argv, input));
-    if (result.code !== LOST || this.connected) return result;
+    if (result.code !== LOST) return result;
+    const refused = refusedSession(result.stderr);
+    if (refused) throw refused;
+    if (this.connected) return result;
     throw this.lostConnection();
   }
 

@@ -2,12 +2,12 @@
 import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { told } from '../method.ts';
+import { EngineError, told } from '../method.ts';
 import { quoted } from '../quoted.ts';
 import { openAskpass } from './askpass.ts';
-import { DESTINATION } from './client-config.ts';
+import { DESTINATION, wordOnTheWay } from './client-config.ts';
 import type { ClientOptions, Facts, Login, Session } from './client.ts';
-import { loginFailure, serverName } from './failures.ts';
+import { lockedKey, loginFailure, serverName, type KeyPassword } from './failures.ts';
 import { openKeyAgent, type KeyAgent } from './key-agent.ts';
 import { WIDER_PATH } from './remote-command.ts';
 
@@ -34,6 +34,7 @@ const TEST_PATIENCE = 14_000;
 const MOST_PRINTED = 8192;
 
 const QUESTION = /^(\S+) key fingerprint is (SHA256:[\w+/=]+)/m;
+const KEY_LOCKED = /^Enter passphrase for /;
 /** For a server that has another key than before ssh asks nothing. */
 const CHANGED = /^The fingerprint for the (\S+) key sent by the remote host is\s+(SHA256:[\w+/=]+)/m;
 
@@ -59,6 +60,7 @@ export async function logIn(options: LoginOptions): Promise<Session> {
   const { server, folder, programs, secrets, trusted } = options;
   let untrusted: Offer | null = null;
   let secret = server.auth === 'password' ? secrets.password : secrets.passphrase;
+  let keyPassword: KeyPassword | null = null;
   const askpass = await openAskpass(programs, (question) => {
     const [, keyType, fingerprint] = QUESTION.exec(question) ?? [];
     if (keyType && fingerprint) {
@@ -67,6 +69,7 @@ export async function logIn(options: LoginOptions): Promise<Session> {
       return 'no';
     }
     const answer = secret;
+    if (KEY_LOCKED.test(question)) keyPassword ??= answer === null ? 'missing' : 'given';
     secret = null; // asked again, it was wrong
     return answer;
   });
@@ -78,11 +81,19 @@ export async function logIn(options: LoginOptions): Promise<Session> {
     return await connected(options, start(options, env, agent?.name));
   } catch (error) {
     if (untrusted) throw new UntrustedKey(untrusted);
-    throw error;
+    throw error instanceof EngineError ? nearest(error, options, keyPassword) : error;
   } finally {
     agent?.close();
     askpass.close();
   }
+}
+
+/** ssh tells what came of the log-in, which is not always where it failed. */
+function nearest(failure: EngineError, { server, folder }: LoginOptions, keyPassword: KeyPassword | null): EngineError {
+  if (failure.code === 'refused' && server.auth !== 'password' && keyPassword) return lockedKey(server, keyPassword);
+  const word = failure.code === 'unreachable' && wordOnTheWay(folder);
+  if (!word) return failure;
+  return told('unreachable', 'O comando que leva a “%@” (ProxyCommand) falhou: %@', serverName(server), word);
 }
 
 function start(

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import { card } from '../../../test/cards.ts';
+import { card, terminal as terminalCard } from '../../../test/cards.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { cablePaths, hitCable, route } from './cables.ts';
 import { decideLink, groupingFor } from './gestures/links.ts';
@@ -37,12 +37,17 @@ test('a point hits the nearest cable, among equals the one on top', () => {
 const node = (id: string, kind: string, group: string | null = null): Node => card(id, { kind, group });
 const terminal = node('t', 'terminal');
 const cloud = 'Uma conta na nuvem só se liga a um terminal.';
+const { terminal: shell } = terminalCard('s');
+const onServer = terminalCard('s', { terminal: { ...shell!, target: { kind: 'host', alias: 'web' } } });
+const there = 'Num servidor, os agentes usam as contas de lá. Ligue esta a um agente deste computador.';
 
 const links: [a: Node, b: Node, expected: string][] = [
   [terminal, node('u', 'terminal'), 'agentLink'],
   [node('n', 'note'), terminal, 'context'],
   [node('c', 'cloud'), node('n', 'note'), cloud],
   [node('n', 'note'), node('c', 'cloud'), cloud],
+  [node('c', 'cloud'), terminal, 'context'],
+  [onServer, node('c', 'cloud'), there],
   [node('p', 'browser'), node('f', 'fileTree'), 'Um portal só se liga a um terminal.'],
   [node('x', 'text'), terminal, 'Este tipo de cartão não recebe cabos.'],
   [terminal, terminal, 'Um cartão não se liga a ele mesmo.'],

@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
 import { decideLink } from '../canvas/gestures/links.ts';
 import type { Intents } from '../canvas/intents.ts';
+import { placeText } from '../cards/beside-name.ts';
 import { cardTraits } from '../cards/kinds.ts';
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import type { MenuEntry, MenuItem } from '../ui/menu.ts';
@@ -10,7 +11,11 @@ import type { MenuEntry, MenuItem } from '../ui/menu.ts';
 /** Cards that this menu links to. (A file tree has cables too, but only of its own making.) */
 const isOffered = ({ kind }: Node): boolean => cardTraits(kind).cables === true && kind !== 'fileTree';
 
-const titleOf = (node: Node | undefined) => node?.title || t('Sem título');
+/** Cards of the same name, such as the shells of many servers, are told apart by their places. */
+function named(node: Node | undefined, nodes: readonly Node[]) {
+  const isAlone = nodes.every((other) => other === node || other.title !== node?.title);
+  return { label: node?.title || t('Sem título'), hint: (!isAlone && node && placeText(node)) || undefined };
+}
 
 /** What the card may be linked to, and what it is linked to. */
 export interface CardLinks {
@@ -30,10 +35,10 @@ export function cardLinks(board: Board, node: Node, intents: Intents): CardLinks
   };
   const disconnect = (ids: string[]) => intents.send(board, { kind: 'disconnect', connections: ids });
   return {
-    connect: candidates.map((other) => ({ label: titleOf(other), run: () => connect(other) })),
+    connect: candidates.map((other) => ({ ...named(other, nodes), run: () => connect(other) })),
     disconnect: cables.map(({ id, from, to }) => {
-      const other = from === node.id ? to : from;
-      return { label: titleOf(nodes.find((one) => one.id === other)), run: () => disconnect([id]) };
+      const other = nodes.find((one) => one.id === (from === node.id ? to : from));
+      return { ...named(other, nodes), run: () => disconnect([id]) };
     }),
     disconnectAll: () => disconnect(cables.map(({ id }) => id)),
   };

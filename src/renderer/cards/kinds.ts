@@ -15,6 +15,8 @@ export interface CardTraits {
   readonly cables?: true;
   /** Why its cables lead to terminals only. */
   readonly terminalsOnly?: () => string;
+  /** Why its cables lead to no terminal on a server. */
+  readonly hereOnly?: () => string;
   /** In the list of a saved group, when that is not the glyph. */
   readonly symbol?: string;
   /** What opening a saved group brings back of it. */
@@ -108,6 +110,7 @@ const KINDS: Readonly<Record<string, CardTraits>> = {
     arranged: 'companion',
     cables: true,
     terminalsOnly: () => t('Uma conta na nuvem só se liga a um terminal.'),
+    hereOnly: () => t('Num servidor, os agentes usam as contas de lá. Ligue esta a um agente deste computador.'),
     symbol: 'cloud',
     comesBack: () => t('a conta volta logada'),
     newTab: { make: 'cloud', icon: 'cloud', title: () => t('Conta na nuvem…'), feature: 'cloud', key: 'U' },

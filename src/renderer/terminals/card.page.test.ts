@@ -141,7 +141,9 @@ test('an unreachable server is tried after 1, 2, 4, 8 and then every 15 seconds'
   const card = makeCard(host('far'));
   card.setEngine(true);
   for (const [index, seconds] of [1, 2, 4, 8, 15, 15].entries()) {
-    await vi.waitFor(() => expect(card.phase).toEqual({ kind: 'reconnecting', attempt: index + 1 }), { interval: 0 });
+    const phase = { kind: 'reconnecting', attempt: index + 1 };
+    await vi.waitFor(() => expect(card.phase).toMatchObject(phase), { interval: 0 });
+    if (index === 0) expect(card.el.querySelector('.to-reason')!.textContent).toBe('mensagem de unreachable');
     expect(bench.attaches).toHaveLength(index + 1);
     vi.advanceTimersByTime(seconds * 1000 - 1);
     expect(bench.attaches).toHaveLength(index + 1);
@@ -150,6 +152,32 @@ test('an unreachable server is tried after 1, 2, 4, 8 and then every 15 seconds'
   }
   vi.useRealTimers();
   await vi.waitFor(() => expect(card.state).toBe('live'));
+});
+
+test('a card says that its server is silent once what was typed may be lost, and no longer than that', async () => {
+  let answers = true;
+  const asked = vi.fn(async () => answers);
+  terminalHooks.answers = asked;
+  const card = await liveCard(host('train'));
+  const pill = () => card.silence.el;
+  const press = () => {
+    card.focusContent();
+    const key = { key: 'a', code: 'KeyA', keyCode: 65, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', key));
+  };
+  await show(card, '$ ');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  press(); // at the question for a password, which shows nothing
+  await vi.advanceTimersByTimeAsync(2500);
+  expect([asked.mock.calls, pill().hidden]).toEqual([[['train']], true]);
+  answers = false;
+  press();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(pill().textContent).toBe('train não responde: o que você digitar pode se perder');
+  expect(pill().hidden).toBe(false);
+  vi.useRealTimers();
+  await show(card, 'a');
+  expect(pill().hidden).toBe(true);
 });
 
 test('a refusal waits for the person, with the question about an unknown key', async () => {

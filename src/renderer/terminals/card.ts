@@ -39,6 +39,7 @@ import { TerminalOutput } from './output.ts';
 import { TerminalOverlay } from './overlay.ts';
 import { overlayFor, type TerminalPhase } from './phase.ts';
 import { drawLess, useWideEmoji } from './private.ts';
+import { TerminalSilence } from './silence.ts';
 import { dropScrollBarStyle } from './styles.ts';
 
 const SCROLLBACK = 5000;
@@ -70,6 +71,7 @@ export class TerminalCard extends CardView {
     this.focusContent(); // whoever wants it back goes on in it
     void this.channel.act();
   });
+  readonly silence = new TerminalSilence();
   private readonly owned = new Disposers();
   readonly term: Terminal;
   readonly channel: TerminalChannel;
@@ -90,7 +92,7 @@ export class TerminalCard extends CardView {
     this.workspaceId = workspaceId;
     this.content.classList.add('term');
     this.content.append(this.host);
-    this.body.append(this.overlay.el, this.labels.foot);
+    this.body.append(this.silence.el, this.overlay.el, this.labels.foot);
 
     this.term = makeEmulator({
       cols: 80,
@@ -129,13 +131,18 @@ export class TerminalCard extends CardView {
         this.lines(Math.max(0, this.term.buffer.active.length - LAST_LINES))
           .join('\n')
           .trimEnd(),
-      phaseChanged: () => this.showOverlay(),
+      phaseChanged: () => {
+        this.silence.over();
+        this.showOverlay();
+      },
       attached: () => {
         this.activity.redraws();
         this.setStatus('');
+        if (this.channel.hasMissed) this.silence.missed();
       },
       output: (bytes) => {
         this.received += bytes.length;
+        this.silence.over();
         this.activity.received();
         this.output.add(bytes);
       },
@@ -347,7 +354,9 @@ export class TerminalCard extends CardView {
 
   private openLink(text: string, event: MouseEvent): void {
     const directory = this.node.terminal?.directory;
-    if (openLink(text, event, { target: this.target, directory, windows: onWindows() })) this.links++;
+    const showThere = (address: string) => cardHooks.showThere?.(this, address) ?? false;
+    const place = { target: this.target, directory, windows: onWindows(), showThere };
+    if (openLink(text, event, place)) this.links++;
   }
 
   // What the base asks of a card.
@@ -406,6 +415,7 @@ export class TerminalCard extends CardView {
     openingQueue.remove(this);
     this.face.dispose();
     this.channel.dispose();
+    this.silence.over();
     this.activity.dispose();
     this.find?.dispose();
     this.lens.dispose();

@@ -55,6 +55,8 @@ export interface ChannelHost {
 export const terminalHooks: {
   pendingKey?: (alias: string) => HostKey | null | undefined;
   trustKey?: (key: HostKey) => Promise<boolean>;
+  /** Whether anything comes back from the server now. */
+  answers?: (alias: string) => Promise<boolean>;
 } = {};
 
 export interface AttachOptions {
@@ -66,6 +68,9 @@ export interface AttachOptions {
 
 /** After so long a pause nobody expects any more what they typed before it. */
 export const EARLY_MS = 10_000;
+
+/** Who has rested for so long has looked at the screen, and knows what is there. */
+const REST_MS = 2000;
 
 /** 1, 2, 4, 8, then always 15 seconds. */
 const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
@@ -89,6 +94,10 @@ export class TerminalChannel {
   private engineCameBack = false;
   /** Typed while the session was on its way, the last of it `at` that time. */
   private early: { readonly at: number; readonly pieces: readonly Uint8Array[] } | undefined;
+  /** When something typed was last let go. What follows it may belong to it, and must not run alone. */
+  private missedAt: number | undefined;
+  /** Nothing has come since the person last typed. */
+  private unanswered = false;
   private attempt = 0;
   private refused = false;
   private released = false;
@@ -176,7 +185,7 @@ export class TerminalChannel {
     this.refused = code === 'refused';
     const hostKey = this.pendingKey(); // no other attempt gets past it
     if (!this.refused && !hostKey && (code === 'unreachable' || code === 'timeout' || this.attempt > 0)) {
-      this.scheduleReconnect(this.attempt + 1);
+      this.scheduleReconnect(this.attempt + 1, msg);
       return;
     }
     this.attempt = 0;
@@ -224,6 +233,7 @@ export class TerminalChannel {
   }
 
   private closePort(): void {
+    if (!this.goesOnMissing) this.missedAt = undefined;
     this.stopListening?.();
     this.stopListening = undefined;
     this.port?.close();
@@ -233,11 +243,25 @@ export class TerminalChannel {
   /** A session that is on its way gets what the person types meanwhile; one whose server was lost does not. */
   input(bytes: Uint8Array, byPerson: boolean): boolean {
     if (bytes.length === 0) return false;
-    if (this.state === 'live') this.port?.postMessage(bytes);
-    else if (byPerson && isComing(this.phase)) {
-      this.early = { at: performance.now(), pieces: [...this.expected, bytes] };
-    } else return false;
-    return true;
+    const isLive = this.state === 'live';
+    if (byPerson && (this.goesOnMissing || !(isLive || isComing(this.phase)))) {
+      this.missedAt = performance.now();
+      return false;
+    }
+    this.unanswered ||= byPerson;
+    if (isLive) this.port?.postMessage(bytes);
+    else if (byPerson) this.early = { at: performance.now(), pieces: [...this.expected, bytes] };
+    return isLive || byPerson;
+  }
+
+  /** Something that was typed will not reach the session. */
+  get hasMissed(): boolean {
+    return this.missedAt !== undefined;
+  }
+
+  private get goesOnMissing(): boolean {
+    const { missedAt, state } = this;
+    return missedAt !== undefined && (state !== 'live' || performance.now() - missedAt < REST_MS);
   }
 
   private get expected(): readonly Uint8Array[] {
@@ -258,6 +282,7 @@ export class TerminalChannel {
 
   private message(data: unknown): void {
     if (data instanceof Uint8Array || data instanceof ArrayBuffer) {
+      this.unanswered = false;
       if (this.phase.kind === 'opening') this.setPhase({ kind: 'live' });
       this.host.output(data instanceof Uint8Array ? data : new Uint8Array(data));
       return;
@@ -276,6 +301,7 @@ export class TerminalChannel {
     this.closePort();
     this.state = 'exited';
     const lost = reason === 'lost' || (!reason && code === 255 && this.host.target().kind === 'host');
+    if (lost && this.unanswered) this.missedAt = performance.now();
     if (lost) return this.scheduleReconnect(1);
     this.setPhase({ kind: reason === 'detached' ? 'detached' : 'ended' });
     this.offerSlot();
@@ -286,9 +312,9 @@ export class TerminalChannel {
     if (target.kind === 'host') slotFree(target.alias);
   }
 
-  private scheduleReconnect(attempt: number): void {
+  private scheduleReconnect(attempt: number, message = ''): void {
     this.attempt = attempt;
-    this.setPhase({ kind: 'reconnecting', attempt });
+    this.setPhase({ kind: 'reconnecting', attempt, ...(message && { message }) });
     clearTimeout(this.reconnectTimer);
     this.reconnectTimer = setTimeout(() => {
       if (this.engine) {
@@ -370,7 +396,10 @@ export class TerminalChannel {
       case 'detached':
         return this.attach({ retry: true });
       case 'failed':
-        if (phase.hostKey && !(await terminalHooks.trustKey?.(phase.hostKey))) return;
+        if (phase.hostKey) {
+          if (!(await terminalHooks.trustKey?.(phase.hostKey))) return;
+          this.missedAt = undefined; // the person has read why
+        }
         break;
       case 'reconnecting':
         break;
@@ -383,7 +412,10 @@ export class TerminalChannel {
 
   private setPhase(phase: TerminalPhase): void {
     if (phase.kind !== 'opening') clearTimeout(this.openingTimer);
-    if (!isComing(phase)) this.early = undefined;
+    if (!isComing(phase)) {
+      if (this.state !== 'live') this.missedAt = this.early?.at ?? this.missedAt;
+      this.early = undefined;
+    }
     this.phase = phase;
     this.host.phaseChanged();
   }

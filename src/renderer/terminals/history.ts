@@ -151,7 +151,7 @@ export class TerminalHistory {
     const live = this.host.term;
     const el = h('div', 'term-history');
     const holder = el.appendChild(h('div', 'term-history-screen'));
-    const badge = h('div', 'term-history-badge', t('Histórico · role até o fim ou digite para voltar'));
+    const badge = h('div', 'term-pill', t('Histórico · role até o fim ou digite para voltar'));
     badge.style.zoom = String(live.options.fontSize! / termSettings.fontSize); // as large as the card, like the text
     el.append(badge);
     this.host.el.append(el);

@@ -2,6 +2,7 @@ import { cdp, userEvent } from '@vitest/browser/context';
 import { expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
 import { setFeatures } from '../base/features.ts';
+import { cardHooks } from '../cards/card-hooks.ts';
 import type { TerminalCard } from './card.ts';
 
 const REPORT_MOUSE = '\x1b[?1002h\x1b[?1006h';
@@ -122,6 +123,24 @@ test('what is typed while the session is on its way reaches it, unless that was 
   later.mockRestore();
 });
 
+test('the rest of what was typed without a connection does not run alone once there is one', async () => {
+  const card = await liveCard({ target: { kind: 'host', alias: 'train' } });
+  await show(card, '~$ ');
+  card.focusContent();
+  bench.refusals = ['unreachable'];
+  bench.end.tell({ t: 'exit', code: 255 });
+  await vi.waitFor(() => expect(card.state).toBe('error'));
+  await userEvent.keyboard('cd /old{Enter}rm -r');
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+  expect(card.silence.el.textContent).toBe('O que você digitou sem conexão pode ter se perdido');
+  await userEvent.keyboard(' *{Enter}');
+  const now = performance.now.bind(performance);
+  const later = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3000);
+  await userEvent.keyboard('pwd');
+  await vi.waitFor(() => expect(bench.end.typed).toBe('pwd'));
+  later.mockRestore();
+});
+
 test('Ctrl and Alt with a sign send that sign, wherever it is on the keyboard', async () => {
   const card = await liveCard();
   card.focusContent();
@@ -182,6 +201,14 @@ test('Ctrl+click opens what is under the pointer, a plain click does not', async
   await userEvent.click(screen(card), at(32));
   await userEvent.keyboard('{/Control}');
   await vi.waitFor(() => expect(bench.opened).toEqual(['https://example.com/a', '/home/ana/src/main.go']));
+
+  const shown: string[] = [];
+  cardHooks.showThere = (_, address) => shown.push(address) > 0;
+  await userEvent.keyboard('{Control>}');
+  await userEvent.click(screen(card), at(10));
+  await userEvent.keyboard('{/Control}');
+  delete cardHooks.showThere;
+  expect([shown, bench.opened.length]).toEqual([['https://example.com/a'], 2]);
 });
 
 test('an address that wraps is one link, which shows as one while Ctrl is held', async () => {

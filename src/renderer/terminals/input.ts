@@ -43,6 +43,12 @@ export class TerminalInput {
 
   private send(bytes: Uint8Array, forPerson = false): void {
     const byPerson = performance.now() - this.keyAt < TYPED_MS;
-    if (this.card.channel.input(bytes, byPerson || forPerson) && byPerson) this.card.onTyped?.();
+    const { channel, silence, state, target } = this.card;
+    const isSent = channel.input(bytes, byPerson || forPerson);
+    if (!byPerson) return;
+    if (isSent) this.card.onTyped?.();
+    if (state !== 'live') return;
+    if (isSent) silence.typed(target);
+    else silence.missed();
   }
 }

@@ -18,13 +18,16 @@ export interface LinkPlace {
   readonly target: Target;
   readonly directory: string | null | undefined;
   readonly windows: boolean;
+  /** Answers whether the page shows in the window. */
+  showThere?(address: string): boolean;
 }
 
 /** Answers whether the click was one that opens. */
-export function openLink(text: string, event: MouseEvent, { target, directory, windows }: LinkPlace): boolean {
+export function openLink(text: string, event: MouseEvent, place: LinkPlace): boolean {
+  const { target, directory, windows } = place;
   if (!opens(event)) return false;
   if (/^https?:\/\//i.test(text)) {
-    void native().openExternal(text);
+    if (!place.showThere?.(text)) void native().openExternal(text);
     return true;
   }
   const path = fileURLPath(text, windows) ?? linkPath(text, directory, windows);

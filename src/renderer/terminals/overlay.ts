@@ -1,17 +1,18 @@
 import { claim, h, leavesKeyboard, listen } from '../ui/element.ts';
 import type { OverlayInfo } from './phase.ts';
 
-/** What lies over a terminal that is not live: one line, a spinner while something happens, and at most one button. */
+/** What lies over a terminal that is not live: how it stands, a spinner while something happens, and at most one button. */
 export class TerminalOverlay {
   readonly el = h('div', 'term-overlay');
   info: OverlayInfo | null = null;
   private readonly spinner = h('i', 'spinner');
   private readonly text = h('span', 'to-text');
+  private readonly reason = h('span', 'to-text to-reason');
   private readonly button = h('button', 'to-button kest-button secondary small');
 
   constructor(act: () => void) {
     this.button.type = 'button';
-    this.el.append(this.spinner, this.text, this.button);
+    this.el.append(this.spinner, this.text, this.reason, this.button);
     for (const type of ['pointerdown', 'mousedown', 'dblclick'] as const) {
       listen(this.button, type, (event) => event.stopPropagation());
     }
@@ -33,6 +34,8 @@ export class TerminalOverlay {
     if (!info) return;
     this.text.textContent = info.text;
     this.text.title = info.text;
+    this.reason.hidden = !info.reason;
+    this.reason.textContent = info.reason ?? '';
     this.spinner.hidden = !info.busy;
     this.button.hidden = info.action === null;
     this.button.textContent = info.action;

@@ -6,11 +6,13 @@ import { keyWaits } from '../machines/host-key.ts';
 /** What a terminal card shows over its content. */
 export type TerminalPhase =
   | { readonly kind: 'connecting' | 'opening' | 'live' | 'detached' | 'ended' | 'waiting' | 'engine' }
-  | { readonly kind: 'reconnecting'; readonly attempt: number }
+  | { readonly kind: 'reconnecting'; readonly attempt: number; readonly message?: string }
   | { readonly kind: 'failed'; readonly message: string; readonly hostKey?: HostKey };
 
 export interface OverlayInfo {
   readonly text: string;
+  /** Why the last attempt failed. */
+  readonly reason?: string | undefined;
   readonly action: string | null;
   readonly busy: boolean;
   /** Nothing happens by itself: the card waits for the person. */
@@ -35,10 +37,13 @@ export function overlayFor(phase: TerminalPhase, target: Target, place: string):
     case 'opening':
       return busy(t('Abrindo a sessão…'));
     case 'reconnecting':
-      return busy(
-        phase.attempt < 2 ? t('Reconectando…') : t('Reconectando… (tentativa %lld)', phase.attempt),
-        t('Tentar agora'),
-      );
+      return {
+        ...busy(
+          phase.attempt < 2 ? t('Reconectando…') : t('Reconectando… (tentativa %lld)', phase.attempt),
+          t('Tentar agora'),
+        ),
+        reason: phase.message,
+      };
     case 'engine':
       return busy(t('Conectando ao motor…'));
     case 'detached':

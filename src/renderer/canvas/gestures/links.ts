@@ -1,7 +1,7 @@
 import { groupMembers } from '../../../shared/beside.ts';
 import type { Connection, Node, Workspace } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
-import { cardTraits } from '../../cards/kinds.ts';
+import { cardTraits, type CardTraits } from '../../cards/kinds.ts';
 
 // Which cards may be linked, and which group a selection becomes.
 
@@ -11,13 +11,19 @@ export type LinkDecision =
   /** They are linked already: nothing to say. */
   | { ok: false; duplicate: true };
 
+/** Why a card of this kind may not be linked to that one. */
+function hindrance({ terminalsOnly, hereOnly }: CardTraits, { kind, terminal }: Node): string | undefined {
+  if (kind !== 'terminal') return terminalsOnly?.();
+  return terminal?.target.kind === 'host' ? hereOnly?.() : undefined;
+}
+
 export function decideLink(a: Node, b: Node, connections: readonly Connection[]): LinkDecision {
   if (a.id === b.id) return { ok: false, reason: t('Um cartão não se liga a ele mesmo.') };
   const [one, other] = [cardTraits(a.kind), cardTraits(b.kind)];
   if (!one.cables || !other.cables) {
     return { ok: false, reason: t('Este tipo de cartão não recebe cabos.') };
   }
-  const reason = (b.kind !== 'terminal' && one.terminalsOnly?.()) || (a.kind !== 'terminal' && other.terminalsOnly?.());
+  const reason = hindrance(one, b) ?? hindrance(other, a);
   if (reason) return { ok: false, reason };
   const linked = connections.some(({ from, to }) => (from === a.id && to === b.id) || (from === b.id && to === a.id));
   if (linked) return { ok: false, duplicate: true };

@@ -5,6 +5,7 @@ import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
 import { withKeys } from '../../base/shortcuts.ts';
 import type { Board } from '../../canvas/board.ts';
+import { cardHooks } from '../../cards/card-hooks.ts';
 import { chatHub } from '../../chat/hub.ts';
 import { ChatView } from '../../chat/view.ts';
 import { allTerminals } from '../../terminals/all-terminals.ts';
@@ -69,6 +70,7 @@ export class ChatHost {
         native().writeClipboard(text(message.text));
         return;
       case 'open':
+        if (place && cardHooks.showThere?.(place.card, text(message.url))) return;
         if (!(await native().openExternal(text(message.url)))) {
           this.app.toasts.show(t('Só links http e https abrem no navegador.'));
         }
