@@ -41,6 +41,10 @@ test('a note is a file: what is written in the card stands there, and what is wr
   const patched = () => client.events.some(({ payload }) => JSON.stringify(payload).includes('café'));
   await until('the change of the file', patched);
   expect(await textOf(node)).toBe('# Compras\n- pão\n- café');
+
+  writeFileSync(located.path, '# Compras\n- pão\n- café\n- leite');
+  await change({ kind: 'setNoteText', node, text: '# Compras\n- pães\n- café' }); // the person was writing meanwhile
+  await expect.poll(() => textOf(node)).toBe('# Compras\n- pães\n- café\n- leite');
 });
 
 test('a deleted note goes to the trash with its text, and undo brings the card and its file back', async () => {

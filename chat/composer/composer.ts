@@ -3,7 +3,7 @@ import { byId, icon } from '../element.ts';
 import { post } from '../link.ts';
 import { takeOver } from '../voice/dictation.ts';
 import { pasteFiles } from './attachments.ts';
-import { autosize, input, saveDraft } from './box.ts';
+import { autosize, focusInput, input, saveDraft } from './box.ts';
 import { renderSend } from './send-button.ts';
 import { send } from './send.ts';
 import { updateMenuFromInput } from './word-menus.ts';
@@ -33,4 +33,5 @@ export function installComposer(): void {
     press.preventDefault();
     input.focus();
   });
+  focusInput(); // a busy page hears the window's wish only after the first keys
 }

@@ -2,7 +2,7 @@ import './styles/board-items.css';
 import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { node, workspace } from '../../test/pages/canvas-stage.ts';
-import { press } from '../../test/pages/hand.ts';
+import { accent, press } from '../../test/pages/hand.ts';
 import { openWindow, PageEngine } from '../../test/pages/window-stage.ts';
 import { parseTextInfo } from '../shared/card-specs.ts';
 import type { Intent, IntentOf } from '../shared/intents.ts';
@@ -103,17 +103,21 @@ test('the delete button deletes the selected terminal, without a question', asyn
   document.querySelector<HTMLElement>('.sheet .primary')!.click();
 });
 
-test('what is typed right after a note was asked for in a folder stands in it', async () => {
+test('what is typed right after a note was asked for in a folder stands in it, also what begins with an accent', async () => {
   setFeatures(['notes.edit']);
+  let letter: Awaited<ReturnType<typeof accent>> = async () => {};
   engine.answers['workspace.intent'] = async () => {
-    await userEvent.keyboard('leite');
+    letter = await accent();
     const note = node('note', { x: 0, y: 400, w: 300, h: 200 }, { kind: 'note' });
     engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), note]), id: 'a' });
     return { ok: { rev: 9, node: 'note' } };
   };
   const board = app.canvas.current!;
   app.intents.send(board, { kind: 'newTab', node: 'one', make: 'note' });
-  await vi.waitFor(() => expect((board.cards.get('note') as NoteCard).text).toBe('leite'));
+  await vi.waitFor(() => expect(board.cards.has('note')).toBe(true));
+  await letter('é');
+  await userEvent.keyboard(' leite');
+  await vi.waitFor(() => expect((board.cards.get('note') as NoteCard).text).toBe('é leite'));
 });
 
 test('what is pasted for a terminal that is not there yet runs nothing', async () => {

@@ -1,4 +1,5 @@
 // A person's hand on a page: presses and moves go to what lies under the pointer.
+import { cdp } from '@vitest/browser/context';
 
 const KEYS = { ctrlKey: false, shiftKey: false, altKey: false };
 type Press = Partial<typeof KEYS> & { button?: number };
@@ -34,3 +35,10 @@ export function press(x: number, y: number, keys: Press = {}) {
 
 export const key = (name: string, more: KeyboardEventInit = {}): boolean =>
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));
+
+/** An accent that waits for its letter, which the answer types. */
+export async function accent(): Promise<(letter: string) => Promise<void>> {
+  const { send } = cdp() as unknown as { send(method: string, params: object): Promise<void> };
+  await send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  return (text) => send('Input.insertText', { text });
+}

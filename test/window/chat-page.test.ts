@@ -25,6 +25,12 @@ const tool = (id: string, name: string, input = {}, more: Partial<ChatTool> = {}
 const ids = (selector: string): Promise<string[]> => stage.each(selector, 'one.dataset.id');
 const order = (): Promise<string[]> => ids('#log [data-id]');
 
+test('the first key in a page that has just come goes into the message box, also a blank', async () => {
+  await stage.page.keyboard.type(' oi');
+  expect(await stage.chat.locator('#input').inputValue()).toBe(' oi');
+  await stage.chat.locator('#input').fill('');
+});
+
 test('every kind of entry shows, and the page reports no fault', async () => {
   await stage.call('reset', EVERYTHING);
   expect(await stage.chat.locator('#log [data-id]').count()).toBe(EVERYTHING.items!.length);

@@ -15,6 +15,7 @@ import {
 import { join } from 'node:path';
 import { changeNode } from '../../shared/draft.ts';
 import { attempt, report } from '../../shared/report.ts';
+import { joined } from '../../shared/text-changes.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
 
 import { told } from '../method.ts';
@@ -116,15 +117,21 @@ export class NoteFiles {
   private follow({ before, after, gone }: WorkspaceChange): void {
     const texts = new Map(before.nodes.filter(isOurs).map((node) => [node.id, node.note.text]));
     for (const node of after.nodes) {
-      if (isOurs(node) && texts.get(node.id) !== node.note.text && node.id !== this.taking) this.write(node);
+      const before = texts.get(node.id);
+      if (isOurs(node) && before !== node.note.text && node.id !== this.taking) this.write(node, before);
     }
     for (const node of gone) if (!this.options.isClosed(node.id)) this.remove(node);
   }
 
-  /** Whole or not at all: another program may be reading it. */
-  private write({ id, note }: Note): void {
+  /**
+   * Whole or not at all: another program may be reading it. What one has written since the text was as `before` joins the new
+   * one, and comes to the card as soon as the file is looked at.
+   */
+  private write({ id, note }: Note, before = ''): void {
     const path = this.pathOf(id);
-    writeFileSync(`${path}.new`, note.text, { mode: 0o600 });
+    const there = existsSync(path) ? readFileSync(path, 'utf8') : before;
+    const text = (there !== before && joined(before, note.text, there)) || note.text;
+    writeFileSync(`${path}.new`, text, { mode: 0o600 });
     renameSync(`${path}.new`, path);
   }
 

@@ -125,7 +125,10 @@ export class Board {
       card.setFolder(view.folders ? this.folderInfo(node.id) : null);
     }
     for (const [id, card] of this.cards) if (!this.ranks.has(id)) this.forget(id, card);
-    for (const [id, card] of this.behind) if (!this.staysOpen(card)) this.drop(id, card);
+    for (const [id, card] of this.behind) {
+      if (this.staysOpen(card)) card.update(nodeOf(view, id)!);
+      else this.drop(id, card);
+    }
     const group = this.chosen.selectedGroup;
     if (group !== null && !view.nodes.some((node) => node.group === group)) this.chosen.selectedGroup = null;
     this.away.update();

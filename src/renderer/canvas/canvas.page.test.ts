@@ -168,6 +168,21 @@ test('the right button on a closed folder tab means the card of that tab', () =>
   expect([...stage.board.chosen.selection]).toEqual(['b']);
 });
 
+test('a card that stays open behind another tab follows its record', () => {
+  class Page extends CardView {
+    override get staysBehind(): boolean {
+      return true;
+    }
+  }
+  cardKinds.set('note', { shows: () => true, create: (made) => new Page(made) });
+  open([known('a', 0, 0), known('b', 0, 0)], { folders: folder(['a', 'b'], 'a') });
+  const { store, openCards } = stage.board;
+  const { a } = Object.fromEntries(openCards.map((card) => [card.id, card]));
+  void store.intent({ kind: 'openTab', node: 'b' });
+  void store.intent({ kind: 'renameNode', node: 'a', title: 'Outro' });
+  expect([stage.board.cards.has('a'), a!.node.title]).toEqual([false, 'Outro']);
+});
+
 test('a new card comes out from under the bars, and one that is free of them leaves the view alone', () => {
   open([known('a', 300, 10), known('b', 300, 300)]);
   const { moves, view } = stage.canvas;

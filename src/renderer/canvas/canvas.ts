@@ -8,6 +8,7 @@ import { nextSpot } from '../geometry/free-spot.ts';
 import { roundFrame } from '../geometry/resize.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { byId, listen } from '../ui/element.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import { takeKeyboard } from '../ui/sheet.ts';
 import { typeAhead, type Ahead } from '../ui/type-ahead.ts';
 import { isTextTarget, modalOpen, undoTarget } from '../ui/undo-owner.ts';
@@ -182,7 +183,7 @@ export class Canvas {
 
   hideSwitching(): void {
     this.pill.hide();
-    if (this.ahead) afterPaint(() => this.arrive());
+    if (this.ahead) afterPaint(() => whenWhole(() => this.arrive()));
   }
 
   /** They go on in the card where they were there, and so does what they have typed since. */
@@ -213,7 +214,7 @@ export class Canvas {
       }
       this.leaving.clear();
       this.planTerminals();
-      this.arrive();
+      whenWhole(() => this.arrive());
     });
   }
 

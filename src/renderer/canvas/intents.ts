@@ -8,6 +8,7 @@ import { AT_CARD_MS, msSinceKey } from '../base/typing-watch.ts';
 import { endWriting } from '../board-items/edit-text.ts';
 import type { CardView } from '../cards/card.ts';
 import { midX, midY } from '../geometry/rects.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import { confirm } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
 import { typeAhead, typesAhead, type Ahead } from '../ui/type-ahead.ts';
@@ -140,12 +141,14 @@ export class Intents {
     else ahead?.();
   }
 
-  /** The new card is on the board, and has what was typed for it. */
+  /** The new card is on the board, and gets what was typed for it. */
   open(board: Board, card: CardView, opening: Opening): void {
     const { ahead } = opening;
-    const typed = ahead?.() ?? '';
-    if (this.host.canvas.current === board) this.show(card, opening);
-    if (typed) card.goOnTyping(typed, ahead?.pasted);
+    whenWhole(() => {
+      const typed = ahead?.() ?? '';
+      if (this.host.canvas.current === board) this.show(card, opening);
+      if (typed) card.goOnTyping(typed, ahead?.pasted);
+    });
   }
 
   /**

@@ -21,6 +21,7 @@ import { TILE_GAP } from '../geometry/tile-snap.ts';
 import type { Preferences } from '../settings/preferences.ts';
 import { TerminalCard } from '../terminals/card.ts';
 import { folderForCopy } from '../terminals/folder.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import type { Toast } from '../ui/toasts.ts';
 import { typeAhead } from '../ui/type-ahead.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
@@ -115,6 +116,7 @@ export class TerminalCommands {
       title: 'Shell',
       ...(directory && { directory }),
     });
+    await new Promise<void>(whenWhole);
     const typed = ahead();
     if (created === undefined) return;
     if (has('cables')) {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { accent } from '../../../test/pages/hand.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { say as words } from '../../shared/said.ts';
 import { setFeatures } from '../base/features.ts';
@@ -83,19 +84,22 @@ test('a chat gets the keyboard only when nothing else has it, however long its p
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 
-test('who writes before the page is there goes on in its message box, once that has every word', () => {
+test('who writes before the page is there goes on in its message box, once that has every word', async () => {
   const sent = vi.spyOn(view.frame.contentWindow!, 'postMessage');
   const typed = () => sent.mock.calls.flatMap(([{ fn, arg }]) => (fn === 'typed' ? arg : []));
   view.focus();
   document.execCommand('insertText', false, 'mundo');
   view.write('olá, ');
+  const letter = await accent();
   say({ kestChat: { type: 'ready' } });
+  view.focus();
+  await letter('ê');
+  await vi.waitFor(() => expect(typed()).toEqual([{ text: 'olá, mundoê', goesOn: false }]));
   document.execCommand('insertText', false, ' todo');
-  expect(typed()).toEqual([{ text: 'olá, mundo', goesOn: false }]);
-  say({ kestChat: { type: 'draft', text: 'olá, mundo' } });
+  say({ kestChat: { type: 'draft', text: 'olá, mundoê' } });
   expect(typed().slice(1)).toEqual([{ text: ' todo', goesOn: true }]);
   expect(document.activeElement).not.toBe(view.frame);
-  say({ kestChat: { type: 'draft', text: 'olá, mundo todo' } });
+  say({ kestChat: { type: 'draft', text: 'olá, mundoê todo' } });
   expect(view.stats.calls).toEqual({ typed: 2, focus: 1 });
   expect(document.activeElement).toBe(view.frame);
 });

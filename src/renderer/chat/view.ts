@@ -14,6 +14,7 @@ import { keepLast } from '../base/keep-last.ts';
 import { forget, remember, remembered } from '../base/remember.ts';
 import { noteTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import { TypeAhead } from '../ui/type-ahead.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
 import { CallQueue } from './queue.ts';
@@ -70,8 +71,10 @@ export class ChatView {
   };
   /** What is typed before the page is there. */
   private readonly ahead = new TypeAhead();
-  /** The page is taking in what was typed before. */
+  /** The page is getting what was typed before, in pieces. */
   private catchesUp = false;
+  /** It has not taken in the last piece yet. */
+  private isTaking = false;
   private attaching = false;
   private disposed = false;
   /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
@@ -141,13 +144,15 @@ export class ChatView {
   }
 
   focus(): void {
-    if (!this.queue.isReady || this.catchesUp) {
-      this.ahead.begin(this.el); // a page that loads takes no keys
-      return;
-    }
-    this.frame.focus({ preventScroll: true });
-    this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
-    this.call('focus');
+    whenWhole(() => {
+      if (!this.queue.isReady || this.catchesUp) {
+        this.ahead.begin(this.el); // a page that loads takes no keys
+        return;
+      }
+      this.frame.focus({ preventScroll: true });
+      this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
+      this.call('focus');
+    });
   }
 
   get hasFocus(): boolean {
@@ -202,7 +207,10 @@ export class ChatView {
     if (type === 'ready') this.pageReady();
     if (type === 'draft' || type === 'send') this.isWritten = true;
     if (type === 'draft') this.unsaved = null;
-    if (type === 'draft' && this.catchesUp) this.goOnTyping();
+    if (type === 'draft' && this.isTaking) {
+      this.isTaking = false;
+      this.goOnTyping();
+    }
     keepLast(this.stats.posted, type, KEEP);
     void this.post(type, message).catch(report);
   }
@@ -223,6 +231,7 @@ export class ChatView {
     this.showVoice();
     this.frame.classList.add('ready');
     this.queue.markReady();
+    this.isTaking = false;
     this.goOnTyping();
     if (this.stats.readies > 1 && this.attached) void this.attach(true).catch(report);
   }
@@ -232,11 +241,16 @@ export class ChatView {
    * would overtake them, and Enter would send half a message.
    */
   private goOnTyping(): void {
+    whenWhole(() => this.handOver());
+  }
+
+  private handOver(): void {
+    if (this.isTaking) return;
     const isHere = this.hasFocus;
-    const typed = this.ahead.end();
+    const typed = this.ahead.take();
     const text = typed.replace(/\n+$/, ''); // what has not been seen yet is not sent
     const goesOn = this.catchesUp;
-    this.catchesUp = text !== '';
+    this.catchesUp = this.isTaking = text !== '';
     if (text === '') {
       if (isHere) this.focus();
       return;

@@ -233,20 +233,16 @@ test('a name that nobody touched stays, also one that no field can show', async 
   expect(asked('files.op')).toEqual([]);
 });
 
-test('a merge in which something was settled is not taken back without a question', async () => {
+test('a merge is not taken back without a question, also when one of its files was settled and is staged', async () => {
   engine.answers['git.run'] = () => ({ ok: { ok: true } });
-  const abort = async (...marked: string[]) => {
-    git = repository({ 'a.txt': 'conflicted', 'b.txt': 'conflicted' }, { merging: 'dev', marked });
-    await here.listing.refresh();
-    here.actions.runGit({ kind: 'abortMerge' });
-  };
-  await abort('a.txt');
-  await answer('abort-merge', 'cancel');
-  await abort();
+  git = repository({ 'a.txt': 'modified', 'b.txt': 'conflicted' }, { merging: 'dev', marked: ['b.txt'] });
+  await here.listing.refresh();
+  here.actions.runGit({ kind: 'abortMerge' });
   await answer('abort-merge', 'cancel');
   await settled();
   expect(asked('git.run')).toEqual([]);
-  await abort('a.txt', 'b.txt');
+  here.actions.runGit({ kind: 'abortMerge' });
+  await answer('abort-merge', 'confirm');
   await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
 });
 

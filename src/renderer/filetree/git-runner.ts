@@ -1,4 +1,4 @@
-import { conflictsOf, openConflicts, parseGitRun, type GitRun } from '../../shared/git.ts';
+import { conflictsOf, parseGitRun, type GitRun } from '../../shared/git.ts';
 import type { GitAction } from '../../shared/git-actions.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
@@ -31,18 +31,9 @@ export class GitRunner {
 
   /** A failure shows in the window's notice. */
   async run(action: GitAction): Promise<void> {
-    if (action.kind === 'abortMerge' && !(await this.mayAbort())) return;
+    if (action.kind === 'abortMerge' && !(await confirmAbort(this.card.model.git?.merging ?? ''))) return;
     const { notice } = await this.perform(action);
     if (notice) this.card.host.showGitError(notice);
-  }
-
-  /** What was settled by hand stands nowhere else. */
-  private async mayAbort(): Promise<boolean> {
-    const { git } = this.card.model;
-    if (!git) return false;
-    const open = openConflicts(git).length;
-    const isUntouched = open > 0 && open === conflictsOf(git.status).length;
-    return isUntouched || confirmAbort(git.merging ?? '');
   }
 
   async perform(action: GitAction): Promise<GitActionResult> {

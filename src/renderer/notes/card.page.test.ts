@@ -3,9 +3,10 @@ import '../styles/kit.css';
 import '../styles/canvas.css';
 import '../styles/find-bar.css';
 import '../styles/notes.css';
-import { cdp, page, userEvent } from '@vitest/browser/context';
+import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
+import { accent } from '../../../test/pages/hand.ts';
 import { setFeatures } from '../base/features.ts';
 import { installCards } from '../window/known-cards.ts';
 import type { NoteCard } from './card.ts';
@@ -109,11 +110,10 @@ test('what an agent writes in the middle of an accent waits for its letter', asy
   const editor = await open('dois');
   editor.focus();
   editor.select(4);
-  const { send } = cdp() as unknown as { send(method: string, params: object): Promise<void> };
-  await send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  const letter = await accent();
   card.update({ ...card.node, note: { text: 'um\ndois\ntrês', color: null } });
   expect(editor.text).toBe('dois´');
-  await send('Input.insertText', { text: 'é' });
+  await letter('é');
   await vi.waitFor(() => expect(editor.text).toBe('um\ndoisé\ntrês'));
 });
 

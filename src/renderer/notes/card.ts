@@ -3,6 +3,7 @@
 
 import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
+import { changeBetween } from '../../shared/text-changes.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
@@ -10,10 +11,10 @@ import { CardView } from '../cards/card.ts';
 import { micButton } from '../cards/card-buttons.ts';
 import { h, listen } from '../ui/element.ts';
 import { FindBar } from '../ui/find-bar.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import { noteColor } from './colors.ts';
 import type { NoteEditor } from './note-editor.ts';
 import { NoteText } from './note-text.ts';
-import { changeBetween } from './text-changes.ts';
 
 export const NOTE_FONT = 14;
 
@@ -47,7 +48,7 @@ export class NoteCard extends CardView {
     this.sync = new NoteText(this.spec?.text ?? '', {
       read: () => this.text,
       write: (text) => !this.disposed && this.write(text),
-      whenWhole: (run) => (this.editor ? this.editor.whenWhole(run) : run()),
+      whenWhole,
       send: onEdit,
       notice: (on) => (this.noticeEl.hidden = !on),
     });
@@ -172,9 +173,10 @@ export class NoteCard extends CardView {
     this.opened = true;
     this.nearView.disconnect();
     loadNoteEditor()
-      .then(
-        (module) =>
-          !this.disposed && this.show(new module.NoteEditor(this.area, this.text, t('Nota'), () => this.sync.typed())),
+      .then(({ NoteEditor: Editor }) =>
+        whenWhole(
+          () => this.disposed || this.show(new Editor(this.area, this.text, t('Nota'), () => this.sync.typed())),
+        ),
       )
       .catch((error: unknown) => {
         this.opened = false; // the next one who needs it tries again

@@ -5,12 +5,12 @@ import { history, historyKeymap, indentLess, indentMore, standardKeymap } from '
 import { deleteMarkupBackward, insertNewlineContinueMarkup } from '@codemirror/lang-markdown';
 import { Annotation, Compartment, EditorSelection, EditorState, Transaction } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
+import { changeBetween, changesBetween } from '../../shared/text-changes.ts';
 import { drawnMarkdown } from './drawn-markdown.ts';
 import type { NoteEdit, TextRange } from './markdown-edits.ts';
 import { dictationMarks, NoteDictation } from './note-dictation.ts';
 import { findMarks, NoteFind, type FoundText } from './note-find.ts';
 import { noteMarkdown } from './note-language.ts';
-import { changeBetween, changesBetween } from './text-changes.ts';
 
 /** The text comes from the workspace, not from the person. */
 const given = Annotation.define<true>();
@@ -32,7 +32,6 @@ export class NoteEditor {
   readonly dictation: NoteDictation;
   private readonly drawing = new Compartment();
   private readonly access = new Compartment();
-  private readonly waiting: (() => void)[] = [];
   private readonly finder: NoteFind;
   private showsRaw = false;
   private editable = true;
@@ -65,8 +64,6 @@ export class NoteEditor {
     this.view = new EditorView({ parent, state: EditorState.create({ doc: text, extensions }) });
     this.finder = new NoteFind(this.view);
     this.dictation = new NoteDictation(this.view);
-    // not at once: the browser still has to put the cursor behind the letter
-    this.view.contentDOM.addEventListener('compositionend', () => setTimeout(() => this.goOn()));
     // The canvas may have been zoomed since the editor last measured itself.
     parent.addEventListener('pointerdown', () => this.view.requestMeasure(), true);
   }
@@ -111,18 +108,6 @@ export class NoteEditor {
       changes: changesBetween(before, text),
       annotations: [given.of(true), Transaction.addToHistory.of(false)],
     });
-  }
-
-  /**
-   * Runs at once, or as soon as a letter of several keys is whole: a change meanwhile leaves half of it behind, or moves it.
-   */
-  whenWhole(run: () => void): void {
-    this.waiting.push(run);
-    this.goOn();
-  }
-
-  private goOn(): void {
-    while (!this.view.compositionStarted && this.waiting.length > 0) this.waiting.shift()!();
   }
 
   focus(): void {

@@ -73,11 +73,19 @@ test('a change from elsewhere shows at once, and joins what is being typed', asy
   expect([notice, sent]).toEqual([false, [editor]]);
 });
 
-test('a change around the line that the person writes in leaves them there', () => {
-  note.arrived('- [ ] pão\n- café\n\nfim');
-  type('- [ ] pão\n- café com lei\n\nfim');
-  note.arrived('- [x] pão\n- café\n\nfim\nAté logo');
-  expect(editor).toBe('- [x] pão\n- café com lei\n\nfim\nAté logo');
+test.each([
+  [
+    '- [ ] pão\n- ca\n\nfim',
+    '- [ ] pão\n- café\n\nfim',
+    '- [x] pão\n- ca\n\nfim\ntchau',
+    '- [x] pão\n- café\n\nfim\ntchau',
+  ],
+  ['- pão\n', '- pão\n- café com lei', '- pão\n- ovos\n', '- pão\n- ovos\n- café com lei'],
+])('a change around the line that the person writes in leaves them there: %j', (before, mine, theirs, both) => {
+  note.arrived(before);
+  type(mine);
+  note.arrived(theirs);
+  expect(editor).toBe(both);
 });
 
 test('of words that both have changed, those of the person stay', async () => {

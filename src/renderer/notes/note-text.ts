@@ -1,6 +1,6 @@
 // A note's text between its editor and the workspace's store. What is typed is sent soon after the last key. What arrives
 // from elsewhere, from an agent for instance, joins what the person is typing, and never takes its place.
-import { joined } from './text-changes.ts';
+import { joined } from '../../shared/text-changes.ts';
 
 /** After the last key. */
 export const SEND_MS = 400;

@@ -32,7 +32,7 @@ test('a card turns to its chat and back to the same session', async () => {
   turn(card, true);
   await vi.waitFor(() => expect(card.chat?.attached).toBe(true));
   expect([isVisible(card.chat?.el), isVisible(card.term.element)]).toEqual([true, false]);
-  expect(card.chat?.hasFocus).toBe(true); // the keyboard goes with the face
+  await vi.waitFor(() => expect(card.chat?.hasFocus).toBe(true)); // the keyboard goes with the face
   turn(card, false);
   expect([isVisible(card.chat?.el), isVisible(card.term.element)]).toEqual([false, true]);
   expect(card.hasFocus).toBe(true);

@@ -2,6 +2,7 @@
 // visible, so switching reloads nothing.
 import { report } from '../../shared/report.ts';
 import type { ChatView } from '../chat/view.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import { TypeAhead } from '../ui/type-ahead.ts';
 import type { TerminalCard } from './card.ts';
 
@@ -32,7 +33,7 @@ export class TerminalFace {
       this.chat.onStrayKeyboard = () => card.focusContent();
       card.content.append(this.chat.el);
       if (this.shownChat) this.attach(false); // the face was decided before the chat could be made
-      this.goOnTyping(this.chat);
+      whenWhole(() => this.goOnTyping());
     }
     if (chat === this.shownChat) return;
     const back = this.shownChat !== null;
@@ -60,10 +61,10 @@ export class TerminalFace {
     else this.ahead.addBefore(text);
   }
 
-  private goOnTyping(chat: ChatView): void {
+  private goOnTyping(): void {
     const isHere = this.card.content.contains(document.activeElement);
-    chat.write(this.ahead.end());
-    if (isHere) chat.focus();
+    this.writeToChat(this.ahead.end());
+    if (isHere) this.focusChat();
   }
 
   private attach(again: boolean): void {

@@ -1,5 +1,6 @@
-import { cdp, userEvent } from '@vitest/browser/context';
+import { userEvent } from '@vitest/browser/context';
 import { expect, test, vi } from 'vitest';
+import { accent } from '../../../test/pages/hand.ts';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
 import { setFeatures } from '../base/features.ts';
 import { cardHooks } from '../cards/card-hooks.ts';
@@ -62,9 +63,9 @@ test('under mouse reporting a drag selects here and copies, and the program hear
   const field = card.term.textarea!;
   expect(field.value.slice(field.selectionStart, field.selectionEnd)).toBe('hello');
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Dead', keyCode: 229, bubbles: true }));
-  const { send } = cdp() as unknown as { send(method: string, params: object): Promise<void> };
-  await send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
-  await send('Input.insertText', { text: 'á' });
+  await (
+    await accent()
+  )('á');
   await vi.waitFor(() => expect(bench.end.typed).toBe('á'));
 });
 

@@ -10,8 +10,8 @@ export interface Ahead {
   left: boolean;
   /** Not all of it was typed. */
   pasted: boolean;
-  /** Nobody expects any more what was typed until now. */
-  clear(): void;
+  /** Takes out what was typed until now. The person goes on in the field. */
+  clear(): string;
 }
 
 /** The person types for something that is not there yet. */
@@ -45,18 +45,23 @@ export function typeAhead(parent: HTMLElement): Ahead {
     return el.value;
   };
   take.left = take.pasted = false;
-  take.clear = () => (el.value = '');
+  take.clear = () => {
+    const { value } = el;
+    el.value = '';
+    return value;
+  };
   return take;
 }
 
 /** For what takes a while to load: the person may go elsewhere meanwhile, and come back. */
 export class TypeAhead {
   private text = '';
-  private taken: (() => string) | null = null;
+  private field: Ahead | null = null;
 
   begin(parent: HTMLElement): void {
-    this.text += this.taken?.() ?? '';
-    this.taken = typeAhead(parent);
+    if (typesAhead() && parent.contains(document.activeElement)) return; // in the field that is there
+    this.text += this.field?.() ?? '';
+    this.field = typeAhead(parent);
   }
 
   /** What was typed elsewhere, and so before. */
@@ -64,10 +69,17 @@ export class TypeAhead {
     this.text = text + this.text;
   }
 
-  end(): string {
-    const text = this.text + (this.taken?.() ?? '');
+  /** What was typed until now. It changes no field: keys that a busy window has not handled yet belong together. */
+  take(): string {
+    const text = this.text + (this.field?.clear() ?? '');
     this.text = '';
-    this.taken = null;
+    return text;
+  }
+
+  end(): string {
+    const text = this.take();
+    this.field?.();
+    this.field = null;
     return text;
   }
 }

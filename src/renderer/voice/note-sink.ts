@@ -3,6 +3,7 @@ import { report } from '../../shared/report.ts';
 import { goingOn } from '../../shared/voice/phrase.ts';
 import type { NoteCard } from '../notes/card.ts';
 import { listen } from '../ui/element.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
 
 export class NoteSink implements DictationSink {
@@ -29,10 +30,10 @@ export class NoteSink implements DictationSink {
   commit(text: string): DictatedText | null {
     const card = this.find();
     if (!card) return null;
-    const { editor } = card;
     let written: DictatedText | null = { text };
-    if (!editor) card.insert(text); // it still loads
-    editor?.whenWhole(() => {
+    whenWhole(() => {
+      const { editor } = card;
+      if (!editor) return card.insert(text); // it still loads
       written = editor.dictation.insertAtCursor(text);
       if (written) void card.flush().catch(report);
     });
@@ -44,7 +45,7 @@ export class NoteSink implements DictationSink {
     const editor = card?.editor;
     if (at === undefined || !editor) return false;
     let replaced = true;
-    editor.whenWhole(() => {
+    whenWhole(() => {
       const piece = goingOn(editor.text.slice(0, at), text);
       replaced = editor.dictation.replaceDictated(at, before, piece);
       if (replaced) void card.flush().catch(report);

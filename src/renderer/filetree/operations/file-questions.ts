@@ -73,6 +73,7 @@ export function confirmDiscard(
   });
 }
 
+/** What was settled in the merge stands nowhere else, and git does not tell it from what it has joined itself. */
 export const confirmAbort = (merging: string): Promise<boolean> =>
   confirm({
     icon: treeIcon('warning', 19),

@@ -10,6 +10,7 @@ import { TextCard } from '../../board-items/text-card.ts';
 import type { Board } from '../../canvas/board.ts';
 import { BOARD_TOOLS, BoardTools, type DrawnShape } from '../../canvas/gestures/board-tools.ts';
 import { byId } from '../../ui/element.ts';
+import { whenWhole } from '../../ui/half-typed.ts';
 import { typeAhead } from '../../ui/type-ahead.ts';
 import { engineThere } from '../../workspaces/engine-state.ts';
 import { followBarWidths } from '../fixed-buttons.ts';
@@ -106,6 +107,7 @@ export class BoardItems {
     const typed = typeAhead(this.app.canvas.viewport);
     const outcome = await board.store.intent({ kind: 'addText', frame, text: '', ...style });
     const created = outcome.status === 'ok' ? outcome.created : [];
+    await new Promise<void>(whenWhole);
     const text = typed();
     const card = board.cards.get(created[0] ?? '');
     if (!(card instanceof TextCard)) return;

@@ -1,5 +1,5 @@
 // What differs between two texts, and how two people's changes of one text go together.
-import { stepsBetween } from '../../shared/steps-between.ts';
+import { stepsBetween } from './steps-between.ts';
 
 export interface TextChange {
   readonly from: number;
@@ -57,14 +57,18 @@ export function changesBetween(before: string, after: string): TextChange[] {
   return changes;
 }
 
-/** Both changes of a text in one. Null when both change the same words. What `mine` adds at the same place comes first. */
+/**
+ * Both changes of a text in one. Null when both change the same words. What `mine` adds at the same place comes first, but for
+ * whole lines of `theirs`: they would go on in the line that is being written.
+ */
 export function joined(before: string, mine: string, theirs: string): string | null {
   const [own, others] = [changesBetween(before, mine), changesBetween(before, theirs)];
   let [text, at] = ['', 0];
   while (own.length > 0 || others.length > 0) {
     const [a, b] = [own[0], others[0]];
     if (a && b && a.to > b.from && b.to > a.from) return null;
-    const next = (a && (!b || a.to <= b.from) ? own : others).shift()!;
+    const isLineBefore = b?.to === a?.from && b?.insert.endsWith('\n');
+    const next = (a && (!b || (a.to <= b.from && !isLineBefore)) ? own : others).shift()!;
     text += before.slice(at, next.from) + next.insert;
     at = next.to;
   }
