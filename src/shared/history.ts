@@ -209,7 +209,7 @@ const matches = (texts: readonly (string | null | undefined)[], query: string): 
   folded(texts.map((text) => text ?? '').join(' ')).includes(folded(query.trim()));
 
 export function historyMatches({ node, preview, role, groupName }: HistoryCard, query: string): boolean {
-  return matches([node.title, preview, role?.name, node.terminal?.directory, groupName], query);
+  return matches([node.title, node.note?.text, preview, role?.name, node.terminal?.directory, groupName], query);
 }
 
 export function sessionMatches({ title, folder, preview }: SessionEntry, query: string): boolean {

@@ -11,12 +11,14 @@ import {
   calmScrollBar,
   cutFullScreen,
   limitSteps,
+  makeScrollBarWith,
   printPlainFast,
   sendTextAtOnce,
   shareMeasuring,
   shareParseBuffer,
+  shareWidths,
 } from './private.ts';
-import { emulatorDocument } from './styles.ts';
+import { emulatorDocument, scrollBarDocument } from './styles.ts';
 
 export interface EmulatorOptions {
   readonly cols: number;
@@ -41,6 +43,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
     linkHandler: { activate: (event, text) => openLink(text, event), allowNonHttpProtocols: fileLinks },
     documentOverride: emulatorDocument,
   });
+  makeScrollBarWith(term, scrollBarDocument);
   shareParseBuffer(term);
   limitSteps(term);
   printPlainFast(term);
@@ -62,4 +65,5 @@ export function openEmulator(term: Terminal, parent: HTMLElement): void {
   sendTextAtOnce(term);
   calmScrollBar(term);
   shareMeasuring(term);
+  shareWidths(term);
 }
