@@ -203,7 +203,7 @@ const matches = (texts: readonly (string | null | undefined)[], query: string): 
   searchText(texts.map((text) => text ?? '').join(' ')).includes(searchText(query.trim()));
 
 export function historyMatches({ node, preview, role, groupName }: HistoryCard, query: string): boolean {
-  return matches([node.title, preview, role?.name, node.terminal?.directory, groupName], query);
+  return matches([node.title, node.note?.text, preview, role?.name, node.terminal?.directory, groupName], query);
 }
 
 export function sessionMatches({ title, folder, preview }: SessionEntry, query: string): boolean {

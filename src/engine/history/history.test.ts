@@ -103,7 +103,9 @@ test('notes of any length are listed once they are closed, and come back whole',
     world.send(id, { kind: 'archiveNodes', nodes: [node], keepRunning: false });
     return node;
   });
-  expect(encodeJSON(await history.list(id, false)).length).toBeLessThan(MAX_FRAME);
+  const list = await history.list(id, false);
+  expect(encodeJSON(list).length).toBeLessThan(MAX_FRAME);
+  expect(list).toMatchObject({ cards: [{ node: { note: { text: expect.stringMatching(/^x+$/) as string } } }, {}] }); // they are known by how they begin
   await history.reopen({ workspace: id, nodes: nodes.slice(0, 1) });
   expect(workspaces.node(id, nodes[0]!)!.note!.text).toBe(text);
 });

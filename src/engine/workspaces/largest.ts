@@ -15,6 +15,10 @@ const CARD = 1000;
 const WIDEST = 6;
 /** What a card keeps of a text that has gone to a file, in characters. */
 const BEGINNING = 2000;
+/** What lists tell of a note: enough to know it again. */
+const IN_LIST = 500;
+
+const beginningOf = (text: string, length: number): string => text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
 const textOf = ({ note, text, drawing }: Node): string => (note ?? text ?? drawing)?.text ?? '';
 
@@ -30,8 +34,9 @@ export function growsTooLarge(before: Workspace, after: Workspace): boolean {
 export const fitsMessage = (workspace: Workspace): boolean =>
   roughly(workspace) * WIDEST < MESSAGE || bytesOf(workspace) <= MESSAGE;
 
-/** Lists tell of many cards in one message, so the texts of notes stay behind. */
-export const inList = (node: Node): Node => (node.note ? { ...node, note: { ...node.note, text: '' } } : node);
+/** Lists tell of many cards in one message, so of notes only the beginnings go along. */
+export const inList = (node: Node): Node =>
+  node.note ? { ...node, note: { ...node.note, text: beginningOf(node.note.text, IN_LIST) } } : node;
 
 /** `keep` stores the text of a card and answers in which file; the card then ends with that. */
 export function shortenLongest(draft: Draft, keep: (node: Node, text: string) => string): void {
@@ -40,7 +45,7 @@ export function shortenLongest(draft: Draft, keep: (node: Node, text: string) =>
   for (const node of longest) {
     const text = textOf(node);
     if (excess <= 0 || text.length <= 2 * BEGINNING) return;
-    const short = `${text.slice(0, BEGINNING).replace(/[\ud800-\udbff]$/, '')}…\n\n→ \`${keep(node, text)}\``;
+    const short = `${beginningOf(text, BEGINNING)}…\n\n→ \`${keep(node, text)}\``;
     const part = node.note ? 'note' : node.text ? 'text' : 'drawing';
     changeNode(draft, node.id, () => ({ ...node, [part]: { ...node[part], text: short } }));
     excess -= bytesOf(text) - bytesOf(short);

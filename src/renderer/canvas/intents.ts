@@ -83,7 +83,10 @@ export class Intents {
     if (inUse && CLOSING.has(intent.kind) && !board.cards.has(inUse.id)) this.goOnBeside(board, inUse);
   }
 
-  /** Texts and shapes go without a question, and closed terminals rest in the history. */
+  /**
+   * Texts and shapes go without a question, and closed terminals rest in the history. Nothing goes before the last question
+   * is answered: the sessions of closed terminals end soon.
+   */
   async confirmDelete(board: Board, ids: readonly string[]): Promise<void> {
     endWriting(); // what undo brings back has the last words too
     const wanted = new Set(ids);
@@ -94,15 +97,14 @@ export class Intents {
     const isTerminal = (node: Node) => node.kind === 'terminal';
     const history = this.host.history();
     const terminals = history ? nodes.filter(isTerminal).map((node) => node.id) : [];
-    if (terminals.length > 0 && !(await history!.closeTerminals(board, terminals))) return;
     const rest = nodes.filter((node) => !terminals.includes(node.id));
-    if (rest.length === 0) return;
     const asked = rest.filter((node) => !isTerminal(node) && !edited.has(node)); // one question is enough
     if (asked.some(isCard)) {
       const question = { ...deleteQuestion(asked), confirm: t('Excluir'), danger: true, name: 'delete-cards' };
       if (!(await confirm(question))) return;
     }
-    this.send(board, { kind: 'deleteNodes', nodes: rest.map((node) => node.id) }, true);
+    if (terminals.length > 0 && !(await history!.closeTerminals(board, terminals))) return;
+    if (rest.length > 0) this.send(board, { kind: 'deleteNodes', nodes: rest.map((node) => node.id) }, true);
   }
 
   /** The person has closed the card that they were using: the nearest one of its kind takes the keyboard. */

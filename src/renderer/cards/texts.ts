@@ -1,6 +1,6 @@
 import { agentTraits, codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Target } from '../../shared/target.ts';
-import type { TerminalSpec } from '../../shared/workspace.ts';
+import type { Node, TerminalSpec } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 
 export const agentName = (agent: CodingAgent): string => agentTraits(agent).label;
@@ -11,6 +11,10 @@ export function displayAgentLabel(agent: string | null | undefined): string {
   if (known) return agentName(known);
   return agent === 'shell' ? t('Shell') : t('Terminal');
 }
+
+/** How a note begins, without the marks of its headings. */
+export const noteLine = ({ note }: Node): string =>
+  (note?.text ?? '').replace(/^#+ /gm, '').replace(/\s+/g, ' ').trim();
 
 /** Parts of a line that tells of a card. */
 export const joined = (...parts: readonly string[]): string => parts.filter(Boolean).join(' · ');

@@ -6,7 +6,7 @@ import type { Target } from '../../shared/target.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 import { conversationAge } from '../base/age.ts';
 import { t } from '../base/i18n.ts';
-import { displayAgentLabel, joined } from '../cards/texts.ts';
+import { displayAgentLabel, joined, noteLine } from '../cards/texts.ts';
 import { tintIcon } from '../ui/colors.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
@@ -152,7 +152,7 @@ export class ArchivedSheet {
   private closedRow({ node, archivedAt, preview }: HistoryCard): HTMLElement {
     const row = h('div', 'archived-card closed');
     row.dataset.node = node.id;
-    const about = joined(t('fechado %@', conversationAge(archivedAt)), preview ?? '');
+    const about = joined(t('fechado %@', conversationAge(archivedAt)), preview ?? noteLine(node));
     row.append(
       drawn('archived-mark', hicon('archive', 14)),
       titled(node.title || t('Sem título'), about),
@@ -193,12 +193,12 @@ function titled(title: string, about: string): HTMLElement {
   return el;
 }
 
-function noteRow(workspace: string, { id, title, note }: Node): HTMLElement {
+function noteRow(workspace: string, node: Node): HTMLElement {
+  const { id, title } = node;
   const row = h('div', 'archived-note');
-  const text = note?.text.trim() ?? '';
   row.append(
     drawn('archived-mark', icon('scroll', 15, { stroke: 1.6 })),
-    titled(title || t('Nota'), text.slice(0, 200)),
+    titled(title || t('Nota'), noteLine(node).slice(0, 200)),
     button(t('Abrir'), 'secondary small', () => void openAttachment(workspace, id).catch(report), 'open-note'),
   );
   return row;

@@ -1,5 +1,6 @@
+import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { terminal, workspaceOf } from '../../../test/cards.ts';
+import { card, terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { App } from '../app.ts';
 
@@ -35,4 +36,16 @@ test.each([
   engine.ready(['history']);
   await vi.waitFor(() => expect(engine.of('workspace.archived')).not.toEqual([]));
   expect(app.history.notice.shown).toBe(stays);
+});
+
+test('who gives up deleting keeps the terminals too', async () => {
+  engine.set(workspaceOf([terminal('one'), card('note')], { id: 'a' }));
+  const board = app.canvas.current!;
+  await board.store.reload(true);
+  engine.asked.length = 0;
+  const deleting = app.intents.confirmDelete(board, ['one', 'note']);
+  await userEvent.click(page.getByRole('button', { name: 'Cancelar' }));
+  await deleting;
+  expect(board.store.view.nodes).toHaveLength(2);
+  expect(engine.of('workspace.intent')).toEqual([]);
 });

@@ -6,7 +6,7 @@ import type { Target } from '../../shared/target.ts';
 import { conversationAge } from '../base/age.ts';
 import { t } from '../base/i18n.ts';
 import { tabIcon } from '../cards/tab-icon.ts';
-import { joined, terminalLine } from '../cards/texts.ts';
+import { joined, noteLine, terminalLine } from '../cards/texts.ts';
 import { drawn, h } from '../ui/element.ts';
 import { iconButton } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';
@@ -47,7 +47,8 @@ export function cardRow(host: RowsHost, card: HistoryCard, running: boolean, now
         terminalLine(terminal, (target) => host.placeName(target)),
       ),
     );
-  if (preview) text.append(h('div', 'history-preview', preview));
+  const shown = preview ?? noteLine(node);
+  if (shown) text.append(h('div', 'history-preview', shown));
 
   const actions = h('div', 'history-actions');
   const reopen = (label: string) => pill(label, () => host.reopen([node.id]), { name: 'reopen' });

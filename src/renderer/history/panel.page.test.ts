@@ -1,6 +1,6 @@
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, expect, test } from 'vitest';
-import { terminal } from '../../../test/cards.ts';
+import { card, terminal } from '../../../test/cards.ts';
 import { parseHistoryList, type HistoryList } from '../../shared/history.ts';
 import { HistoryPanel, type HistoryPanelHost } from './panel.ts';
 import '../styles/tokens.css';
@@ -64,6 +64,18 @@ test('the list comes in, with rounds whole and running cards by themselves', asy
   await userEvent.click(button('e', 'reopen'));
   await userEvent.click(button('round:m', 'round'));
   expect(asked.map(([name]) => name)).toEqual(['stop', 'reopen', 'reopenRound']);
+});
+
+test('a note without a name is known, and found, by how it begins', async () => {
+  const note = { text: '# Alíquotas\n\nSP-MG 12', color: null, fontSize: 14 };
+  told = parseHistoryList({
+    workspace: 'w',
+    cards: [closed('n', { node: card('n', { note }) }), closed('a')],
+    running: [],
+  });
+  open();
+  await userEvent.keyboard('aliquotas');
+  expect([texts('.history-title'), texts('.history-preview')]).toEqual([['Sem título'], ['Alíquotas SP-MG 12']]);
 });
 
 test('a search finds a round by one of its recruits; Escape closes', async () => {

@@ -149,7 +149,8 @@ export class SessionsSheet {
     const { scanning, state } = this;
     const names = state.data.scanning.map((target) => this.host.placeName(target)).sort();
     scanning.hidden = names.length === 0;
-    scanning.replaceChildren(h('span', 'spinner'), t('Procurando conversas em %@…', names.join(', ')));
+    const text = h('span', 'cut', t('Procurando conversas em %@…', names.join(', '))); // there may be many machines
+    scanning.replaceChildren(h('span', 'spinner'), text);
   }
 
   private renderList(): void {

@@ -9,6 +9,7 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { CardView } from '../cards/card.ts';
 import { micButton } from '../cards/card-buttons.ts';
+import { openingQueue } from '../cards/opening.ts';
 import { h, listen } from '../ui/element.ts';
 import { FindBar } from '../ui/find-bar.ts';
 import { whenWhole } from '../ui/half-typed.ts';
@@ -173,15 +174,15 @@ export class NoteCard extends CardView {
     this.opened = true;
     this.nearView.disconnect();
     loadNoteEditor()
-      .then(({ NoteEditor: Editor }) =>
-        whenWhole(
-          () => this.disposed || this.show(new Editor(this.area, this.text, t('Nota'), () => this.sync.typed())),
-        ),
-      )
+      .then(({ NoteEditor }) => openingQueue.add({ el: this.el, open: () => whenWhole(() => this.edit(NoteEditor)) }))
       .catch((error: unknown) => {
         this.opened = false; // the next one who needs it tries again
         report(error);
       });
+  }
+
+  private edit(Editor: typeof NoteEditor): void {
+    if (!this.disposed) this.show(new Editor(this.area, this.text, t('Nota'), () => this.sync.typed()));
   }
 
   private show(editor: NoteEditor): void {

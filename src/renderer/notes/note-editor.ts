@@ -61,7 +61,8 @@ export class NoteEditor {
         if (docChanged && transactions.some((one) => one.docChanged && !one.annotation(given))) typed();
       }),
     ];
-    this.view = new EditorView({ parent, state: EditorState.create({ doc: text, extensions }) });
+    this.view = new EditorView({ state: EditorState.create({ doc: text, extensions }) });
+    parent.append(this.view.dom); // made in the page, each editor would have all of it laid out
     this.finder = new NoteFind(this.view);
     this.dictation = new NoteDictation(this.view);
     // The canvas may have been zoomed since the editor last measured itself.

@@ -5,7 +5,7 @@ import type { Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import { cardTraits } from '../cards/kinds.ts';
-import { displayAgentLabel, joined } from '../cards/texts.ts';
+import { displayAgentLabel, joined, noteLine } from '../cards/texts.ts';
 import { drawn, h } from '../ui/element.ts';
 import { icon, cloudIcon, terminalIcon } from '../ui/icons.ts';
 import { maestroPill, rolePill } from '../ui/panel.ts';
@@ -29,10 +29,11 @@ export function backText(node: Node): string {
   return cardTraits(node.kind).comesBack?.() ?? t('vai junto');
 }
 
-function about({ terminal, browser, fileTree }: Node, placeName: PlaceName): string {
+function about(node: Node, placeName: PlaceName): string {
+  const { terminal, browser, fileTree } = node;
   if (terminal) return joined(displayAgentLabel(terminal.agent), placeName(terminal.target), terminal.directory || '~');
   if (fileTree) return joined(placeName(fileTree.target), fileTree.root);
-  return browser?.url ?? '';
+  return browser?.url ?? noteLine(node);
 }
 
 export function savedCardLine(node: Node, placeName: PlaceName): HTMLElement {

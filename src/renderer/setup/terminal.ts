@@ -11,7 +11,6 @@ import { makeEmulator } from '../terminals/emulator.ts';
 import { currentTheme } from '../terminals/look.ts';
 import { openLink } from '../terminals/open-links.ts';
 import { cellSize } from '../terminals/private.ts';
-import { dropScrollBarStyle } from '../terminals/styles.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { setupIcon } from '../ui/icons.ts';
 
@@ -132,7 +131,6 @@ export class SetupTerminal {
     if (this.isOpen) return;
     this.isOpen = true;
     this.term.open(this.body);
-    dropScrollBarStyle(this.body);
     this.owned.add(takePastes(this.body, (text) => this.term.paste(pasteSafe(text))));
     this.fit();
     const sizes = new ResizeObserver(() => this.fit());

@@ -9,7 +9,7 @@ import type { WorkspacesShown } from './workspaces-section.ts';
 
 /** Archived workspaces, out of the way until somebody looks for one. */
 export class ArchivedSection {
-  private readonly section = new SideSection({ title: t('Arquivados'), folded: true });
+  readonly section = new SideSection({ title: t('Arquivados'), folded: true });
   private readonly callbacks: SidebarCallbacks;
   private readonly filter: Filter;
   private drawn = '';
@@ -17,10 +17,6 @@ export class ArchivedSection {
   constructor(callbacks: SidebarCallbacks, filter: Filter) {
     this.callbacks = callbacks;
     this.filter = filter;
-  }
-
-  get el(): HTMLElement {
-    return this.section.el;
   }
 
   /** Runs with every change of any card, so rows that would look the same stay. */

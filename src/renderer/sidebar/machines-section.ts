@@ -33,7 +33,7 @@ interface Drawing {
 }
 
 export class MachinesSection {
-  private readonly section: SideSection;
+  readonly section: SideSection;
   private readonly callbacks: SidebarCallbacks;
   private readonly filter: Filter;
   private readonly closedGroups = new Set<string>();
@@ -54,10 +54,6 @@ export class MachinesSection {
       },
     });
     this.section.el.hidden = true;
-  }
-
-  get el(): HTMLElement {
-    return this.section.el;
   }
 
   /** Without a book the engine knows no machines, and the section is gone. */

@@ -17,13 +17,15 @@ export class SideSection {
   readonly el = h('section');
   readonly list = h('div', 'side-list');
   private readonly fold = h('button', 'side-fold');
+  private folded = false;
 
   constructor({ title, menu, add, folded = false }: SectionOptions) {
     const { el, fold, list } = this;
     fold.type = 'button';
     fold.append(drawn('side-chevron', icon('chevronDown', 12, { stroke: 2 })), title);
     onClick(fold, () => {
-      this.setFolded(!list.hidden);
+      this.folded = !list.hidden;
+      this.show(!this.folded);
       if (!list.hidden) el.scrollIntoView({ block: 'nearest' }); // at the foot, its rows would open out of sight
     });
     const head = h('div', 'side-section');
@@ -31,11 +33,17 @@ export class SideSection {
     if (add) head.append(iconButton(icon('plus', 14), add.tip, add.run));
     if (menu) onMenu(head, (at) => showMenu(menu(), { at }));
     el.append(head, list);
-    this.setFolded(folded);
+    this.folded = folded;
+    this.show(!folded);
   }
 
-  private setFolded(folded: boolean): void {
-    this.list.hidden = folded;
-    this.fold.ariaExpanded = String(!folded);
+  /** While the person looks for something, it shows also where they have folded it away. */
+  searched(on: boolean): void {
+    this.show(on || !this.folded);
+  }
+
+  private show(open: boolean): void {
+    this.list.hidden = !open;
+    this.fold.ariaExpanded = String(open);
   }
 }

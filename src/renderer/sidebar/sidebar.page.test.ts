@@ -7,7 +7,7 @@ import type { Summary } from '../../shared/answers.ts';
 import { parseServer } from '../../shared/machine-records.ts';
 import { setFeatures } from '../base/features.ts';
 import { ServerBook } from '../machines/book.ts';
-import { Sidebar, type SidebarCallbacks } from './sidebar.ts';
+import { Sidebar, type SidebarCallbacks, type WorkspacesShown } from './sidebar.ts';
 
 // The sidebar with a host that only writes down what it is asked.
 
@@ -38,8 +38,9 @@ beforeEach(() => {
 
 afterEach(() => document.body.replaceChildren());
 
-function show(current: string, ids = ['x', 'y', 'z']): void {
-  sidebar.update({ workspaces: ids.map(workspace), current, terminals: new Map([['y', 2]]), signals: new Map() });
+function show(current: string, ids = ['x', 'y', 'z'], history?: WorkspacesShown['history']): void {
+  const terminals = new Map([['y', 2]]);
+  sidebar.update({ workspaces: ids.map(workspace), current, terminals, signals: new Map(), history });
 }
 
 const row = (key: string) => sidebar.el.querySelector<HTMLElement>(`[data-key="${key}"]`)!;
@@ -100,6 +101,24 @@ for (const [text, shown] of filters) {
     expect(keys()).toEqual(shown);
   });
 }
+
+test('the filter also finds what stands in a folded section', async () => {
+  const archived = [{ ...workspace('aurora'), archivedAt: 0 }];
+  show('x', undefined, { closed: 0, panelOpen: false, archived });
+  expect(row('aurora').checkVisibility()).toBe(false);
+  await filter('aurora');
+  expect(row('aurora').checkVisibility()).toBe(true);
+  await filter('');
+  expect(row('aurora').checkVisibility()).toBe(false);
+});
+
+test('a double click opens the workspace and nothing of what has moved under the pointer', async () => {
+  const history = { closed: 1, panelOpen: false, archived: [] };
+  show('x', undefined, history);
+  document.addEventListener('click', () => show('y', undefined, history), { once: true });
+  await userEvent.dblClick(row('y'));
+  expect(asked).toEqual([['onOpen', 'y']]);
+});
 
 test('who is writing elsewhere goes on writing after a press on a row', async () => {
   const text = document.body.appendChild(document.createElement('textarea'));

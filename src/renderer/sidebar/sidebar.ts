@@ -20,6 +20,7 @@ import { Filter } from './filter.ts';
 import { FloatingBar } from './floating.ts';
 import { sessionsRow } from './history-rows.ts';
 import { MachinesSection } from './machines-section.ts';
+import type { SideSection } from './section.ts';
 import { WorkspacesSection, type WorkspacesShown } from './workspaces-section.ts';
 
 export type { SidebarCallbacks } from './callbacks.ts';
@@ -69,12 +70,7 @@ export class Sidebar {
     head.append(hide);
 
     const scroll = h('div', 'side-scroll');
-    scroll.append(
-      this.workspaces.el,
-      this.machines.el,
-      this.archived.el,
-      h('div', 'side-nothing', t('Nada encontrado')),
-    );
+    scroll.append(...this.sections.map(({ el }) => el), h('div', 'side-nothing', t('Nada encontrado')));
     walkRows(scroll, '.side-fold, .side-row');
 
     this.themeButton = iconButton(icon('moon', 16), TIPS.appearance(), callbacks.onTheme);
@@ -181,9 +177,14 @@ export class Sidebar {
     this.foot.dataset.engine = state;
   }
 
+  private get sections(): SideSection[] {
+    return [this.workspaces, this.machines, this.archived].map(({ section }) => section);
+  }
+
   private filtered(): void {
     this.update(this.shown);
     this.machines.render();
+    for (const section of this.sections) section.searched(this.filter.active);
   }
 
   private place(): void {

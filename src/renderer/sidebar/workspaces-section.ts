@@ -4,6 +4,7 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { awayFrom } from '../ui/away.ts';
+import { claim, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import type { ReorderList } from '../ui/reorder.ts';
 import { movable, replaceRows } from '../ui/row-keys.ts';
@@ -42,7 +43,7 @@ export interface HistoryShown {
 }
 
 export class WorkspacesSection {
-  private readonly section: SideSection;
+  readonly section: SideSection;
   private readonly callbacks: SidebarCallbacks;
   private readonly filter: Filter;
   /** Stands below the row of the current workspace. */
@@ -59,10 +60,8 @@ export class WorkspacesSection {
       menu: () => [{ label: t('Novo workspace…'), run: callbacks.onCreate }],
       add: { tip: TIPS.newWorkspace(), run: callbacks.onCreate },
     });
-  }
-
-  get el(): HTMLElement {
-    return this.section.el;
+    // the rows below the current workspace go along with it, so the second click of two would hit another row
+    listen(this.section.list, 'click', (event) => event.detail > 1 && claim(event), true);
   }
 
   /** Runs with every change of any card, so rows that would look the same stay. */

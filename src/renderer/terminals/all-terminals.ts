@@ -5,12 +5,13 @@ import { fontsLoaded } from '../cards/text-width.ts';
 import type { TerminalCard } from './card.ts';
 import { forgetBaseCell } from './lens.ts';
 import { termSettings } from './look.ts';
-import { drawAnew } from './private.ts';
+import { drawAnew, forgetWidths } from './private.ts';
 
 export const allTerminals = new Set<TerminalCard>();
 
 // The browser reads a font when its first sign shows, which is drawn in another one until then.
 fontsLoaded.on(() => {
+  forgetWidths();
   for (const { term } of allTerminals) drawAnew(term);
 });
 

@@ -16,6 +16,7 @@ import { has } from '../base/features.ts';
 import { native } from '../base/native.ts';
 import { CardView } from '../cards/card.ts';
 import { cardHooks } from '../cards/card-hooks.ts';
+import { openingQueue } from '../cards/opening.ts';
 import type { ChatView } from '../chat/view.ts';
 import { h, listen } from '../ui/element.ts';
 import { TerminalActivity } from './activity.ts';
@@ -34,13 +35,11 @@ import { lensQueue } from './lens-queue.ts';
 import { currentTheme, termSettings } from './look.ts';
 import { TerminalMouse } from './mouse.ts';
 import { openLink } from './open-links.ts';
-import { openingQueue } from './opening.ts';
 import { TerminalOutput } from './output.ts';
 import { TerminalOverlay } from './overlay.ts';
 import { overlayFor, type TerminalPhase } from './phase.ts';
 import { drawLess, useWideEmoji } from './private.ts';
 import { TerminalSilence } from './silence.ts';
-import { dropScrollBarStyle } from './styles.ts';
 
 const SCROLLBACK = 5000;
 /** So many come back above a new session, when the old one has gone with all that it had. */
@@ -375,7 +374,6 @@ export class TerminalCard extends CardView {
     this.opened = true;
     openingQueue.remove(this);
     openEmulator(this.term, this.host);
-    dropScrollBarStyle(this.host);
     drawLess(this.term, () => this.output.isFlooded);
     this.mouse.opened();
     this.lens.mounted();

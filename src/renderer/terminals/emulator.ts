@@ -12,12 +12,14 @@ import {
   calmScrollBar,
   cutFullScreen,
   limitSteps,
+  makeScrollBarWith,
   printPlainFast,
   sendTextAtOnce,
   shareMeasuring,
   shareParseBuffer,
+  shareWidths,
 } from './private.ts';
-import { emulatorDocument } from './styles.ts';
+import { emulatorDocument, scrollBarDocument } from './styles.ts';
 
 export interface EmulatorOptions {
   readonly cols: number;
@@ -42,6 +44,7 @@ export function makeEmulator({ fileLinks, openLink, ...options }: EmulatorOption
     linkHandler: { activate: (event, text) => openLink(text, event), allowNonHttpProtocols: fileLinks },
     documentOverride: emulatorDocument,
   });
+  makeScrollBarWith(term, scrollBarDocument);
   shareParseBuffer(term);
   limitSteps(term);
   printPlainFast(term);
@@ -64,4 +67,5 @@ export function openEmulator(term: Terminal, parent: HTMLElement): void {
   sendTextAtOnce(term);
   calmScrollBar(term);
   shareMeasuring(term);
+  shareWidths(term);
 }

@@ -1,5 +1,5 @@
 import type { TerminalLens } from './lens.ts';
-import { fromMiddle } from './opening.ts';
+import { fromMiddle } from '../cards/opening.ts';
 
 const DRAWN_PER_FRAME = 3;
 const SLICE_MS = 4;

@@ -1,6 +1,6 @@
 import { Terminal, type IBufferCell } from '@xterm/xterm';
 import { expect, test } from 'vitest';
-import { cutFullScreen, drawLess, printPlainFast } from './private.ts';
+import { cutFullScreen, drawLess, printPlainFast, shareWidths } from './private.ts';
 
 /** Whatever a run of plain text can meet in a line, or change in how it is read. */
 const PIECES = [
@@ -45,6 +45,27 @@ test('plain text that is written fast stands as the emulator itself would write 
     const output = Array.from({ length: 60 }, next).join('');
     expect(await screen(output, true), JSON.stringify(output)).toEqual(await screen(output, false));
   }
+});
+
+test('a sign that one terminal has measured is not measured by another', async () => {
+  const measured: string[] = [];
+  for (const text of ['abc', 'cab', 'abd']) {
+    const term = new Terminal({ cols: 30, rows: 2 });
+    term.open(document.body);
+    shareWidths(term);
+    const watch = new MutationObserver((changes) => {
+      measured.push(...changes.flatMap(({ addedNodes }) => [...addedNodes].map((node) => node.textContent![0]!)));
+    });
+    watch.observe(term.element!.querySelector('.xterm-width-cache-measure-container')!, {
+      subtree: true,
+      childList: true,
+    });
+    await new Promise<void>((done) => term.write(text, done));
+    await expect.poll(() => term.element!.querySelector('.xterm-rows')!.textContent).toContain(text);
+    watch.disconnect();
+    term.dispose();
+  }
+  expect(measured.filter((sign) => /[a-d]/.test(sign))).toEqual(['a', 'b', 'c', 'd']);
 });
 
 test('a full screen that became narrower draws nothing behind its last column', async () => {

@@ -48,6 +48,15 @@ interface Measuring {
   _ctx?: object;
 }
 
+/** How wide signs are, as one terminal knows it. */
+interface SignWidths {
+  readonly _font: string;
+  readonly _fontSize: number;
+  readonly _weight: string | number;
+  readonly _weightBold: string | number;
+  _measure(sign: string, variant: number): number;
+}
+
 /** The screen of programs that fill the window. */
 interface FullScreen {
   readonly lines: { readonly length: number; get(line: number): { resize(cols: number, fill: object): void } };
@@ -64,12 +73,16 @@ interface Core {
     /** Forgets how wide each sign is. */
     handleDevicePixelRatioChange(): void;
     handleSelectionChanged(start: unknown, end: unknown, inColumns: boolean): void;
+    readonly _renderer: { readonly value?: { readonly _widthCache?: SignWidths } };
     _renderDebouncer: {
       _renderCallback(start: number, end: number): void;
       refresh(start: number, end: number, rows: number): void;
     };
   };
   _charSizeService?: { width: number; height: number; readonly _measureStrategy: Measuring };
+  onWillOpen(run: () => void): void;
+  /** `mainDocument` makes the elements of the scroll bar. */
+  readonly _coreBrowserService?: { mainDocument: Document };
   /** Holds the scroll bar. */
   readonly _viewport?: { _sync(line?: number): void };
   /** Puts the field that takes the keys under the cursor. */
@@ -225,6 +238,12 @@ export function drawLess(terminal: Terminal, isFlooded: () => boolean): void {
   };
 }
 
+/** Call it before the emulator is opened. */
+export function makeScrollBarWith(terminal: Terminal, page: Document): void {
+  const inside = core(terminal);
+  inside.onWillOpen(() => (inside._coreBrowserService!.mainDocument = page));
+}
+
 /**
  * The emulator brings its scroll bar into place with every new line, and shows it for a while each time: two timers for each
  * line of a long output. Once for each piece of output is enough. Call it once, after the emulator was opened.
@@ -292,6 +311,34 @@ export function shareMeasuring(terminal: Terminal): void {
   measuring ??= { _canvas: own._canvas, _ctx: own._ctx };
   Object.assign(own, measuring);
 }
+
+/** Each zoom of a sharp terminal brings another size of the font. */
+const MOST_WIDTHS = 20_000;
+const signWidths = new Map<string, number>();
+let sharesWidths = false;
+
+/**
+ * The emulator measures each sign that it draws in the page, which is laid out every time. What one terminal has measured, the
+ * others know. Call it after the emulator was opened.
+ */
+export function shareWidths(terminal: Terminal): void {
+  const own = core(terminal)._renderService?._renderer.value?._widthCache;
+  if (!own || sharesWidths) return;
+  sharesWidths = true;
+  const every = Object.getPrototypeOf(own) as SignWidths;
+  const measure = every._measure;
+  every._measure = function (this: SignWidths, sign, variant) {
+    const { _font: font, _fontSize: size, _weight: weight, _weightBold: bold } = this;
+    const key = [font, size, weight, bold, devicePixelRatio, variant, sign].join(' ');
+    const width = signWidths.get(key) ?? measure.call(this, sign, variant);
+    if (signWidths.size > MOST_WIDTHS) forgetWidths();
+    if (width > 0) signWidths.set(key, width); // in a hidden card it has none
+    return width;
+  };
+}
+
+/** They were measured without their font. */
+export const forgetWidths = (): void => signWidths.clear();
 
 /** The element that holds the cells, and receives the events that the card makes. */
 export function screenElement(terminal: Terminal): HTMLElement | null {

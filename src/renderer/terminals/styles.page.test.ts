@@ -1,12 +1,13 @@
 import { Terminal } from '@xterm/xterm';
 import { expect, test } from 'vitest';
-import { dropScrollBarStyle, emulatorDocument } from './styles.ts';
+import { makeScrollBarWith } from './private.ts';
+import { emulatorDocument, scrollBarDocument } from './styles.ts';
 
 async function open(red: string): Promise<Terminal> {
   const host = document.body.appendChild(document.createElement('div'));
   const term = new Terminal({ documentOverride: emulatorDocument, theme: { red } });
+  makeScrollBarWith(term, scrollBarDocument);
   term.open(host);
-  dropScrollBarStyle(host);
   await new Promise<void>((done) => term.write('\x1b[31mvermelho', done));
   return term;
 }
@@ -19,9 +20,14 @@ const colorOf = (term: Terminal) => {
 test('terminals that look the same share one sheet, and each keeps its own colours', async () => {
   const [one, other] = [await open('#ff0000'), await open('#ff0000')];
   await expect.poll(() => colorOf(other)).toBe('rgb(255, 0, 0)');
-  const before = document.styleSheets.length;
+  const added: Node[] = [];
+  const watch = new MutationObserver((changes) => added.push(...changes.flatMap((one) => [...one.addedNodes])));
+  watch.observe(document, { childList: true, subtree: true });
   const same = await open('#ff0000');
-  expect(document.styleSheets.length).toBe(before);
+  watch.disconnect();
+  const tags = added.map(({ nodeName }) => nodeName);
+  expect(tags).toContain('DIV');
+  expect(tags).not.toContain('STYLE'); // also for one that goes at once, the browser looks at every element of the page
 
   one.options.theme = { red: '#00ff00' };
   await expect

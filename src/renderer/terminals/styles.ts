@@ -69,18 +69,18 @@ function styleStandIn(): HTMLElement {
   return standIn;
 }
 
-/** For the emulator's option `documentOverride`: the page's document, but for its style elements. */
-export const emulatorDocument: Document = new Proxy(document, {
-  get(page, name) {
-    if (name === 'createElement') {
-      return (tag: string) => (tag === 'style' ? styleStandIn() : page.createElement(tag));
-    }
-    const value: unknown = Reflect.get(page, name, page);
-    return typeof value === 'function' ? (value as () => unknown).bind(page) : value;
-  },
-});
+/** The page's document, but for its style elements. */
+const documentWith = (makeStyle: () => HTMLElement): Document =>
+  new Proxy(document, {
+    get(page, name) {
+      if (name === 'createElement') return (tag: string) => (tag === 'style' ? makeStyle() : page.createElement(tag));
+      const value: unknown = Reflect.get(page, name, page);
+      return typeof value === 'function' ? (value as () => unknown).bind(page) : value;
+    },
+  });
 
-/** The emulator's scroll bar brings another sheet for each terminal. Its colours stand in this window's style sheet. */
-export function dropScrollBarStyle(host: HTMLElement): void {
-  host.querySelector('style')?.remove();
-}
+/** For the emulator's option `documentOverride`. */
+export const emulatorDocument = documentWith(styleStandIn);
+
+/** The scroll bar brings another sheet for each terminal. Its colours stand in this window's style sheet. */
+export const scrollBarDocument = documentWith(() => document.createElement('template'));

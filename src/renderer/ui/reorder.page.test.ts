@@ -49,6 +49,19 @@ test('an entry goes where it is dropped, and the release is no click', async () 
   expect(clicked).toHaveBeenCalledOnce();
 });
 
+test('a list that shows only a part goes on at its edge, and the entry comes to where it is seen', async () => {
+  const list = document.body.appendChild(h('div'));
+  list.style.cssText = 'height: 80px; overflow: auto';
+  list.append(...Object.values(rows));
+  list.scrollTop = 40;
+  const { top } = list.getBoundingClientRect();
+  pointer(rows.c, 'pointerdown', top + 60);
+  pointer(rows.c, 'pointermove', top + 2);
+  await expect.poll(() => [list.scrollTop, rows.c.getBoundingClientRect().top - top]).toEqual([0, -18]);
+  pointer(rows.c, 'pointerup', top + 2);
+  expect(dropped.mock.calls).toEqual([['c', 'a']]);
+});
+
 test('while it is dragged the others make room; Escape puts all back and reaches nobody else', async () => {
   const heard = vi.fn();
   document.body.addEventListener('keydown', heard);

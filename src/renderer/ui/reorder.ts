@@ -3,6 +3,7 @@
 
 import { Disposers } from '../../shared/disposers.ts';
 import { type ReorderItem, ReorderMath } from '../geometry/reorder-math.ts';
+import { EdgeScroll } from './edge-scroll.ts';
 import { listen } from './element.ts';
 
 export interface ReorderEntry {
@@ -94,7 +95,8 @@ function press(id: string, list: ReorderList, handle: HTMLElement, down: Pointer
   on('pointermove', (event) => {
     const [dx, dy] = [event.clientX - down.clientX, event.clientY - down.clientY];
     if (!drag && Math.hypot(dx, dy) >= START_PX) drag = beginDrag(grip);
-    drag?.move(list.axis === 'x' ? dx : dy);
+    if (list.axis === 'x') drag?.move(dx, event.clientX);
+    else drag?.move(dy, event.clientY);
   });
   on('pointerup', (event) => {
     grip.letGo();
@@ -120,13 +122,17 @@ class Drag {
   private readonly entries: readonly ReorderEntry[];
   private readonly math: ReorderMath;
   private readonly body: HTMLElement;
+  private readonly scroll: EdgeScroll;
   private slot: number;
+  /** How far the pointer has gone. */
+  private way = 0;
 
   constructor(grip: Grip, entries: readonly ReorderEntry[], math: ReorderMath) {
     this.grip = grip;
     this.entries = entries;
     this.math = math;
     this.slot = math.items.findIndex(({ id }) => id === grip.id);
+    this.scroll = new EdgeScroll(grip.handle, grip.list.axis, () => this.place());
     this.body = grip.handle.ownerDocument.body;
     this.body.classList.add('reordering');
     for (const el of entries.find(({ id }) => id === grip.id)!.els) el.classList.add('reorder-lifted');
@@ -137,8 +143,16 @@ class Drag {
     }
   }
 
-  move(offset: number): void {
+  /** `at`: where the pointer is now. */
+  move(way: number, at: number): void {
+    this.way = way;
+    this.place();
+    this.scroll.hold(at);
+  }
+
+  private place(): void {
     const { id: dragged, list } = this.grip;
+    const offset = this.way + this.scroll.distance;
     const slot = this.math.slot(dragged, offset);
     const glides = slot !== this.slot;
     this.slot = slot;
@@ -169,6 +183,7 @@ class Drag {
   private end(): void {
     const { handle, pointer, letGo } = this.grip;
     letGo();
+    this.scroll.dispose();
     if (handle.hasPointerCapture(pointer)) handle.releasePointerCapture(pointer);
     running = undefined;
     swallowTheRelease();

@@ -36,6 +36,13 @@ export class SidePanel {
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(el, type, (event) => event.stopPropagation(), { passive: true });
     }
+    listen(el, 'keydown', (event) => this.search(event));
+  }
+
+  /** Who opens the panel and types looks for something. The field has the keyboard in time for the letter. */
+  private search({ key, ctrlKey, altKey, metaKey, target }: KeyboardEvent): void {
+    if (key.length > 1 || key === ' ' || ctrlKey || altKey || metaKey || target instanceof HTMLInputElement) return;
+    this.el.querySelector<HTMLInputElement>('.filter')?.focus();
   }
 
   mount(parent: HTMLElement): void {

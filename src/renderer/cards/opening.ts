@@ -1,5 +1,6 @@
-// Opening an emulator costs some milliseconds of layout. Of the cards of a large workspace a few open at once, and the
-// rest in short slices between the frames, from the middle of the window outwards.
+// An emulator, or a note's editor, costs some milliseconds of layout when it opens. Of the cards of a large workspace a few
+// open at once, and the rest in short slices between the frames, from the middle of the window outwards.
+import { attempt } from '../../shared/report.ts';
 
 export interface OpensLater {
   readonly el: HTMLElement;
@@ -47,7 +48,7 @@ export class OpeningQueue {
     }
     while (this.order.length > 0) {
       const card = this.order.pop()!;
-      if (this.waiting.delete(card)) card.open();
+      if (this.waiting.delete(card)) attempt(() => card.open()); // the others still open
       if (performance.now() > now + SLICE_MS) break;
     }
     if (this.waiting.size > 0) this.schedule();
