@@ -207,7 +207,7 @@ test('the next workspace opens empty, its hint shows, and the keys are its own',
   app.terminals.create({ target: { kind: 'local' }, agent: 'codex', title: 'Ana' });
   engine.tell('onAction', { kind: 'nextWorkspace' });
   await vi.waitFor(() => expect(app.canvas.current?.id).toBe('b'));
-  expect(document.querySelector('.typed-ahead')).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector('.typed-ahead')).toBeNull());
   expect(shown('empty-hint')).toBe(true);
 });
 
