@@ -1,3 +1,4 @@
+import { isLinear } from '../src/shared/arrows.ts';
 import type { Intent } from '../src/shared/intents.ts';
 import type { Workspace } from '../src/shared/workspace.ts';
 
@@ -9,6 +10,9 @@ export function randomIntent(random: () => number, workspace: Workspace): Intent
   const ids = workspace.nodes.map((node) => node.id);
   const node = pick(ids, 'gone');
   const other = pick(ids, 'gone');
+  // lines do not stick to each other
+  const bound = workspace.nodes.filter(({ drawing }) => !drawing || !isLinear(drawing)).map(({ id }) => id);
+  const lineEnd = pick(bound, 'gone');
   const some = [...new Set([node, other, ...(coin() ? [pick(ids, 'gone')] : [])])];
   const groups = [...new Set(workspace.nodes.flatMap((card) => card.group ?? []))];
   const group = pick(groups, 'gone');
@@ -32,7 +36,7 @@ export function randomIntent(random: () => number, workspace: Workspace): Intent
       shape: pick(['arrow', 'ellipse'], 'arrow'),
       from: point,
       to: { x: 0, y: 0 },
-      startTarget: node,
+      startTarget: lineEnd,
     }),
     () => ({ kind: 'newTab', node, make: pick(['note', 'shell', 'terminal'], 'note') }),
     () => ({ kind: 'duplicateNodes', nodes: some }),
@@ -81,7 +85,7 @@ export function randomIntent(random: () => number, workspace: Workspace): Intent
     () => ({ kind: 'setMaestro', node, maestro: coin() }),
     () => ({ kind: 'setText', node, text: coin() ? name : ' ' }),
     () => ({ kind: 'setDrawing', nodes: some, width: number(20), text: name }),
-    () => ({ kind: 'moveArrowEnd', node, end: coin() ? 0 : 1, point, target: other }),
+    () => ({ kind: 'moveArrowEnd', node, end: coin() ? 0 : 1, point, target: lineEnd }),
   ];
   return pick(kinds, kinds[0]!)();
 }

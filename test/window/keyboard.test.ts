@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { LOCAL } from '../../src/shared/target.ts';
 import { WholeApp } from './whole-app.ts';
 
 // What is typed next, after everyday things done with the mouse, goes into a terminal and never to the canvas, where letters
@@ -48,6 +49,30 @@ test('the buttons of the window and over a terminal leave the keyboard there', a
   await app.page.locator(`.card[data-id="${left}"] .to-button`).click();
   await app.until(`__kest.terminal('${left}').state === 'live'`);
   await has(left);
+});
+
+test('a press between the parts of a card leaves the keyboard in it, on the canvas as in a tab', async () => {
+  const at = { frame: { x: 0, y: 400, w: 400, h: 280 }, target: LOCAL };
+  const [tree] = await app.send(workspace, [{ kind: 'createFileTree', ...at, root: app.folder }]);
+  const filter = app.page.locator('.ft-filter');
+  for (const view of ['canvas', 'tabs']) {
+    await app.run(`(__kest.setView('${view}'), __kest.focusCard('${tree}'))`);
+    await app.until(`document.activeElement.matches('.ft-list') && __kest.tabs().active === ${view === 'tabs'}`);
+    const { x, y } = (await filter.boundingBox())!;
+    await app.page.mouse.click(x + 60, y - 3);
+    await press('KeyR');
+    await app.until(`document.activeElement.matches('.ft-list') && __kest.tool() === 'select'`);
+  }
+  await app.run(`__kest.setView('canvas')`);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [tree!] }]);
+});
+
+test('Tab leads from the canvas into a card, which is in use then', async () => {
+  await app.page.mouse.click(400, 800);
+  await app.until(`!__kest.terminal('${left}').active && __kest.current().selection.length === 0`);
+  await press('Tab');
+  const inUse = `['${left}', '${right}'].map(__kest.terminal).some((card) => card.focused && card.active)`;
+  await app.until(inUse);
 });
 
 test('a card that comes into view behind a sheet has the keyboard when the sheet is closed', async () => {

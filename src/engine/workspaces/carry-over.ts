@@ -5,7 +5,6 @@ import { relayoutArrows } from '../../shared/arrows.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
 import { keepSinglePlaces } from '../../shared/single-places.ts';
-import { pruneTabs } from '../../shared/tabs.ts';
 import { isRecord } from '../../shared/validate.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 
@@ -80,7 +79,6 @@ export function carryOver(now: Workspace, from: Workspace, to: Workspace): Works
   }
   dropGroupNames(draft);
   pruneFolders(draft);
-  pruneTabs(draft);
   keepSinglePlaces(draft, now.nodes);
   relayoutArrows(draft);
   return draft;

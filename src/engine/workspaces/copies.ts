@@ -1,6 +1,7 @@
 // Copies of cards: made in place by an Alt-drag, or kept aside and pasted later, maybe into another workspace.
 
 import { randomUUID } from 'node:crypto';
+import { relayoutArrows } from '../../shared/arrows.ts';
 import type { Draft } from '../../shared/draft.ts';
 import { folderShownBy, nodeOf } from '../../shared/folders.ts';
 import { midX, midY, offset, rounded, unionAll } from '../../shared/rects.ts';
@@ -77,6 +78,7 @@ export function addCopies(draft: Draft, clip: Clip, dx = 0, dy = 0): Copies {
     to: ids.get(cable.to)!,
   }));
   if (cables.length > 0) draft.connections = [...draft.connections, ...cables];
+  relayoutArrows(draft);
   const made = [...ids.values()];
   return { ids: made, launches: new Map(made.map((id, index) => [id, launchOfCopy(clip.launches[index]!)])) };
 }

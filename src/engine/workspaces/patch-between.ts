@@ -9,16 +9,18 @@ export function patchBetween(before: Workspace, after: Workspace, rev: number): 
     if (held.get(node.id) !== node) nodes.push(node);
     held.delete(node.id);
   }
+  const removed = [...held.keys()];
+  const tabs = after.tabs !== before.tabs || (after.tabs && removed.length > 0); // else the window forgets their places
   return {
     id: after.id,
     rev,
     nodes,
-    removed: [...held.keys()],
+    removed,
     ...(after.connections !== before.connections && { connections: after.connections }),
     ...(after.groups !== before.groups && { groups: after.groups }),
     ...(after.folders !== before.folders && { folders: after.folders ?? {} }),
     ...(after.view !== before.view && { view: after.view ?? 'canvas' }),
-    ...(after.tabs !== before.tabs && { tabs: after.tabs ?? null }),
+    ...(tabs && { tabs: after.tabs ?? null }),
     ...(after.groupOrder !== before.groupOrder && { groupOrder: after.groupOrder ?? [] }),
   };
 }

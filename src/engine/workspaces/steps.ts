@@ -6,6 +6,7 @@ import { nodeOf, shownFrame } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { sameFrame } from '../../shared/rects.ts';
 import type { Workspace } from '../../shared/workspace.ts';
+import { carryOver } from './carry-over.ts';
 
 export type StepName =
   | 'move'
@@ -59,6 +60,10 @@ function showsNew(intent: Intent | null, { name, before, after }: Step): boolean
   });
 }
 
+/** What has changed by other hands since the last step is no part of the one that both become. */
+const beforeBoth = (last: Step, now: Workspace): Workspace =>
+  last.after === now ? last.before : carryOver(last.before, last.after, now);
+
 export class Steps {
   private readonly done: Step[] = [];
   private readonly undone: Step[] = [];
@@ -85,7 +90,8 @@ export class Steps {
     const goesOn = going !== null && last?.going === going && at - last.at < PAUSE_MS;
     const joins = last && !this.undone.length && (goesOn || showsNew(intent, last));
     if (joins) this.done.pop();
-    this.done.push({ name: joins ? last.name : name, before: joins ? last.before : before, after, going, at });
+    const begun = joins ? beforeBoth(last, before) : before;
+    this.done.push({ name: joins ? last.name : name, before: begun, after, going, at });
     this.undone.length = 0;
     if (this.done.length > MOST_STEPS) this.done.shift();
   }

@@ -102,6 +102,15 @@ test('steps: typing joins, what is only shown makes none, a new step ends redo',
   expect(send({ kind: 'undo' })).toEqual({ rev, action: null });
 });
 
+test('what changes elsewhere while a note is typed stays when the typing is taken back', () => {
+  const [a, portal] = [note('a'), send({ kind: 'createPortal', frame, target }).node!];
+  send({ kind: 'setNoteText', node: a, text: 'ab' });
+  send({ kind: 'setPortal', node: portal, url: 'https://one.example' });
+  send({ kind: 'setNoteText', node: a, text: 'abc' });
+  send({ kind: 'undo' });
+  expect(nodes()).toMatchObject([{ note: { text: 'a' } }, { browser: { url: 'https://one.example' } }]);
+});
+
 test('taking back a name or a role leaves the page, the account and the face of the card', () => {
   const portal = send({ kind: 'createPortal', frame, target }).node!;
   send({ kind: 'renameNode', node: portal, title: 'Loja' });
@@ -253,6 +262,16 @@ test('cards move to another workspace and back, until they have changed there', 
   const again = workspaces.moves.move(id, other, [c]);
   send({ kind: 'renameNode', node: c, title: 'new' }, other);
   expect(() => workspaces.moves.undo(again.move)).toThrow('mudaram');
+});
+
+test('steps back bring split tabs back, also once one of their cards was elsewhere', () => {
+  const [a, b] = [note('a'), note('b', 200)];
+  send({ kind: 'tabsSplit', card: a, beside: b, side: 'top' });
+  const { tabs } = workspaces.find(id)!;
+  send({ kind: 'groupNodes', nodes: [a], name: 'G' });
+  note('c', 400);
+  for (let step = 0; step < 2; step++) send({ kind: 'undo' });
+  expect(workspaces.find(id)!.tabs).toEqual(tabs);
 });
 
 test('a group moves with its name and its split tabs', () => {

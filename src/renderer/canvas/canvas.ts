@@ -1,3 +1,4 @@
+import { isCard } from '../../shared/folders.ts';
 import type { Frame, Size } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { NOTE_SIZE, type CardView } from '../cards/card.ts';
@@ -110,6 +111,7 @@ export class Canvas {
     listen(viewport, 'dblclick', (event) => menus.doubleClick(event));
     listen(viewport, 'mousedown', (event) => menus.keepKeyboard(event));
     listen(viewport, 'contextmenu', (event) => menus.contextMenu(event));
+    listen(viewport, 'focusin', ({ target }) => this.keyboardEntered(target as Element));
     listen(viewport, 'scroll', () => viewport.scrollTo(0, 0)); // the focus inside a card scrolls it into view
     listen(window, 'keydown', (event) => keys.escapeLift(event), true);
     listen(window, 'keydown', (event) => keys.keyDown(event));
@@ -272,6 +274,14 @@ export class Canvas {
       this.selectionChanged();
     }
     board.onTouch?.(id);
+  }
+
+  /** The Tab key and the menu of a text bring the keyboard into cards too: whoever has it is the card in use. */
+  private keyboardEntered(target: Element): void {
+    const { current: board, tabsMode } = this;
+    const card = this.cardOf(target);
+    if (!board || !card || tabsMode || !isCard(card.node) || !card.content.contains(target)) return;
+    if (board.chosen.activeId !== card.id) this.use(board, card.id);
   }
 
   /** The whole group, without moving the view. */

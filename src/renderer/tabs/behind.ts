@@ -45,7 +45,11 @@ export class BehindTabs {
   }
 
   private switchMode(board: Board, on: boolean): void {
+    const { viewport } = this.canvas;
     this.canvas.tabsMode = on;
+    // Nobody leaves the keyboard to a canvas that does not show.
+    if (on) viewport.removeAttribute('tabindex');
+    else viewport.tabIndex = -1;
     board.el.classList.toggle('tabs-mode', on);
     document.body.classList.toggle('tabs-mode', on);
     this.canvas.view.apply(true);

@@ -136,6 +136,14 @@ test('a stale intent is sent four times at most, and dropped when it no longer m
   expect(errors).toHaveLength(1);
 });
 
+test('a text is sent until it arrives, however often the engine has moved on', async () => {
+  const { engine, store } = opened(note('n'));
+  const outcome = store.intent(typed('a'));
+  for (let rev = 5; rev < 15; rev++) await engine.next().answer(err('stale', current(rev, note('n'))));
+  await engine.next().answer({ ok: { rev: 15 } });
+  expect(await outcome).toMatchObject({ status: 'ok' });
+});
+
 test('a lost link takes changes back, but typed text waits for the reload', async () => {
   const nodes = [note('n'), card('t', { text: parseTextInfo({}) })];
   const { engine, store, errors } = opened(...nodes);
@@ -148,10 +156,23 @@ test('a lost link takes changes back, but typed text waits for the reload', asyn
   expect(store.view.nodes).toMatchObject([{ z: 0, note: { text: 'a' } }, { text: { text: 'b' } }]);
 
   void store.reload(true);
+  await engine.next('workspace.open').answer(err('timeout'));
   await engine.next('workspace.open').answer({ ok: current(0, ...nodes) });
   for (const rev of [1, 2]) await engine.next().answer({ ok: { rev } });
   expect(await Promise.all(texts)).toMatchObject([{ status: 'ok' }, { status: 'ok' }]);
   expect(store.base.nodes).toMatchObject([{ note: { text: 'a' } }, { text: { text: 'b' } }]);
+});
+
+test('what is typed after a loss of the link comes after all that was typed before', async () => {
+  const { engine, store } = opened(note('n'));
+  for (const text of ['a', 'ab']) void store.intent(typed(text));
+  for (let sent = 0; sent < 2; sent++) await engine.next().answer(err('lost'));
+  void store.intent(typed('abc'));
+  expect(store.view.nodes[0]!.note!.text).toBe('abc');
+  void store.reload(true);
+  await engine.next('workspace.open').answer({ ok: current(1, note('n')) });
+  for (const rev of [2, 3]) await engine.next().answer({ ok: { rev } });
+  expect(store.base.nodes[0]!.note!.text).toBe('abc');
 });
 
 test('patches: other, old, gap; and a reload that is older than a later gap is asked again', async () => {

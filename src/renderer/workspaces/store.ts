@@ -5,7 +5,7 @@
 //
 // Answers and patches carry revisions and may come in either order. A gap means that one was missed, so the whole
 // workspace is read again. What a person has written is not taken back when the link is lost: it waits for the reload that
-// follows.
+// follows. It is also sent until it arrives, however often the engine has moved on.
 
 import {
   parseIntentResult,
@@ -208,6 +208,7 @@ export class WorkspaceStore {
       const reply = await this.api.request('workspace.open', { id: this.id });
       if ('err' in reply) {
         attempt(() => this.onError?.(reply.err, null));
+        if (reply.err.code === 'timeout' && this.pending.some(({ state }) => state === 'held')) continue;
         return;
       }
       const { workspace, rev, undo } = parseOpened(reply.ok);
@@ -249,13 +250,16 @@ export class WorkspaceStore {
     return next;
   }
 
-  /** The entry that takes in a newer intent of the same kind for the same card; never past a step back. */
+  /**
+   * The entry that takes in a newer intent of the same kind for the same card; never past a step back. After a loss of the
+   * link several may wait, and the last of them has the last word.
+   */
   private mergeable(intent: Intent): PendingIntent | undefined {
     if (!isMerged(intent)) return undefined;
     const step = this.pending.findLastIndex(({ intent: { kind } }) => kind === 'undo' || kind === 'redo');
     return this.pending
       .slice(step + 1)
-      .find(
+      .findLast(
         (entry) => entry.state !== 'sent' && entry.intent.kind === intent.kind && entry.intent.node === intent.node,
       );
   }
@@ -281,7 +285,8 @@ export class WorkspaceStore {
     const reply = await this.api.request('workspace.intent', { id: this.id, rev: this.rev, intent: head.intent });
     if ('ok' in reply) return this.confirmed(head, reply.ok);
     const { err } = reply;
-    if (err.code === 'stale' && head.tries < MAX_STALE_RETRIES && this.adoptCurrent(err.current)) {
+    const goesOn = head.tries < MAX_STALE_RETRIES || isWritten(head.intent); // agents may change much at once
+    if (err.code === 'stale' && goesOn && this.adoptCurrent(err.current)) {
       head.tries++;
       const intent = stillMakesSense(head.intent, this.base);
       if (intent) head.intent = intent;

@@ -21,13 +21,18 @@ export function awayPress(canvas: Canvas, board: Board, card: CardView, event: P
     canvas.focus.dragPanel(card, event);
     return;
   }
-  canvas.use(board, card.id);
   if (target.closest('.shield')) {
+    canvas.use(board, card.id);
     claim(event); // a whiteboard draws from the second press on
     card.focusContent();
     return;
   }
-  // Parts that take no keyboard, such as the bar under a terminal, leave it to the canvas: its keys would choose tools.
+  pressContent(canvas, board, card);
+}
+
+/** The press is the content's own. Parts that take no keyboard leave it to the canvas, whose keys would choose tools. */
+export function pressContent(canvas: Canvas, board: Board, card: CardView): void {
+  canvas.use(board, card.id);
   const later = setTimeout(() => {
     if (document.activeElement === canvas.viewport) card.focusContent();
   });

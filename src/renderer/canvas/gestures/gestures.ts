@@ -3,7 +3,7 @@ import type { Direction } from '../../geometry/resize.ts';
 import { claim } from '../../ui/element.ts';
 import type { Board } from '../board.ts';
 import type { Canvas } from '../canvas.ts';
-import { awayPress } from './away-press.ts';
+import { awayPress, pressContent } from './away-press.ts';
 import { chooseCards } from './choose-cards.ts';
 import { CardDrag } from './drag.ts';
 import { pan } from './pan.ts';
@@ -121,7 +121,7 @@ export class Gestures {
     if (!event.shiftKey) canvas.raise(board, card);
     if (canvas.boardTools?.cardDown(card, target, event)) return;
     if (!event.shiftKey && card.ownsPointer(target)) {
-      canvas.use(board, card.id);
+      pressContent(canvas, board, card);
       return;
     }
     const direction = target.closest<HTMLElement>('.rz')?.dataset.dir as Direction | undefined;
