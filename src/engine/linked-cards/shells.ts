@@ -165,12 +165,12 @@ export class Shells {
   private async prompt(id: string, signal: AbortSignal): Promise<Open> {
     const { terminals } = this.options;
     const isNew = await this.wake(id);
-    for (const began = Date.now(); ; await pause(LOOK_MS, null, { signal })) {
+    for (const began = performance.now(); ; await pause(LOOK_MS, null, { signal })) {
       const open = await this.open(id);
       const isTyping = terminals.typedIn(id, TYPING_MS);
       if (open?.session.prompting && !isTyping) return open;
       if (open?.session.agent) throw new Error('an agent runs there: see "tell"');
-      if (Date.now() - began < (isNew || isTyping ? PROMPT_MS : BUSY_MS)) continue;
+      if (performance.now() - began < (isNew || isTyping ? PROMPT_MS : BUSY_MS)) continue;
       if (isTyping) throw new Error('the person is typing there; try again later');
       if (!open) throw new Error(NO_TMUX);
       throw new Error(

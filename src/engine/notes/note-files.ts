@@ -124,8 +124,14 @@ export class NoteFiles {
   /** Whole or not at all: another program may be reading it. */
   private write({ id, note }: Note): void {
     const path = this.pathOf(id);
-    writeFileSync(`${path}.new`, note.text, { mode: 0o600 });
-    renameSync(`${path}.new`, path);
+    try {
+      writeFileSync(`${path}.new`, note.text, { mode: 0o600 });
+      renameSync(`${path}.new`, path);
+    } catch (error) {
+      // an older text would come back into the card, as if another program had written it
+      for (const old of [path, `${path}.new`]) rmSync(old, { force: true, recursive: true });
+      throw error;
+    }
   }
 
   private stirred(name: string): void {

@@ -10,6 +10,7 @@ import type { TerminalCard } from '../terminals/card.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import type { FileTreeCard } from './card.ts';
+import { GitRunner } from './git-runner.ts';
 import { moveTo } from './operations/move-items.ts';
 import { DRAG_TYPE, treeDrag } from './tree-drag.ts';
 
@@ -248,6 +249,15 @@ test('a merge in which something was settled is not taken back without a questio
   expect(asked('git.run')).toEqual([]);
   await abort('a.txt', 'b.txt');
   await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
+});
+
+test('who commits while the engine ends is told that git may have done it', async () => {
+  git = repository({ 'a.txt': 'modified' });
+  await here.listing.refresh();
+  engine.answers['git.run'] = () => ({ err: { code: 'lost', msg: '' } });
+  const { context } = new GitRunner(here);
+  const failure = await context.run({ kind: 'commit', paths: ['a.txt'], message: 'a', all: false });
+  expect(failure).toBe('O git pode ter continuado sozinho: confira antes de tentar de novo.');
 });
 
 test('Ctrl+Z after a change to files takes nothing else back', async () => {
