@@ -27,7 +27,7 @@ function update(payload: ChatPayload): void {
 }
 
 function connection(next: ChatConnection<string>): void {
-  if (next.state === 'connecting' && state.connection.state !== 'connecting') state.connectingSince = Date.now();
+  if (next.state === 'connecting' && state.connection.state !== 'connecting') state.connectingSince = performance.now();
   state.connection = next;
   renderChrome();
 }

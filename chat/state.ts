@@ -11,7 +11,7 @@ import type {
 } from '../src/shared/chat.ts';
 import type { ChatImage } from '../src/shared/chat-messages.ts';
 
-const now = Date.now();
+const now = performance.now();
 
 export const state = {
   // the conversation; a reset empties these

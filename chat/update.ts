@@ -17,7 +17,7 @@ import { renderTasks } from './work/tasks.ts';
 
 export function applyPayload(payload: ChatPayload, reset: boolean): void {
   const stick = reset || atBottom();
-  state.lastHeard = Date.now();
+  state.lastHeard = performance.now();
   if (reset) {
     emptyConversation();
     state.earlier = payload.earlier ?? 0;
@@ -26,7 +26,7 @@ export function applyPayload(payload: ChatPayload, reset: boolean): void {
   const { info, status, requests, removed = [], groups = [], items = [], removedGroups = [] } = payload;
   if (info) state.info = info;
   if (status) {
-    if (status.busy && !state.status.busy) state.busySince = Date.now();
+    if (status.busy && !state.status.busy) state.busySince = performance.now();
     state.status = status;
   }
   const asksAnew = requests ? takeRequests(requests) : false;

@@ -8,12 +8,16 @@ import { tooBig } from './notices.ts';
 import type { Whiteboard } from './whiteboard.ts';
 
 const PAUSE_MS = 500;
+/** Who writes a long text without a pause must not lose it. */
+const LONGEST_MS = 3000;
 /** For so long a deleted element is still told of, so that no other edit brings it back. */
 const REMEMBER_MS = 3_600_000;
 
 export class Saving {
   private readonly board: Whiteboard;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** When the first change was made that is not handed over. */
+  private since = 0;
   private handed: number | null = null;
   /** Pictures that the window was given already. */
   private readonly known = new Set<string>();
@@ -60,8 +64,10 @@ export class Saving {
 
   private changed(): void {
     if (this.handed === null || this.version === this.handed) return;
+    const now = performance.now();
+    if (!this.isWaiting) this.since = now;
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.now(), PAUSE_MS);
+    this.timer = setTimeout(() => this.now(), Math.min(PAUSE_MS, this.since + LONGEST_MS - now));
   }
 
   private handOver(): void {

@@ -88,6 +88,10 @@ test.each(faults)(
     const heard = async (): Promise<unknown> => (await client.ask('data.loss')).loss;
     const loss = parseDataLoss(await heard());
     expect(loss).toMatchObject({ kind, copy: expect.closeTo(Date.now(), -5) });
+    const other = await client.ask<{ id: string }>('workspace.create', { name: 'B', icon: '', color: null });
+    await client.ask('workspace.delete', other); // with it go the files of cards that nobody knows
+    const notes = loss.aside.replace(/\.db$/, '-notes');
+    expect(readdirSync(notes).map((name) => readFileSync(join(notes, name), 'utf8'))).toContain('new-');
     if (harmed.length > 0) expect(readFileSync(loss.aside).subarray(100, 200)).toEqual(harmed.subarray(100, 200));
 
     await engine.stop();

@@ -117,6 +117,23 @@ test('a copy that is stopped leaves nothing behind, and what it was to replace s
   }
 });
 
+test('what a killed engine has half copied goes with the next one', async () => {
+  mkdirSync(here('pasta'), { recursive: true });
+  execFileSync('truncate', ['-s', '3G', here('pasta/enorme')]);
+  mkdirSync(here('para'));
+  const item = { target: LOCAL, path: here('pasta'), isFolder: true };
+  const copying = client.ask('files.copy', {
+    ...{ item, into: { target: LOCAL, path: here('para') }, name: 'pasta', replace: false },
+  });
+  await Promise.all([
+    refusal(copying),
+    until('half a copy', () => readdirSync(here('para')).length > 0).then(() => engine.stop('SIGKILL')),
+  ]);
+  assert.lengthOf(readdirSync(here('para')), 1);
+  await engine.start();
+  await until('it to go', () => readdirSync(here('para')).length === 0);
+});
+
 test('items of other machines come to a terminal, and its own go by their paths', async () => {
   mkdirSync(here(), { recursive: true });
   writeFileSync(here('a \\b\\'), 'conteúdo');

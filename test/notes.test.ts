@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -45,6 +45,17 @@ test('a note is a file: what is written in the card stands there, and what is wr
   writeFileSync(located.path, '# Compras\n- pão\n- café\n- leite');
   await change({ kind: 'setNoteText', node, text: '# Compras\n- pães\n- café' }); // the person was writing meanwhile
   await expect.poll(() => textOf(node)).toBe('# Compras\n- pães\n- café\n- leite');
+});
+
+test('a file that cannot take a new text does not bring the old one back into the card', async () => {
+  const [node, other] = [await create('Ata'), await create('')];
+  mkdirSync(`${file(node)}.new`); // stands in the way, as a full disk does
+  await change({ kind: 'setNoteText', node, text: 'Ata da reunião' });
+  writeFileSync(file(other), 'de um agente');
+  await expect.poll(() => textOf(other)).toBe('de um agente');
+  expect(await textOf(node)).toBe('Ata da reunião');
+  const { path } = await client.ask<{ path: string }>('attachments.locate', { workspace, node });
+  expect(readFileSync(path, 'utf8')).toBe('Ata da reunião');
 });
 
 test('a deleted note goes to the trash with its text, and undo brings the card and its file back', async () => {

@@ -28,7 +28,7 @@ function content(): Banner | null {
   const { state: link, message, held } = state.connection;
   const { exitCode } = state.status;
   if (link === 'connecting') {
-    const left = state.connectingSince + PATIENCE_MS - Date.now();
+    const left = state.connectingSince + PATIENCE_MS - performance.now();
     if (left > 0) timer = setTimeout(renderBanner, left);
     return { text: message || t('Conectando…'), ...(left <= 0 && { action: [t('Tentar agora'), 'retry'] as const }) };
   }

@@ -36,7 +36,7 @@ function situation(): Situation {
   const { requests, status, sending } = state;
   const waiting = requests.length > 0;
   const { busy } = status;
-  const quiet = busy && !waiting && !runsTool() ? (Date.now() - state.lastHeard) / 1000 : 0;
+  const quiet = busy && !waiting && !runsTool() ? (performance.now() - state.lastHeard) / 1000 : 0;
   const compacting = (busy && status.compacting) || null;
   const beating = compacting && compacting.beats > 1;
   const limit = !compacting ? SILENCE : beating ? COMPACT_SILENCE.beating : COMPACT_SILENCE.quiet;
@@ -125,18 +125,19 @@ function backgroundNames(): string {
 }
 
 function clock({ waiting, busy, silent, summary }: Situation): string {
-  const now = Date.now();
   const { busySince } = state;
+  const worked = busySince === null ? null : performance.now() - busySince;
   if (summary) {
-    const since = summary.since && summary.since <= now ? summary.since : busySince;
-    return since === null ? '' : seconds(now - since);
+    const now = Date.now();
+    const lasts = summary.since && summary.since <= now ? now - summary.since : worked;
+    return lasts === null ? '' : seconds(lasts);
   }
-  return busy && !waiting && !silent && busySince !== null ? t('há {0}', seconds(now - busySince)) : '';
+  return busy && !waiting && !silent && worked !== null ? t('há {0}', seconds(worked)) : '';
 }
 
 export function installStatus(): void {
   action.addEventListener('click', () => {
-    state.lastHeard = Date.now();
+    state.lastHeard = performance.now();
     post({ type: 'retry' });
     renderStatus();
   });

@@ -17,8 +17,14 @@ function bash(item: ToolItem): ToolView {
     const label = pieces(t(isRunning(item) ? 'Lendo {0}' : 'Leu {0}'), boldName(path));
     return { icon: 'file', label, meta: folderOf(path), body };
   }
-  const done = item.tool.status === 'denied' ? t('Não rodou {0}') : t('Rodou {0}');
-  return { icon: 'terminal', label: pieces(isRunning(item) ? t('Rodando {0}') : done, code(command)), body };
+  return { icon: 'terminal', label: pieces(whatBecameOf(item), code(command)), body };
+}
+
+function whatBecameOf({ tool: { output, result, status } }: ToolItem): string {
+  if (status === 'running') return t('Rodando {0}');
+  if (status === 'denied') return t('Não rodou {0}');
+  const isCutOff = status === 'error' && output === undefined && result === undefined; // its agent ended, perhaps before it began
+  return isCutOff ? t('Não terminou {0}') : t('Rodou {0}');
 }
 
 /** A command that the person ran. */

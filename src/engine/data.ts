@@ -1,8 +1,9 @@
 // The data as the engine starts with it. What cannot be used is set aside, never deleted, and the newest good copy takes its
 // place, or without one what can still be read; the person hears of it until they have read it.
-import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseDataLoss, type DataLoss } from '../shared/data-loss.ts';
+import { attempt } from '../shared/report.ts';
 import { dated, type DataCopies } from './data-copies.ts';
 import { salvage } from './data-salvage.ts';
 import { openDatabase, UnusableData, type Database, type DataFault } from './database.ts';
@@ -50,12 +51,26 @@ export function openData(folder: string, copies: DataCopies): Database {
   return told(openDatabase(file), folder, { kind: first, aside, copy: null });
 }
 
-/** The newest changes may lie in a second file. */
+/** The newest changes may lie in a second file, and the newest notes and files would go, since no card names them any more. */
 function setAside(folder: string, file: string, fault: DataFault): string {
   let aside = join(folder, `kestrun-${fault}-${dated(Date.now())}.db`);
   while (existsSync(aside)) aside = aside.replace(/\.db$/, '-.db');
   for (const end of ['', '-wal']) if (existsSync(file + end)) renameSync(file + end, aside + end);
+  for (const name of ['notes', 'files']) {
+    attempt(() => keepToo(join(folder, name), aside.replace(/\.db$/, `-${name}`)));
+  }
   return aside;
+}
+
+/** By second names, which take no room. */
+function keepToo(from: string, to: string): void {
+  if (!existsSync(from)) return;
+  mkdirSync(to, { mode: 0o700 });
+  for (const item of readdirSync(from, { withFileTypes: true })) {
+    const [path, goal] = [join(from, item.name), join(to, item.name)];
+    if (item.isDirectory()) keepToo(path, goal);
+    else linkSync(path, goal);
+  }
 }
 
 function told(db: Database, folder: string, loss: DataLoss): Database {

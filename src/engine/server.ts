@@ -185,7 +185,7 @@ export class EngineServer implements Events {
         this.options.log(`[motor] ${m}: ${(error as Error).stack ?? String(error)}`);
         this.options.failed(error);
       }
-      reply = { err: isFull(error) ? { code: 'failed', msg: 'O disco está cheio.' } : failure(error) };
+      reply = { err: failure(isFull(error) ? told('full', 'O disco está cheio.') : error) };
     }
     this.write(socket, { t: 'res', id, ...reply });
     if (m === 'hello' && 'ok' in reply) for (const area of this.areas) attempt(() => area.greet?.());

@@ -33,6 +33,15 @@ test('an engine of another build is ended, one of this build goes on', async () 
   await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGTERM'));
 });
 
+test('an engine of this build is ended too when it answers nobody, also later', async () => {
+  await running();
+  const handover = new EngineHandover(pidPath(), 'old-build', vi.fn(), 60);
+  expect(await handover.prepare()).toBe(false);
+  engine!.kill('SIGSTOP');
+  expect(await handover.prepare(true)).toBe(true);
+  await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGKILL'));
+});
+
 test('where nothing tells of processes, an engine is known by its address', async () => {
   const start = () => new WindowsEngineHandover(join(folder, 'e.sock'), pidPath(), 'new-build', vi.fn()).prepare();
   writeFileSync(pidPath(), `${process.pid} old-build`);

@@ -1,5 +1,5 @@
-// The hand-over to the engine of this build: one of an older build that still runs is ended before the first connection. Its
-// terminal sessions go on.
+// The hand-over to the engine of this build: one of an older build that still runs is ended before the first connection, and
+// any that answers nobody. Its terminal sessions go on.
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { connect } from 'node:net';
@@ -44,16 +44,17 @@ export class EngineHandover {
   }
 
   /**
-   * Tells whether it ended an engine. It looks once: an engine that comes later was started by this process, or by a
-   * copy that may well be newer.
+   * Tells whether it ended an engine. It looks at the build once: an engine that comes later was started by this process, or
+   * by a copy that may well be newer.
    */
-  async prepare(): Promise<boolean> {
-    if (this.done) return false;
+  async prepare(standsStill = false): Promise<boolean> {
+    if (this.done && !standsStill) return false;
     this.done = true;
     const running = parseRunningEngine(await read(this.pidPath));
-    if (!running?.build || running.build === this.build) return false;
+    if (!running?.build || (running.build === this.build && !standsStill)) return false;
     const { pid } = running;
     if (!(await this.isEngine(pid))) return false;
+    if (standsStill) this.log(`o motor ${pid} não responde`);
     this.log(
       `outro motor rodando (pid ${pid}): encerrando para subir o desta versão; as sessões dos terminais continuam`,
     );

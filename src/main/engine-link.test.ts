@@ -1,10 +1,12 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { writeEngineScript } from '../../test/engine-script.ts';
 import { FakeEngine, SILENT } from '../../test/fake-engine.ts';
 import type { EngineStatus } from '../shared/bridge.ts';
+import { STILL_THERE } from '../shared/protocol.ts';
 import { EngineLink, type EngineLinkOptions } from './engine-link.ts';
+import { EngineProcess } from './engine-process.ts';
 
 let engine: FakeEngine;
 let link: EngineLink;
@@ -125,6 +127,34 @@ test('a lost connection is told and made again', async () => {
   expect(heard).toEqual(['ready', 'lost', 'ready']);
 });
 
+test('a link is given up when its engine leaves a question without an answer and says nothing else either', async () => {
+  engine.answers['workspace.open'] = () => SILENT;
+  engine.answers[STILL_THERE] = () => ({});
+  await connected();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const asked = async () => {
+    const reply = link.request('workspace.open');
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(await reply).toMatchObject({ err: { code: 'timeout' } });
+  };
+  await asked();
+  await vi.waitFor(() => expect(engine.requests.at(-1)!.m).toBe(STILL_THERE));
+  expect(link.status.state).toBe('ready');
+  engine.answers[STILL_THERE] = () => SILENT;
+  await asked();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(link.status.state).toBe('lost');
+});
+
+test('an engine that leaves several connections without an answer stands still', async () => {
+  const prepare = vi.fn(async () => {});
+  engine.answers['hello.prove'] = () => SILENT;
+  await engine.listen();
+  newLink({ prepare, timeoutMs: 20, bin: 'false' }).start();
+  await vi.waitFor(() => expect(prepare.mock.calls.slice(0, 5).flat()).toEqual([false, false, false, true, false]));
+});
+
 test('without an engine the reason is logged once', async () => {
   newLink().start();
   await reached('missing');
@@ -204,6 +234,27 @@ test('an engine that ends at once is started three times, with code 75 more ofte
   newLink({ bin: writeEngineScript(engine.folder) }).start();
   await vi.waitFor(() => expect(starts().length).toBeGreaterThan(3));
   expect(link.status.state).toBe('starting');
+});
+
+test('an engine that had to rest may start again after a minute, wherever the clock has gone', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { folder, socketPath } = engine;
+  const program = {
+    bin: 'false',
+    socketPath,
+    version: '1',
+    variant: 'standard',
+    logFile: join(folder, 'log'),
+  } as const;
+  const started = new EngineProcess(program, log);
+  while (started.mayStart()) {
+    started.start();
+    await vi.waitFor(() => expect(started.running).toBe(false));
+  }
+  vi.advanceTimersByTime(61_000);
+  vi.setSystemTime(0);
+  expect(started.mayStart()).toBe(true);
 });
 
 test('a program that does not exist is reported', async () => {

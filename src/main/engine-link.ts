@@ -1,7 +1,7 @@
 // The main process's one connection to the engine: it connects, starts the engine when it has one to start, connects
 // again after a loss, and lets through only the methods that each side may ask.
 import type { EngineStatus } from '../shared/bridge.ts';
-import { EngineError, parseChannel, reasonOf, type EngineReply } from '../shared/protocol.ts';
+import { EngineError, parseChannel, reasonOf, STILL_THERE, type EngineReply } from '../shared/protocol.ts';
 import { attempt } from '../shared/report.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import type { Log } from './desktop.ts';
@@ -17,6 +17,10 @@ const STARTING_RETRY = 150;
 const MISSING_RETRY = 2000;
 const INCOMPATIBLE_RETRY = 5000;
 const LOST_RETRY = 500;
+/** An engine that takes connections and leaves so many without an answer, one after the other, stands still for good. */
+const MOST_SILENT = 3;
+/** How long one may take to say that it is still there, after it has left a question without an answer. */
+const STILL_THERE_LIMIT = 10_000;
 
 const unsupported = (who: string, method: string): EngineReply<never> => ({
   err: new EngineError('unsupported', `${who} não pede ${method} por aqui`).dto,
@@ -26,8 +30,10 @@ export interface EngineLinkOptions extends Omit<EngineProgram, 'bin'> {
   /** The program to start, or none: then the link only connects. */
   bin: string | null;
   log: Log;
-  /** Runs before every connection attempt. */
-  prepare?(): Promise<unknown>;
+  /** How long an engine may take to answer a new connection, in milliseconds. */
+  timeoutMs?: number;
+  /** Runs before every connection attempt. `standsStill`: the engine that is there answers nobody. */
+  prepare?(standsStill: boolean): Promise<unknown>;
 }
 
 export class EngineLink {
@@ -42,6 +48,8 @@ export class EngineLink {
   private timer: NodeJS.Timeout | undefined;
   private stopped = false;
   private connecting = false;
+  /** How many connections in a row had no answer. */
+  private silent = 0;
   /** Folder watches of the app page now shown. A page that reloads forgets them, so they are released for it. */
   private readonly watches = new Set<string>();
   private page = 0;
@@ -77,6 +85,7 @@ export class EngineLink {
     const { client, page } = this;
     if (!client) return NOT_CONNECTED;
     const reply = await client.result(method, params, timeLimit(method));
+    if ('err' in reply && reply.err.code === 'timeout') void this.leaveIfStill(client);
     if (method === 'files.watch' && 'ok' in reply && client === this.client) this.watchMade(reply.ok, page);
     if (method === 'files.unwatch') this.watches.delete(fieldsOf(params).watch as string);
     return reply;
@@ -94,6 +103,12 @@ export class EngineLink {
     this.watches.clear();
   }
 
+  /** Whoever waits for an engine that stands still hears of it, and gets another one. */
+  private async leaveIfStill(client: EngineClient): Promise<void> {
+    const answer = await client.result(STILL_THERE, {}, STILL_THERE_LIMIT);
+    if ('err' in answer && answer.err.code === 'timeout') client.close();
+  }
+
   private watchMade(answer: unknown, page: number): void {
     const { watch } = fieldsOf(answer);
     if (typeof watch !== 'string') return;
@@ -108,10 +123,12 @@ export class EngineLink {
   private async attempt(): Promise<void> {
     if (this.stopped || this.connecting || this.client) return;
     this.connecting = true;
-    const { socketPath, version, variant, log, prepare } = this.options;
+    const { socketPath, version, variant, log, prepare, timeoutMs } = this.options;
+    const standsStill = this.silent >= MOST_SILENT;
+    if (standsStill) this.silent = 0;
     try {
-      await prepare?.().catch((error: unknown) => log('antes de conectar:', error));
-      const client = await EngineClient.connect({ socketPath, version, variant });
+      await prepare?.(standsStill).catch((error: unknown) => log('antes de conectar:', error));
+      const client = await EngineClient.connect({ socketPath, version, variant, ...(timeoutMs && { timeoutMs }) });
       if (this.stopped) client.close();
       else this.connected(client);
     } catch (error) {
@@ -149,6 +166,7 @@ export class EngineLink {
     const { engine } = this;
     const code = error instanceof EngineError ? error.code : error.name;
     const reason = error.message;
+    this.silent = code === 'timeout' ? this.silent + 1 : 0;
     if (code === 'incompatible') {
       this.publish({ state: 'incompatible', socket, reason, said: reasonOf(error) });
       return this.retry(INCOMPATIBLE_RETRY);

@@ -44,7 +44,7 @@ function lastText(file: string): string {
 
 export class EngineProcess {
   private child: ChildProcess | null = null;
-  private startedAt = 0;
+  private startedAt = -Infinity;
   private starts = 0;
   /** Why the last one ended, as far as it said so. */
   fault: EngineFault | null = null;
@@ -67,7 +67,7 @@ export class EngineProcess {
 
   /** How long ago the last start was, in milliseconds. */
   get age(): number {
-    return Date.now() - this.startedAt;
+    return performance.now() - this.startedAt;
   }
 
   /** It runs and may still come to listen. */
@@ -83,7 +83,7 @@ export class EngineProcess {
   }
 
   start(): void {
-    this.startedAt = Date.now();
+    this.startedAt = performance.now();
     this.starts++;
     this.log(`iniciando o motor: ${this.bin}`);
     try {

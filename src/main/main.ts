@@ -103,7 +103,7 @@ const link = new EngineLink({
   log,
   bin: engine,
   logFile: join(userData, 'logs', 'engine.log'),
-  prepare: () => handover.prepare(),
+  prepare: (standsStill) => handover.prepare(standsStill),
 });
 
 // ---- windows and the desktop around them

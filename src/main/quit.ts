@@ -54,7 +54,7 @@ export class Quit {
 
   /** The terminal in which the program was started wants its end: a second time, nobody is asked any more. */
   interrupted(): void {
-    const now = Date.now();
+    const now = performance.now();
     const before = this.interruptedAt;
     if (before !== null && now - before < ECHO) return;
     this.interruptedAt = now;

@@ -89,7 +89,7 @@ export class Windows {
   private noticeOpen = false;
   private pretended: boolean | null = null;
   private opening: Promise<void> | null = null;
-  private revived = 0;
+  private revived = -Infinity;
   private readonly services: WindowServices;
 
   constructor(services: WindowServices) {
@@ -208,8 +208,8 @@ export class Windows {
   /** Terminals and the engine go on, so the person gets the window back as it was; but not for ever. */
   private revive(what: string, again: () => Promise<void>): void {
     this.services.log(`[renderer] processo acabou: ${what}`);
-    const soon = Date.now() - this.revived < REVIVAL_PAUSE;
-    this.revived = Date.now();
+    const soon = performance.now() - this.revived < REVIVAL_PAUSE;
+    this.revived = performance.now();
     if (soon) void this.giveUp();
     else {
       again()

@@ -56,6 +56,9 @@ export async function runFull(): Promise<string> {
     const workspace = await app.firstWorkspace('Loja');
     const terminal = await app.terminal(workspace, 'Um');
     await app.terminal(workspace, 'Dois', { x: 700, y: 0, w: 600, h: 400 });
+    const [note] = await app.send(workspace, [
+      { kind: 'createNote', frame: { x: 0, y: 500, w: 340, h: 200 }, text: '' },
+    ]);
     await app.run(`__kest.action({ kind: 'zoomFit' })`);
 
     const stored = async (): Promise<string> => {
@@ -74,7 +77,17 @@ export async function runFull(): Promise<string> {
     await app.type(terminal, `echo still''here`);
     await app.until(`__kest.terminal('${terminal}').lines.includes('stillhere')`);
 
+    await app.run(`__kest.focusCard('${note}')`);
+    await app.until(`__kest.note('${note}')?.focused`);
+    await app.page.keyboard.type('ata');
+    await app.until(`__kest.toast()?.includes('assim que houver espaço')`);
+
     disk.free();
+    const written = async (): Promise<string | undefined> => {
+      const { workspace: kept } = await app.ask<{ workspace: Workspace }>('workspace.open', { id: workspace });
+      return kept.nodes.find(({ id }) => id === note)?.note?.text;
+    };
+    await expect.poll(written).toBe('ata');
     await drag(app, 'Dois', 90);
     await app.until(`${frames} !== ${JSON.stringify(before)}`);
     const after = await app.run(frames);

@@ -63,6 +63,8 @@ test('what comes from outside stays text', async () => {
 
 const TOOLS: [name: string, input: object, more: Partial<ChatTool>, label: string, meta: string][] = [
   ['Bash', { command: 'make test' }, { status: 'running' }, 'Rodando make test', ''],
+  ['Bash', { command: 'make test' }, { status: 'error' }, 'Não terminou make test', ''],
+  ['Bash', { command: 'make test' }, { status: 'error', output: '' }, 'Rodou make test', ''],
   ['Bash', { command: 'cat a', actions: [{ type: 'read', path: '/home/ana/loja/src/a.ts' }] }, {}, 'Leu a.ts', 'src'],
   ['UserShell', { command: 'ls' }, { result: { exitCode: 2 } }, 'Você rodou ls', 'código 2'],
   ['Read', { file_path: '/etc/hosts', offset: 0 }, {}, 'Leu hosts', '/etc'],

@@ -6,6 +6,7 @@ import { kill } from 'node:process';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LoadedDrawing, ShortElement } from '../../src/shared/drawings.ts';
+import { PATIENCE } from '../patience.ts';
 import { WholeApp } from './whole-app.ts';
 
 // Drawing by hand and by agents, in the real window and with the real engine.
@@ -82,6 +83,17 @@ test('the whiteboard is in Portuguese where its component only has English', asy
   await app.page.keyboard.press('KeyA');
   const page = app.page.frameLocator(`.card[data-id="${id}"] iframe`);
   await expect.poll(() => page.getByText('Tipo de seta').count()).toBeGreaterThan(0);
+});
+
+test('a text that is written without a pause is stored meanwhile', async () => {
+  const id = await newDrawing();
+  await app.page.keyboard.press('Digit8');
+  await app.page.mouse.click(700, 300);
+  const kept = async () => String((await scene(id))?.elements[0]?.text ?? '').length;
+  for (const end = performance.now() + PATIENCE; (await kept()) < 10;) {
+    expect(performance.now()).toBeLessThan(end);
+    await app.page.keyboard.type('sem pausa ', { delay: 20 });
+  }
 });
 
 test('nothing is lost when the card goes, the workspace changes or the window closes right after a stroke', async () => {

@@ -1,8 +1,8 @@
 // The programs of ours that agents find before the computer's own. Each hands its command to this process, with a key that
 // tells from which card it comes, and prints what it is sent.
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createHmac, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
-import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -12,6 +12,7 @@ import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import type { Target } from '../../shared/target.ts';
 import type { WithTools } from '../agents/agent-starts.ts';
+import { keyIn } from '../key-file.ts';
 import { ownEndpoint } from '../own-endpoint.ts';
 import { Afar, type AfarOptions } from './afar.ts';
 import { agentTool } from './client.ts';
@@ -53,7 +54,7 @@ export class AgentTools {
   /** `folder`: the engine's folder of data. Of the tools, agents on servers have `kest` alone. */
   constructor(folder: string, tools: Readonly<Record<string, AgentTool>>, host: AfarOptions['host']) {
     this.tools = new Map(Object.entries(tools));
-    this.secret = secretIn(join(folder, 'tools.key'));
+    this.secret = keyIn(join(folder, 'tools.key')); // agents outlive the engine, and so do the keys that they were given
     this.folder = process.platform === 'win32' ? new WindowsProgramFolder(folder) : new ProgramFolder(folder);
     this.socket = ownEndpoint(folder, 'tools');
     const socket = ownEndpoint(folder, 'afar');
@@ -126,12 +127,4 @@ export class AgentTools {
     const [given, own] = [Buffer.from(key), Buffer.from(this.keyOf(card))];
     return given.length === own.length && timingSafeEqual(given, own);
   }
-}
-
-/** Agents outlive the engine, and so do the keys that they were given. */
-function secretIn(file: string): Buffer {
-  if (existsSync(file)) return readFileSync(file);
-  const secret = randomBytes(32);
-  writeFileSync(file, secret, { mode: 0o600 });
-  return secret;
 }

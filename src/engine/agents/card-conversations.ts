@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { CodingAgent } from '../../shared/coding-agents.ts';
+import { LateWrites } from '../late-writes.ts';
 
 /** What an agent's card was in when it was last seen, and goes on with when it starts again. */
 export interface CardConversation {
@@ -21,6 +22,9 @@ const SCHEMA = `
 
 export class CardConversations {
   private readonly db: Database;
+  /** Those that are not written yet. */
+  private readonly newest = new Map<string, CardConversation>();
+  private readonly late = new LateWrites();
 
   constructor(db: Database) {
     this.db = db;
@@ -29,14 +33,20 @@ export class CardConversations {
 
   get(card: string): CardConversation | null {
     const read = this.db.prepare('select agent, account, conversation from card_conversations where card = ?');
-    return (read.get(card) as CardConversation | undefined) ?? null;
+    return this.newest.get(card) ?? (read.get(card) as CardConversation | undefined) ?? null;
   }
 
-  set(card: string, { agent, account, conversation }: CardConversation): void {
+  set(card: string, now: CardConversation): void {
+    const { agent, account, conversation } = now;
     const known = this.get(card);
     if (known?.agent === agent && known.account === account && known.conversation === conversation) return;
-    this.db
-      .prepare('replace into card_conversations (card, agent, account, conversation) values (?, ?, ?, ?)')
-      .run(card, agent, account, conversation);
+    const put = this.db.prepare(
+      'replace into card_conversations (card, agent, account, conversation) values (?, ?, ?, ?)',
+    );
+    this.newest.set(card, now);
+    this.late.put(card, () => {
+      put.run(card, agent, account, conversation);
+      this.newest.delete(card);
+    });
   }
 }

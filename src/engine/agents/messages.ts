@@ -82,7 +82,7 @@ export class Messages {
   async tell(id: string, sender: string, text: string, signal: AbortSignal, mustStill = (): void => {}): Promise<void> {
     const message = fromAgent(sender, text);
     if (await this.options.chats.say(id, message)) return;
-    for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
+    for (const end = performance.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
       const agent = await this.agentIn(id);
       if (!agent) throw new Error('no agent runs in this card');
       const { agent: kind } = agent.running;
@@ -97,7 +97,7 @@ export class Messages {
         mustStill();
         return this.type(agent, message);
       }
-      if (Date.now() < end) continue;
+      if (performance.now() < end) continue;
       const why = sign.doing === 'asking' ? 'waits for an answer of the person' : 'is still working';
       throw new Error(
         `nothing was sent: ${isWriting ? 'the person is writing a message there' : `the agent ${why}`}. Try again later`,
@@ -108,7 +108,8 @@ export class Messages {
   /** What has become of the agent's card. It waits for a long turn to end, as long as it is still wanted. */
   async inform(id: string, text: string, isWanted: () => boolean): Promise<void> {
     if (await this.options.chats.say(id, text)) return;
-    for (const end = Date.now() + LONGEST_TURN_MS; isWanted() && Date.now() < end; await pause(PATIENT_LOOK_MS)) {
+    const end = performance.now() + LONGEST_TURN_MS;
+    for (; isWanted() && performance.now() < end; await pause(PATIENT_LOOK_MS)) {
       const agent = await this.agentIn(id);
       if (!agent || !this.options.conversations.canRead(agent.running.agent)) return;
       if (this.options.typedIn(id, TYPING_MS) || (await this.isBegun(agent))) continue;

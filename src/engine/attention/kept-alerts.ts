@@ -2,6 +2,7 @@
 // what the person has switched off, since a window tells it only some time after the start.
 import type { Database } from 'better-sqlite3';
 import type { AttentionItem } from '../../shared/attention.ts';
+import { LateWrites } from '../late-writes.ts';
 import type { AlertSettings } from './attention.ts';
 import type { Sign } from './signs.ts';
 
@@ -31,6 +32,7 @@ export interface KeptCard {
 
 export class KeptAlerts {
   private readonly db: Database;
+  private readonly late = new LateWrites();
   private written = '';
 
   constructor(db: Database) {
@@ -64,10 +66,11 @@ export class KeptAlerts {
     if (text === this.written) return;
     this.written = text;
     const json = (value: object | null): string | null => value && JSON.stringify(value);
-    this.db.transaction(() => {
+    const put = this.db.prepare('insert into card_alerts (card, alert, sign) values (?, ?, ?)');
+    const write = this.db.transaction(() => {
       this.db.exec('delete from card_alerts');
-      const put = this.db.prepare('insert into card_alerts (card, alert, sign) values (?, ?, ?)');
       for (const { card, alert, sign } of cards) put.run(card, json(alert), json(sign));
-    })();
+    });
+    this.late.put('cards', write);
   }
 }

@@ -1,5 +1,6 @@
 // An agent that speaks with this program: a child of the engine with one record of JSON on each line, both ways.
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { attempt } from '../../shared/report.ts';
 import { isRecord, type Fields } from '../../shared/validate.ts';
 import { LineReader } from './line-reader.ts';
 
@@ -30,7 +31,7 @@ export class AgentChild {
     this.child = child;
     const lines = new LineReader((line) => {
       const record = recordIn(line);
-      if (record) events.record(record);
+      if (record) attempt(() => events.record(record)); // a fault must not cost the records behind it
     });
     child.stdout.on('data', (chunk: Buffer) => lines.push(chunk));
     child.stderr.on('data', (chunk: Buffer) => {

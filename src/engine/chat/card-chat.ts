@@ -2,7 +2,7 @@
 import type { ChatConnection, ChatFn } from '../../shared/chat.ts';
 import type { ChatMessage } from '../../shared/chat-messages.ts';
 import { codingAgent } from '../../shared/coding-agents.ts';
-import { report } from '../../shared/report.ts';
+import { attempt, report } from '../../shared/report.ts';
 import type { WorkStatus } from '../../shared/attention.ts';
 import { say } from '../../shared/said.ts';
 import type { Ending, Sign } from '../attention/signs.ts';
@@ -279,7 +279,7 @@ export class CardChat {
   /** The agent changes it too, when a plan is approved. It holds when the agent starts again, also in the terminal. */
   private keepMode(): void {
     const { permissionMode: mode } = this.page.info;
-    if (mode) this.options.kept.choose(this.id, { mode });
+    if (mode) attempt(() => this.options.kept.choose(this.id, { mode })); // said anew at the next end of a turn
   }
 
   /** The newest word on the mode counts, also one that was said in the terminal. */

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { ChatImage, ChatUnread } from '../../shared/chat-messages.ts';
 import type { Choices } from '../agents/choices.ts';
+import { LateWrites } from '../late-writes.ts';
 
 const SCHEMA = `
   create table if not exists card_chats (
@@ -30,6 +31,7 @@ const LATER_MS = 1000;
 export class KeptChats {
   private readonly db: Database;
   private readonly drafts = new Map<string, string>();
+  private readonly late = new LateWrites();
   private timer: NodeJS.Timeout | undefined;
 
   constructor(db: Database) {
@@ -66,12 +68,13 @@ export class KeptChats {
   }
 
   keepUnread(card: string, messages: readonly ChatUnread[]): void {
-    this.db
-      .prepare(
-        'insert into card_sent (card, messages) values (?, ?) on conflict do update set messages = excluded.messages',
-      )
-      .run(card, JSON.stringify(messages));
-    this.forgetRead();
+    const put = this.db.prepare(
+      'insert into card_sent (card, messages) values (?, ?) on conflict do update set messages = excluded.messages',
+    );
+    this.late.put(`unread ${card}`, () => {
+      put.run(card, JSON.stringify(messages));
+      this.forgetRead();
+    });
   }
 
   /** What nobody had read when the card's chat last ended. It is told once. */
@@ -119,7 +122,9 @@ export class KeptChats {
     const put = this.db.prepare(
       'insert into card_chats (card, draft) values (?, ?) on conflict do update set draft = excluded.draft',
     );
-    for (const [card, draft] of this.drafts) put.run(card, draft);
-    this.drafts.clear();
+    this.late.put('drafts', () => {
+      for (const [card, draft] of this.drafts) put.run(card, draft);
+      this.drafts.clear();
+    });
   }
 }

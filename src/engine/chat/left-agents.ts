@@ -2,6 +2,7 @@
 // one conversation would not hear of each other, so the next engine ends the old one before it opens the chat.
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
+import { LateWrites } from '../late-writes.ts';
 import { runProgram } from '../run-program.ts';
 
 const SCHEMA = `
@@ -35,6 +36,7 @@ function signal(pid: number, name: NodeJS.Signals | 0): boolean {
 
 export class LeftAgents {
   private readonly db: Database;
+  private readonly late = new LateWrites();
 
   constructor(db: Database) {
     this.db = db;
@@ -44,24 +46,26 @@ export class LeftAgents {
   async began(card: string, pid: number): Promise<void> {
     const started = await startOf(pid).catch(() => ''); // Windows has no `ps`, and ends the agent with its engine
     const note = 'insert into chat_agents (card, pid, started) values (?, ?, ?)';
-    this.db
-      .prepare(`${note} on conflict do update set pid = excluded.pid, started = excluded.started`)
-      .run(card, pid, started);
+    const put = this.db.prepare(`${note} on conflict do update set pid = excluded.pid, started = excluded.started`);
+    this.late.put(`process ${card}`, () => put.run(card, pid, started));
   }
 
   ended(card: string): void {
-    this.db.prepare('delete from chat_agents where card = ? and working = 0').run(card);
-    this.db.prepare('update chat_agents set pid = null where card = ?').run(card);
+    this.late.put(`process ${card}`, () => {
+      this.db.prepare('delete from chat_agents where card = ? and working = 0').run(card);
+      this.db.prepare('update chat_agents set pid = null where card = ?').run(card);
+    });
   }
 
   works(card: string, isWorking: boolean): void {
     const note =
       'insert into chat_agents (card, working) values (?, ?) on conflict do update set working = excluded.working';
-    this.db.prepare(note).run(card, Number(isWorking));
+    this.late.put(`work ${card}`, () => this.db.prepare(note).run(card, Number(isWorking)));
   }
 
   /** Answers whether the card's last turn was cut off with its agent. */
   async end(card: string): Promise<boolean> {
+    this.late.write();
     const left = this.db.prepare('select pid, started, working from chat_agents where card = ?').get(card) as
       { pid: number | null; started: string; working: number } | undefined;
     if (!left) return false;

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import type { Database } from 'better-sqlite3';
 import type { Environment } from '../../shared/engine-place.ts';
 import type { Node } from '../../shared/workspace.ts';
@@ -11,6 +12,7 @@ import { FileArea } from './area.ts';
 import { Disks } from './disks.ts';
 import { FileDrafts } from './drafts.ts';
 import { LocalDisk } from './local-disk.ts';
+import { Stages } from './stages.ts';
 
 export interface FileOptions {
   readonly db: Database;
@@ -34,7 +36,9 @@ export function filesOf({ db, env, folder, events, host, node, tasks, written }:
   disks: Disks;
 } {
   const programs = new LocalPrograms(terminalEnvironment(env));
-  const disks = new Disks(new LocalDisk(programs, droppedFolder(folder)), host);
+  const stages = new Stages(db);
+  void stages.removeLeft();
+  const disks = new Disks(new LocalDisk(programs, droppedFolder(folder), homedir(), stages), host);
   const areas = [
     new FileArea({ disks, drafts: new FileDrafts(db), events, env, node, written }).area,
     gitArea({ disks, tasks }),

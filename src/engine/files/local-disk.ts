@@ -16,6 +16,7 @@ import { localFolder } from './local-entries.ts';
 import { hiddenName, itemAt, placeCopy, removeCopy, renameNew } from './local-moves.ts';
 import { localVersion, writeLocal } from './local-write.ts';
 import { about, aboutEach, codeOf, folderProblem, isMissing, localProblem, refused } from './problems.ts';
+import type { Stages } from './stages.ts';
 import { mostBytes, viewerContent } from './viewer-content.ts';
 
 /** What comes of more at a time would hold up the terminals, and it would not come sooner. */
@@ -34,9 +35,11 @@ export class LocalDisk implements Disk {
   readonly hasTrash = !this.isWindows;
   readonly programs: LocalPrograms;
   private readonly dropsFolder: string;
+  private readonly stages: Stages | null;
 
-  constructor(programs: LocalPrograms, dropsFolder: string, home = homedir()) {
+  constructor(programs: LocalPrograms, dropsFolder: string, home = homedir(), stages: Stages | null = null) {
     this.home = home;
+    this.stages = stages;
     this.programs = programs;
     this.dropsFolder = dropsFolder;
   }
@@ -151,6 +154,7 @@ export class LocalDisk implements Disk {
     const stage = join(folder, hiddenName());
     return about(folder, async () => {
       await mkdir(onDisk(stage), { mode: 0o700 });
+      this.stages?.begin(stage);
       return stage;
     });
   }
@@ -160,7 +164,10 @@ export class LocalDisk implements Disk {
   }
 
   unstage(stage: string): Promise<void> {
-    return about(stage, () => removeCopy(stage));
+    return about(stage, async () => {
+      await removeCopy(stage);
+      this.stages?.end(stage);
+    });
   }
 
   copy(path: string, staged: string, watch: CopyWatch): Promise<void> {

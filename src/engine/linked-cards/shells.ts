@@ -163,7 +163,7 @@ export class Shells {
   /** Resolves when the shell has told the end, and shows its prompt again. */
   private async ended(id: string, pane: Pane, mark: string, signal: AbortSignal): Promise<void> {
     const { terminals } = this.options;
-    const began = Date.now();
+    const began = performance.now();
     let idle = 0;
     for (let wait = FIRST_LOOK_MS; ; wait = Math.min(wait * 1.5, LONGEST_LOOK_MS)) {
       await pause(wait, null, { signal });
@@ -176,7 +176,8 @@ export class Shells {
       if (!open) throw new Error('the shell has ended');
       idle = open.session.prompting ? idle + 1 : 0;
       if (idle < MOST_IDLE) continue;
-      if (terminals.typedIn(id, Date.now() - began)) throw new Error('the person has stopped it there: see "read"');
+      if (terminals.typedIn(id, performance.now() - began))
+        throw new Error('the person has stopped it there: see "read"');
       await pane.press('C-c'); // it may wait for the rest of a command
       throw new Error('it was stopped there, or is no whole command: see "read"');
     }
@@ -186,12 +187,12 @@ export class Shells {
   private async prompt(id: string, signal: AbortSignal): Promise<Open> {
     const { terminals } = this.options;
     const isNew = await this.wake(id);
-    for (const began = Date.now(); ; await pause(LOOK_MS, null, { signal })) {
+    for (const began = performance.now(); ; await pause(LOOK_MS, null, { signal })) {
       const open = await this.open(id);
       const isTyping = terminals.typedIn(id, TYPING_MS);
       if (open?.session.prompting && !isTyping) return open;
       if (open?.session.agent) throw new Error('an agent runs there: see "tell"');
-      if (Date.now() - began < (isNew || isTyping ? PROMPT_MS : BUSY_MS)) continue;
+      if (performance.now() - began < (isNew || isTyping ? PROMPT_MS : BUSY_MS)) continue;
       if (isTyping) throw new Error(TYPING);
       if (!open) throw new Error(NO_TMUX);
       throw new Error(

@@ -161,7 +161,7 @@ export class Host implements RemoteMachine {
   }
 
   async reach(): Promise<Facts> {
-    if (!this.connected && this.failure && Date.now() < this.failure.until) throw this.failure.error;
+    if (!this.connected && this.failure && performance.now() < this.failure.until) throw this.failure.error;
     return this.connect();
   }
 
@@ -206,7 +206,7 @@ export class Host implements RemoteMachine {
       const hostKey = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
       this.tell({ state: 'failed', message: reasonOf(error), ...hostKey });
       const refused = error instanceof EngineError && error.code === 'refused';
-      this.failure = { error, until: refused ? Infinity : Date.now() + UNREACHABLE_PAUSE };
+      this.failure = { error, until: refused ? Infinity : performance.now() + UNREACHABLE_PAUSE };
       throw error;
     } finally {
       if (!signal.aborted) this.opening = null;

@@ -131,8 +131,14 @@ export class NoteFiles {
     const path = this.pathOf(id);
     const there = existsSync(path) ? readFileSync(path, 'utf8') : before;
     const text = (there !== before && joined(before, note.text, there)) || note.text;
-    writeFileSync(`${path}.new`, text, { mode: 0o600 });
-    renameSync(`${path}.new`, path);
+    try {
+      writeFileSync(`${path}.new`, text, { mode: 0o600 });
+      renameSync(`${path}.new`, path);
+    } catch (error) {
+      // an older text would come back into the card, as if another program had written it
+      for (const old of [path, `${path}.new`]) rmSync(old, { force: true, recursive: true });
+      throw error;
+    }
   }
 
   private stirred(name: string): void {

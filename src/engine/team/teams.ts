@@ -53,11 +53,11 @@ export class Teams {
   async wait(maestro: string, cards: readonly string[], signal: AbortSignal): Promise<readonly News[]> {
     this.hearing.add(maestro);
     try {
-      for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
+      for (const end = performance.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
         const looks = await Promise.all(cards.map((card) => this.look(card)));
         signal.throwIfAborted(); // what nobody reads has not been told
         const news = looks.flatMap((look) => (typeof look === 'object' ? this.tell(look) : []));
-        if (news.length > 0 || !looks.includes('busy') || Date.now() >= end) return news;
+        if (news.length > 0 || !looks.includes('busy') || performance.now() >= end) return news;
       }
     } finally {
       this.hearing.delete(maestro);
@@ -116,7 +116,7 @@ export class Teams {
   }
 
   private of(card: string): Known {
-    const known = this.known.get(card) ?? { end: '', since: Date.now(), worked: false, told: '' };
+    const known = this.known.get(card) ?? { end: '', since: performance.now(), worked: false, told: '' };
     this.known.set(card, known);
     return known;
   }
@@ -135,12 +135,12 @@ export class Teams {
     const end = last.at(-1);
     const said = end && !end.mine ? end.text : '';
     const conversation = JSON.stringify(last); // it may answer the same once more
-    if (end && conversation !== known.end) Object.assign(known, { end: conversation, since: Date.now() });
-    const isStarting = Date.now() - known.since < START_MS;
+    if (end && conversation !== known.end) Object.assign(known, { end: conversation, since: performance.now() });
+    const isStarting = performance.now() - known.since < START_MS;
     const news = (what: News['what']): News | 'rests' =>
       known.told === stateOf(what, known) && !known.worked ? 'rests' : { card, what, said };
     if (doing === 'asking') {
-      const isAnswered = Date.now() - known.since < ANSWERED_MS;
+      const isAnswered = performance.now() - known.since < ANSWERED_MS;
       const asks = news('waits for the person');
       return isAnswered || asks === 'rests' ? 'busy' : asks;
     }

@@ -1,23 +1,11 @@
 // Secrets where the system keeps none: sealed with a key that lies beside the data in a file that only the person's
 // account can read. Whoever gets the database alone, as in a backup of it, gets no secret.
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { keyIn } from '../key-file.ts';
 
 const CIPHER = 'aes-256-gcm';
-const KEY_SIZE = 32;
 const NONCE_SIZE = 12;
 const TAG_SIZE = 16;
-
-function readOrMakeKey(file: string): Buffer {
-  try {
-    writeFileSync(file, randomBytes(KEY_SIZE), { mode: 0o600, flag: 'wx' });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-  }
-  const key = readFileSync(file);
-  if (key.length !== KEY_SIZE) throw new Error(`${file} is no key`);
-  return key;
-}
 
 /** A sealed secret is nonce, tag and text. The name is sealed in, so that none can stand in for another. */
 export class Seal {
@@ -29,7 +17,7 @@ export class Seal {
 
   close(name: string, text: string): Buffer {
     const nonce = randomBytes(NONCE_SIZE);
-    const cipher = createCipheriv(CIPHER, readOrMakeKey(this.file), nonce).setAAD(Buffer.from(name));
+    const cipher = createCipheriv(CIPHER, keyIn(this.file), nonce).setAAD(Buffer.from(name));
     const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
     return Buffer.concat([nonce, cipher.getAuthTag(), body]);
   }
@@ -37,9 +25,7 @@ export class Seal {
   open(name: string, sealed: Buffer): string {
     const nonce = sealed.subarray(0, NONCE_SIZE);
     const tag = sealed.subarray(NONCE_SIZE, NONCE_SIZE + TAG_SIZE);
-    const decipher = createDecipheriv(CIPHER, readOrMakeKey(this.file), nonce)
-      .setAAD(Buffer.from(name))
-      .setAuthTag(tag);
+    const decipher = createDecipheriv(CIPHER, keyIn(this.file), nonce).setAAD(Buffer.from(name)).setAuthTag(tag);
     return decipher.update(sealed.subarray(NONCE_SIZE + TAG_SIZE), undefined, 'utf8') + decipher.final('utf8');
   }
 }

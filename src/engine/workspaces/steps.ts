@@ -86,7 +86,7 @@ export class Steps {
     if (isDeepStrictEqual(before, after)) return;
     const going = goingOn(intent);
     const last = this.done.at(-1);
-    const at = Date.now();
+    const at = performance.now();
     const goesOn = going !== null && last?.going === going && at - last.at < PAUSE_MS;
     const joins = last && !this.undone.length && (goesOn || showsNew(intent, last));
     if (joins) this.done.pop();

@@ -38,3 +38,7 @@ export function changeFailure({ code, msg }: ErrorRecord): string {
   if (code === 'lost') return t('Sem conexão com o motor: a mudança foi desfeita.');
   return code === 'timeout' || code === 'unreadable' ? msg : t('O motor recusou a mudança: %@', msg);
 }
+
+/** For what the person has written or drawn, which is not lost. */
+export const fullText = (): string =>
+  t('O disco está cheio. O que você fez aqui será guardado assim que houver espaço.');

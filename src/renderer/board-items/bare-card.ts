@@ -3,6 +3,13 @@ import { CardView } from '../cards/card.ts';
 
 const LEAST: Size = { w: 24, h: 24 };
 
+/** What becomes of a text that the person writes on the board. */
+export interface TextKeeper {
+  /** As far as it is written; null: nobody writes any more. */
+  writing(text: string | null, size: Size): void;
+  written(text: string, size: Size): void;
+}
+
 /** The base of the board's loose items: nothing around their content, which the canvas moves by itself. */
 export abstract class BareCard extends CardView {
   editing = false;

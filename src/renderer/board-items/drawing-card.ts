@@ -1,7 +1,7 @@
 import { isLinear } from '../../shared/arrows.ts';
 import type { DrawingInfo, Frame, Node, Point } from '../../shared/workspace.ts';
 import { h } from '../ui/element.ts';
-import { BareCard } from './bare-card.ts';
+import { BareCard, type TextKeeper } from './bare-card.ts';
 import { editText } from './edit-text.ts';
 import { ShapeDrawing } from './item-look.ts';
 
@@ -14,12 +14,12 @@ export class DrawingCard extends BareCard {
     el.dataset.end = String(end);
     return el;
   });
-  private readonly written: (text: string) => void;
+  private readonly keeper: TextKeeper;
   private live: readonly Point[] | null = null;
 
-  constructor(node: Node, written: (text: string) => void) {
+  constructor(node: Node, keeper: TextKeeper) {
     super(node);
-    this.written = written;
+    this.keeper = keeper;
     this.el.classList.toggle('linear', this.linear);
     this.content.append(this.shape.svg, ...(this.linear ? this.ends : [this.label]));
     this.updated();
@@ -53,9 +53,13 @@ export class DrawingCard extends BareCard {
   override edit(typed = ''): void {
     if (this.editing || this.linear) return;
     this.editing = true;
-    editText(this.label, typed, (text) => {
-      this.editing = false;
-      if (text !== this.info.text) this.written(text);
+    editText(this.label, typed, {
+      writing: (text) => this.keeper.writing(text, this.frame),
+      done: (text) => {
+        this.editing = false;
+        this.keeper.writing(null, this.frame);
+        if (text !== this.info.text) this.keeper.written(text, this.frame);
+      },
     });
   }
 

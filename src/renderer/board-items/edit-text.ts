@@ -2,8 +2,13 @@ import { claim, listen } from '../ui/element.ts';
 
 const CLASS = 'board-editor';
 
+interface Writer {
+  writing(text: string): void;
+  done(text: string): void;
+}
+
 /** Lets the person write in the element until the keyboard leaves it, or Escape. It begins with what they have typed. */
-export function editText(el: HTMLElement, typed: string, done: (text: string) => void): void {
+export function editText(el: HTMLElement, typed: string, { writing, done }: Writer): void {
   el.contentEditable = 'plaintext-only';
   el.spellcheck = false;
   el.classList.add(CLASS);
@@ -11,7 +16,7 @@ export function editText(el: HTMLElement, typed: string, done: (text: string) =>
   const read = (): string => el.innerText.replace(/\n$/, '');
   let text = read();
   const unlisten = [
-    listen(el, 'input', () => (text = read())),
+    listen(el, 'input', () => writing((text = read()))),
     listen(el, 'keydown', (event) => {
       event.stopPropagation(); // no key is the canvas's now
       if (event.key !== 'Escape' || event.isComposing) return;

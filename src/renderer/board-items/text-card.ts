@@ -1,18 +1,17 @@
 import type { Node, Size, TextInfo } from '../../shared/workspace.ts';
 import { h } from '../ui/element.ts';
-import { BareCard } from './bare-card.ts';
+import { BareCard, type TextKeeper } from './bare-card.ts';
 import { editText } from './edit-text.ts';
 import { styleText } from './item-look.ts';
 
 /** A loose text on the board. Its frame follows its text. */
 export class TextCard extends BareCard {
   private readonly label = h('div', 'board-text');
-  /** Keeps the text that was written, with the size that it takes. */
-  private readonly written: (text: string, size: Size) => void;
+  private readonly keeper: TextKeeper;
 
-  constructor(node: Node, written: (text: string, size: Size) => void) {
+  constructor(node: Node, keeper: TextKeeper) {
     super(node);
-    this.written = written;
+    this.keeper = keeper;
     this.content.append(this.label);
     this.updated();
   }
@@ -41,16 +40,20 @@ export class TextCard extends BareCard {
   /** Takes a text that the person has written elsewhere. */
   write(text: string): void {
     this.label.textContent = text;
-    this.written(text, this.size);
+    this.keeper.written(text, this.size);
   }
 
   override edit(typed = ''): void {
     if (this.editing) return;
     this.editing = true;
-    editText(this.label, typed, (text) => {
-      const { size } = this;
-      this.editing = false;
-      if (text !== this.info.text || text.trim() === '') this.written(text, size);
+    editText(this.label, typed, {
+      writing: (text) => this.keeper.writing(text, this.size),
+      done: (text) => {
+        const { size } = this;
+        this.editing = false;
+        this.keeper.writing(null, size);
+        if (text !== this.info.text || text.trim() === '') this.keeper.written(text, size);
+      },
     });
   }
 }

@@ -90,6 +90,10 @@ export class Board {
   /** The person used a card. */
   onTouch: ((id: string) => void) | null = null;
 
+  /** What the person is writing on the board: a change of the workspace only once they have finished. */
+  writing: WrittenIntent | null = null;
+  onWriting: (() => void) | null = null;
+
   private engineReady = false;
   private hiddenTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly held = new Set<string>();
@@ -243,6 +247,11 @@ export class Board {
   /** The terminal with this number, counted from 1 in reading order. */
   terminalAt(number: number): TerminalCard | null {
     return readingOrder(this.terminals)[number - 1] ?? null;
+  }
+
+  setWriting(intent: WrittenIntent | null): void {
+    this.writing = intent;
+    this.onWriting?.();
   }
 
   /**

@@ -30,7 +30,7 @@ export interface CardMovesHost {
 }
 
 /** These say by themselves what went wrong. Any other refusal means that the cards have changed. */
-const TOLD_AS_THEY_ARE = new Set(['failed', 'lost', 'timeout']);
+const TOLD_AS_THEY_ARE = new Set(['failed', 'full', 'lost', 'timeout']);
 
 export class CardMoves {
   private readonly host: CardMovesHost;

@@ -3,6 +3,7 @@
 import type { DrawLook, DrawMessage, DroppedPicture } from '../../shared/drawings.ts';
 import { report } from '../../shared/report.ts';
 import type { DrawInfo, Node } from '../../shared/workspace.ts';
+import { fullText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { CardView } from '../cards/card.ts';
@@ -42,6 +43,7 @@ export class DrawCard extends CardView {
     this.frameView.onMessage = (message) => this.heard(message);
     this.frameView.onZoom = (...wheel) => host.zoom(this.id, ...wheel);
     this.drawing.onRefused = (why) => host.toast(why, 'error');
+    this.drawing.onFull = () => host.toast(fullText(), 'error');
     this.lookButton.type = 'button';
     onClick(this.lookButton, () => this.setLook(this.spec.look === 'clean' ? 'sketch' : 'clean'));
     this.foot.append(this.lookButton, this.size);

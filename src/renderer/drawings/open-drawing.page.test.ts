@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { DrawMessage } from '../../shared/drawings.ts';
+import type { EngineReply } from '../../shared/protocol.ts';
 import { remembered } from '../base/remember.ts';
 import type { DrawFrame } from './draw-frame.ts';
 import { OpenDrawing } from './open-drawing.ts';
@@ -18,4 +19,27 @@ test('while the engine stands still, a picture is remembered with what was drawn
       files: { p: { id: 'p' } },
     }),
   );
+});
+
+test('a full disk is told of once, and the drawing is stored when there is room', async () => {
+  let isFull = true;
+  const request = async (): Promise<EngineReply> =>
+    isFull ? { err: { code: 'full', msg: '' } } : { ok: { rev: 1, missing: [] } };
+  const drawing = new OpenDrawing({ request }, { workspace: 'w', node: 'e' }, {} as DrawFrame);
+  const told = vi.fn();
+  drawing.onFull = told;
+  const draws = () =>
+    drawing.message({
+      type: 'save',
+      scene: { elements: [{ id: 'a' }], files: {} },
+      count: 1,
+    } as unknown as DrawMessage);
+  for (let stroke = 0; stroke < 2; stroke++) {
+    draws();
+    await vi.waitFor(() => expect(remembered('drawing.e')).not.toBeNull());
+  }
+  expect(told).toHaveBeenCalledOnce();
+  isFull = false;
+  await vi.waitFor(() => expect(drawing.isStored).toBe(true), 10_000);
+  expect(remembered('drawing.e')).toBeNull();
 });

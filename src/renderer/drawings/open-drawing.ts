@@ -40,6 +40,8 @@ export class OpenDrawing {
   camera: DrawCamera | null = null;
   /** It can no longer be stored; the person is told why. */
   onRefused: ((why: string) => void) | null = null;
+  /** The disk has no room for it. Told once, until it is stored again. */
+  onFull: (() => void) | null = null;
   readonly stats = { loads: 0, saves: 0, merges: 0 };
   private readonly api: EngineApi;
   private readonly place: DrawingPlace;
@@ -54,6 +56,7 @@ export class OpenDrawing {
   private readonly flushes = new Map<number, () => void>();
   private numbers = 0;
   private closed = false;
+  private isFullTold = false;
 
   constructor(api: EngineApi, place: DrawingPlace, frame: DrawFrame) {
     this.api = api;
@@ -219,6 +222,7 @@ export class OpenDrawing {
         const { missing, rev } = parseSavedDrawing(reply.ok, 'saved');
         this.rev = rev;
         this.stats.saves++;
+        this.isFullTold = false;
         if (!this.pending) this.keep(null);
         if (missing.length > 0 && !this.closed) this.frame.call('pictures', missing);
         continue;
@@ -228,7 +232,11 @@ export class OpenDrawing {
       else if (code === 'missing' || code === 'refused') {
         this.keep(null);
         this.onRefused?.(msg);
-      } else return this.tryAgain();
+      } else {
+        if (code === 'full' && !this.isFullTold) this.onFull?.();
+        this.isFullTold ||= code === 'full';
+        return this.tryAgain();
+      }
     }
   }
 

@@ -10,6 +10,7 @@ import type { TerminalCard } from '../terminals/card.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import type { FileTreeCard } from './card.ts';
+import { GitRunner } from './git-runner.ts';
 import { moveTo } from './operations/move-items.ts';
 import { DRAG_TYPE, treeDrag } from './tree-drag.ts';
 
@@ -244,6 +245,15 @@ test('a merge is not taken back without a question, also when one of its files w
   here.actions.runGit({ kind: 'abortMerge' });
   await answer('abort-merge', 'confirm');
   await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
+});
+
+test('who commits while the engine ends is told that git may have done it', async () => {
+  git = repository({ 'a.txt': 'modified' });
+  await here.listing.refresh();
+  engine.answers['git.run'] = () => ({ err: { code: 'lost', msg: '' } });
+  const { context } = new GitRunner(here);
+  const failure = await context.run({ kind: 'commit', paths: ['a.txt'], message: 'a', all: false });
+  expect(failure).toBe('O git pode ter continuado sozinho: confira antes de tentar de novo.');
 });
 
 test('Ctrl+Z after a change to files takes nothing else back', async () => {

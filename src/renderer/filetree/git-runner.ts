@@ -71,7 +71,7 @@ export class GitRunner {
         ? t('O git pode ter continuado sozinho: confira antes de tentar de novo.')
         : explain(output, action);
       const notice = { title, output: output || said, explanation, target, folder: top };
-      return { ok, output: output || said, notice };
+      return { ok, output: isLost ? explanation : notice.output, notice }; // "try again" alone could do it twice
     }
     return { ok: true, output };
   }

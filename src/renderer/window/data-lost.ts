@@ -21,7 +21,7 @@ async function tell({ kind, aside, copy }: DataLoss): Promise<void> {
   const read = await ask({
     icon: ICONS.warning,
     title: kind === 'newer' ? t('Seus dados são de uma versão mais nova') : t('Seus dados estavam danificados'),
-    message: `${now} ${t('Nada foi apagado: o arquivo de antes está em %@', aside)}`,
+    message: `${now} ${t('Nada foi apagado: os dados de antes estão em %@, com as notas e os arquivos ao lado.', aside)}`,
     name: 'data-lost',
     buttons: [{ label: t('Entendi'), kind: 'primary' }],
   });

@@ -1,12 +1,15 @@
-import type { Node } from '../../shared/workspace.ts';
+import type { Node, Size } from '../../shared/workspace.ts';
 import { FileCard } from '../attachments/card.ts';
 import { has } from '../base/features.ts';
+import type { TextKeeper } from '../board-items/bare-card.ts';
 import { DrawingCard } from '../board-items/drawing-card.ts';
 import { TextCard } from '../board-items/text-card.ts';
+import type { Board } from '../canvas/board.ts';
 import { cardKinds } from '../canvas/card-kinds.ts';
 import { CardView } from '../cards/card.ts';
 import { NoteCard } from '../notes/card.ts';
 import { TerminalCard } from '../terminals/card.ts';
+import type { WrittenIntent } from '../workspaces/store.ts';
 
 /** Tells the boards which kinds of cards this window shows. Called once, before the first board is made. */
 export function installCards(): void {
@@ -38,14 +41,25 @@ export function installCards(): void {
   cardKinds.set('text', {
     shows: (node) => node.text !== undefined && has('board'),
     create: (node, board) =>
-      new TextCard(node, (text, size) => {
-        const { frame } = board.cards.get(node.id) ?? node;
-        void board.keepWritten({ kind: 'setText', node: node.id, text, frame: { ...frame, ...size } });
-      }),
+      new TextCard(
+        node,
+        keeperOn(board, (text, size) => {
+          const { frame } = board.cards.get(node.id) ?? node;
+          return { kind: 'setText', node: node.id, text, frame: { ...frame, ...size } };
+        }),
+      ),
   });
   cardKinds.set('drawing', {
     shows: (node) => node.drawing !== undefined && has('board'),
     create: (node, board) =>
-      new DrawingCard(node, (text) => void board.keepWritten({ kind: 'setDrawing', nodes: [node.id], text })),
+      new DrawingCard(
+        node,
+        keeperOn(board, (text) => ({ kind: 'setDrawing', nodes: [node.id], text })),
+      ),
   });
 }
+
+const keeperOn = (board: Board, intent: (text: string, size: Size) => WrittenIntent): TextKeeper => ({
+  writing: (text, size) => board.setWriting(text === null ? null : intent(text, size)),
+  written: (text, size) => void board.keepWritten(intent(text, size)),
+});

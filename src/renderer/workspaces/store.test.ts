@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { card, workspaceOf } from '../../../test/cards.ts';
 import { parseTextInfo } from '../../shared/card-specs.ts';
 import type { Intent } from '../../shared/intents.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { Node } from '../../shared/workspace.ts';
-import { WorkspaceStore } from './store.ts';
+import { ROOM_MS, WorkspaceStore } from './store.ts';
 
 const settled = () => new Promise((done) => setImmediate(done));
 
@@ -173,6 +173,27 @@ test('what is typed after a loss of the link comes after all that was typed befo
   await engine.next('workspace.open').answer({ ok: current(1, note('n')) });
   for (const rev of [2, 3]) await engine.next().answer({ ok: { rev } });
   expect(store.base.nodes[0]!.note!.text).toBe('abc');
+});
+
+test('a full disk takes changes back, but typed text goes there as soon as there is room', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { engine, store, errors } = opened(note('n'));
+  let told = 0;
+  store.onFull = () => told++;
+  const text = store.intent(typed('a'));
+  void store.intent({ kind: 'raiseNode', node: 'n' });
+  for (let sent = 0; sent < 2; sent++) await engine.next().answer(err('full'));
+  expect(errors).toEqual(['full']);
+  void store.intent(typed('ab'));
+  expect(store.unsent).toEqual([typed('ab')]);
+  vi.advanceTimersByTime(ROOM_MS);
+  await engine.next().answer(err('full'));
+  vi.advanceTimersByTime(ROOM_MS);
+  await engine.next().answer({ ok: { rev: 2 } });
+  expect(await text).toMatchObject({ status: 'ok' });
+  expect(store.base.nodes).toMatchObject([{ z: 0, note: { text: 'ab' } }]);
+  expect(told).toBe(1);
 });
 
 test('patches: other, old, gap; and a reload that is older than a later gap is asked again', async () => {

@@ -4,8 +4,8 @@
 //   ok: it stays | stale: checked against the engine's state, sent again | any other error: taken back
 //
 // Answers and patches carry revisions and may come in either order. A gap means that one was missed, so the whole
-// workspace is read again. What a person has written is not taken back when the link is lost: it waits for the reload that
-// follows. It is also sent until it arrives, however often the engine has moved on.
+// workspace is read again. What a person has written is not taken back when the link is lost or the disk is full: it waits for
+// the reload that follows, or for room. It is also sent until it arrives, however often the engine has moved on.
 
 import {
   parseIntentResult,
@@ -29,6 +29,8 @@ import type { EngineApi } from '../base/engine-api.ts';
 import { isMerged, merged } from './merged-intents.ts';
 
 export const MAX_STALE_RETRIES = 3;
+/** Before a text is sent again that a full disk did not take. */
+export const ROOM_MS = 3000;
 
 /** Notes, texts of the board, and those in its shapes. */
 export type WrittenIntent = IntentOf<'setNoteText' | 'setText' | 'setDrawing'>;
@@ -57,9 +59,11 @@ interface PendingIntent {
   intent: Intent;
   /** How many stale answers it was sent again after. */
   tries: number;
+  /** The person knows that there was no room for it. */
+  isFullTold: boolean;
   /** Those who wait for its outcome. */
   readonly done: ((outcome: Outcome) => void)[];
-  /** "held": the link was lost, and it waits for the next reload. */
+  /** "held": the link was lost, or the disk is full, and it waits for the next reload or for room. */
   state: 'queued' | 'sent' | 'held';
   /** The nodes before it was sent: what the engine makes is new beside them. */
   before: ReadonlySet<string>;
@@ -84,11 +88,14 @@ export class WorkspaceStore {
   onChange: ((view: Workspace, reason: ChangeReason) => void) | null = null;
   /** An intent was refused, or (without one) a reload failed. */
   onError: ((error: ErrorRecord, intent: Intent | null) => void) | null = null;
+  /** The disk has no room for what the person has written, which goes there as soon as it has. Told once for each text. */
+  onFull: (() => void) | null = null;
   /** Completes an intent just before it is sent for the first time. */
   prepare: ((intent: Intent, base: Workspace) => Intent) | null = null;
 
   private sending = false;
   private reloading: Promise<void> | null = null;
+  private room: ReturnType<typeof setTimeout> | undefined;
   /** The newest revision that the engine is known to have reached. */
   private newest: number;
   /** The engine's ids of things whose provisional ids a caller may still hold. */
@@ -164,6 +171,7 @@ export class WorkspaceStore {
       const entry: PendingIntent = {
         intent,
         tries: 0,
+        isFullTold: false,
         done: [done],
         state: 'queued',
         before: new Set(),
@@ -295,6 +303,11 @@ export class WorkspaceStore {
       if (!intent) finish(head, { status: 'dropped' });
     } else if (err.code === 'lost' && isWritten(head.intent)) {
       head.state = 'held';
+    } else if (err.code === 'full' && isWritten(head.intent)) {
+      head.state = 'held';
+      this.room ??= setTimeout(() => this.release(), ROOM_MS);
+      if (!head.isFullTold) attempt(() => this.onFull?.());
+      head.isFullTold = true;
     } else if (err.code === 'timeout' && isWritten(head.intent)) {
       head.state = 'queued'; // the engine stands still, and may go on
     } else {
@@ -305,8 +318,10 @@ export class WorkspaceStore {
     }
   }
 
-  /** Lets intents go on that waited for the link, but for those whose card has gone. */
+  /** Lets intents go on that waited, but for those whose card has gone. */
   private release(): void {
+    clearTimeout(this.room);
+    this.room = undefined;
     for (const entry of this.pending.filter(({ state }) => state === 'held')) {
       entry.state = 'queued';
       if (stillMakesSense(entry.intent, this.base)) continue;

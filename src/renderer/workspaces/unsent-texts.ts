@@ -1,5 +1,5 @@
-// Texts that the engine does not take, because it is missing or stands still. The page remembers them, so that none is lost
-// when the window closes meanwhile: the next page sends them.
+// Texts that the engine does not take, because it is missing or stands still, and the one that is being written on the board. The
+// page remembers them, so that none is lost when the window ends meanwhile: the next page sends them.
 
 import type { Intent } from '../../shared/intents.ts';
 import { attempt } from '../../shared/report.ts';
@@ -14,7 +14,7 @@ const LATE_MS = 300;
 const keyOf = (store: WorkspaceStore): string => `unsent.${store.id}`;
 
 interface Open {
-  readonly boards: ReadonlyMap<string, { readonly store: WorkspaceStore }>;
+  readonly boards: ReadonlyMap<string, { readonly store: WorkspaceStore; readonly writing: Intent | null }>;
 }
 
 export class UnsentTexts {
@@ -45,8 +45,8 @@ export class UnsentTexts {
   private keep(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
-    for (const { store } of this.open.boards.values()) {
-      const { unsent } = store;
+    for (const { store, writing } of this.open.boards.values()) {
+      const unsent = [...store.unsent, ...(writing ? [writing] : [])];
       if (unsent.length > 0) remember(keyOf(store), JSON.stringify(unsent));
       else if (remembered(keyOf(store)) !== null) forget(keyOf(store));
     }

@@ -104,7 +104,7 @@ export class GuestPage {
   private shown = '';
   /** Why there is none: the browser shows a page of its own, which is hidden. */
   private missed: string | null = null;
-  private crashedAt = 0;
+  private crashedAt = -Infinity;
   /** A page that is left sooner takes the script with it. */
   private prepared: Promise<unknown> | null = null;
 
@@ -402,8 +402,8 @@ export class GuestPage {
 
   /** Once may be the moment's fault; a page that does it again would do it for ever. */
   private crashed(): void {
-    const again = Date.now() - this.crashedAt < CRASH_PAUSE;
-    this.crashedAt = Date.now();
+    const again = performance.now() - this.crashedAt < CRASH_PAUSE;
+    this.crashedAt = performance.now();
     if (again) this.failed(this.url, 'crashed');
     else this.session.tell('Page.navigate', { url: this.url });
   }

@@ -1,7 +1,7 @@
 import { report } from '../../../shared/report.ts';
 import { showsTabs } from '../../../shared/tabs-reading.ts';
 import { api } from '../../base/api.ts';
-import { changeFailure, reasonText } from '../../base/engine-text.ts';
+import { changeFailure, fullText, reasonText } from '../../base/engine-text.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import { Board } from '../../canvas/board.ts';
@@ -36,6 +36,8 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
     toasts.show(changeFailure(error), 'error');
     if (error.code !== 'lost') app.history.notice.hide(); // it may tell of a card that has just come back
   };
+  store.onFull = () => toasts.show(fullText(), 'error');
+  board.onWriting = () => unsent.changed();
   board.onIntent = (intent) => intents.send(board, intent);
   board.attention = app.attention.state;
   board.onTouch = (card) => {
