@@ -85,8 +85,8 @@ test('a chat gets the keyboard only when nothing else has it, however long its p
 });
 
 test('who writes before the page is there goes on in its message box, once that has every word', async () => {
-  const sent = vi.spyOn(view.frame.contentWindow!, 'postMessage');
-  const typed = () => sent.mock.calls.flatMap(([{ fn, arg }]) => (fn === 'typed' ? arg : []));
+  const sent = vi.spyOn(view, 'call');
+  const typed = () => sent.mock.calls.flatMap(([fn, arg]) => (fn === 'typed' ? [arg] : []));
   view.focus();
   document.execCommand('insertText', false, 'mundo');
   view.write('olá, ');
@@ -97,10 +97,10 @@ test('who writes before the page is there goes on in its message box, once that 
   await vi.waitFor(() => expect(typed()).toEqual([{ text: 'olá, mundoê', goesOn: false }]));
   document.execCommand('insertText', false, ' todo');
   say({ kestChat: { type: 'draft', text: 'olá, mundoê' } });
-  expect(typed().slice(1)).toEqual([{ text: ' todo', goesOn: true }]);
+  await vi.waitFor(() => expect(typed().slice(1)).toEqual([{ text: ' todo', goesOn: true }]));
   expect(document.activeElement).not.toBe(view.frame);
   say({ kestChat: { type: 'draft', text: 'olá, mundoê todo' } });
-  expect(view.stats.calls).toEqual({ typed: 2, focus: 1 });
+  await vi.waitFor(() => expect(view.stats.calls).toEqual({ typed: 2, focus: 1 }));
   expect(document.activeElement).toBe(view.frame);
 });
 
