@@ -1,6 +1,6 @@
 // Coding agents from end to end: the real engine, tmux, and a real SSH server; small programs stand in for the agents.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { AccountCandidate, AgentAccount } from '../src/shared/agent-accounts.ts';
@@ -119,6 +119,23 @@ test('an agent’s card goes on in its own conversation after the computer was o
   execFileSync('tmux', ['-S', join(engine.folder, 'engine/tmux.sock'), 'kill-server']);
   await until('the end', () => before.exit);
   assert.deepInclude(await opened(await client.attach(card, 200)), { how: 'resumed', id });
+});
+
+test('a conversation goes on in its card’s folder after that has moved to another place', async () => {
+  const [old, now] = [join(home, 'antes'), join(home, 'agora')];
+  mkdirSync(old);
+  symlinkSync(old, now);
+  const card = await client.card({ agent: 'codex', directory: '~/agora' });
+  const before = await client.attach(card, 200);
+  const { id, folder } = await opened(before);
+  assert.equal(folder, old);
+  await say(before, 'arrume a casa');
+  assert.lengthOf(await list('codex', HERE, '~/agora'), 1);
+  execFileSync('tmux', ['-S', join(engine.folder, 'engine/tmux.sock'), 'kill-server']);
+  await until('the end', () => before.exit);
+  rmSync(now);
+  renameSync(old, now);
+  assert.deepInclude(await opened(await client.attach(card, 200)), { how: 'resumed', id, folder: now });
 });
 
 test('a card’s agent starts again in another account, with its conversation, and in the main one too when that is deleted', async () => {

@@ -103,6 +103,38 @@ test.each(faults)(
   },
 );
 
+test('whoever goes back to an older version goes on with what that one had left', async () => {
+  const marked = (path: string, version?: number): number => {
+    const db = new Database(path);
+    if (version !== undefined) db.pragma(`user_version = ${version}`);
+    const found = db.pragma('user_version', { simple: true }) as number;
+    db.close();
+    return found;
+  };
+  let client = await engine.connect();
+  const { id } = await client.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
+  await note(client, id, 'older');
+  await engine.stop();
+  rmSync(copies(), { recursive: true, force: true });
+  const now = marked(file());
+  marked(file(), now - 1);
+
+  await engine.start();
+  client = await engine.connect();
+  await note(client, id, 'newer');
+  const all = (): string[] => readdirSync(copies()).filter((name) => name.endsWith('.db'));
+  await until('a copy of each', () => all().length === 2);
+  await engine.stop();
+  // For the older version this one's data are too new.
+  for (const path of [file(), ...all().map((name) => join(copies(), name))]) {
+    if (marked(path) === now) marked(path, now + 1);
+  }
+  await engine.start();
+  client = await engine.connect();
+  expect(await texts(client)).toEqual(['older']);
+  expect((await client.ask('data.loss')).loss).toMatchObject({ kind: 'newer', copy: expect.any(Number) });
+});
+
 test('copies from days when the clock was ahead do not stand before newer ones', async () => {
   const { id } = await (
     await engine.connect()

@@ -1,12 +1,13 @@
 // Dated copies of the data, in a folder beside it: one a day, and one for each build of this program that begins to work
-// with them. Of every day the last copy stays, for a few days.
+// with them. Of every day the last copy stays, for a few days. For whoever goes back to an older version of this program, the
+// last data that it can read stay as well.
 //
 // A process of its own makes a copy and tries it, and only then it gets its name. Meanwhile the engine serves everybody: what
 // changes goes into the second file, and the one that is being copied stays as it is.
 import { spawn } from 'node:child_process';
 import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Database } from './database.ts';
+import { dataVersionOf, type Database } from './database.ts';
 
 const KEPT_DAYS = 4;
 const DAY = 24 * 60 * 60_000;
@@ -72,6 +73,26 @@ export class DataCopies {
     setInterval(look, HOUR).unref();
   }
 
+  /** The data as an older version has left them. */
+  keepOlder(db: Database): void {
+    const part = this.part();
+    db.exec(`vacuum into '${part.replaceAll("'", "''")}'`);
+    renameSync(part, this.next('older'));
+  }
+
+  private part(): string {
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    const part = join(this.folder, 'new.part');
+    rmSync(part, { force: true });
+    return part;
+  }
+
+  /** The last one stays the newest, whatever the clock told before. */
+  private next(build: string): string {
+    const after = (this.list()[0]?.at ?? 0) + 1000;
+    return join(this.folder, `kestrun-${dated(Math.max(Date.now(), after))}-${build}.db`);
+  }
+
   /** A clock that was set back may have left copies from the future. */
   private isDue(): boolean {
     const [newest] = this.list();
@@ -79,13 +100,12 @@ export class DataCopies {
   }
 
   private async make(db: Database): Promise<void> {
-    const part = join(this.folder, 'new.part');
+    const part = this.part();
     try {
       db.pragma('wal_autocheckpoint = 0');
       const [{ busy }] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
       if (busy || !(await copied(db.name, part))) throw new Error('the copy is damaged');
-      const after = (this.list()[0]?.at ?? 0) + 1000; // the last one stays the newest, whatever the clock told before
-      renameSync(part, join(this.folder, `kestrun-${dated(Math.max(Date.now(), after))}-${this.build}.db`));
+      renameSync(part, this.next(this.build));
       this.dropOld();
     } finally {
       if (db.open) db.pragma(`wal_autocheckpoint = ${WRITTEN_BACK}`);
@@ -95,10 +115,13 @@ export class DataCopies {
 
   private dropOld(): void {
     const days = new Set<number>();
+    const versions = new Set<number>();
     for (const { file, at } of this.list()) {
-      const day = Math.floor(at / DAY);
-      if (days.has(day) || days.size === KEPT_DAYS) rmSync(file, { force: true });
-      else days.add(day);
+      const [day, version] = [Math.floor(at / DAY), dataVersionOf(file)];
+      const isWanted = !versions.has(version) || (!days.has(day) && days.size < KEPT_DAYS);
+      if (!isWanted) rmSync(file, { force: true });
+      days.add(day);
+      versions.add(version);
     }
   }
 }

@@ -6,7 +6,7 @@ import { parseDataLoss, type DataLoss } from '../shared/data-loss.ts';
 import { attempt } from '../shared/report.ts';
 import { dated, type DataCopies } from './data-copies.ts';
 import { salvage } from './data-salvage.ts';
-import { openDatabase, UnusableData, type Database, type DataFault } from './database.ts';
+import { DATA_VERSION, dataVersionOf, openDatabase, UnusableData, type Database, type DataFault } from './database.ts';
 import { method, noParams, type EngineArea } from './method.ts';
 
 /** Left by an engine that found the damage only while it worked: the next one sets the data aside. */
@@ -25,9 +25,9 @@ export function suspectData(folder: string): boolean {
   return true;
 }
 
-function opened(file: string): Database | DataFault {
+function opened(file: string, copies: DataCopies): Database | DataFault {
   try {
-    return openDatabase(file);
+    return openDatabase(file, (db) => copies.keepOlder(db));
   } catch (error) {
     if (error instanceof UnusableData) return error.fault;
     throw error;
@@ -37,13 +37,14 @@ function opened(file: string): Database | DataFault {
 export function openData(folder: string, copies: DataCopies): Database {
   const file = join(folder, 'kestrun.db');
   const suspect = suspectFile(folder);
-  const first = existsSync(suspect) ? 'damaged' : opened(file);
+  const first = existsSync(suspect) ? 'damaged' : opened(file, copies);
   if (typeof first !== 'string') return first;
   const aside = setAside(folder, file, first);
   rmSync(suspect, { force: true });
   for (const copy of copies.list()) {
+    if (dataVersionOf(copy.file) > DATA_VERSION) continue; // it waits for the newer version
     renameSync(copy.file, file); // it does not stay a copy: if it fails as well, the next start takes an older one
-    const db = opened(file);
+    const db = opened(file, copies);
     if (typeof db !== 'string') return told(db, folder, { kind: first, aside, copy: copy.at });
     setAside(folder, file, db);
   }

@@ -1,5 +1,5 @@
 // The engine's one file of data: opened, and looked through before anybody relies on it.
-import { constants, copyFileSync, existsSync, statSync } from 'node:fs';
+import { closeSync, constants, copyFileSync, existsSync, openSync, readSync, statSync } from 'node:fs';
 import Database from 'better-sqlite3';
 
 export type { Database } from 'better-sqlite3';
@@ -28,9 +28,12 @@ export const isDamage = (error: unknown): boolean =>
  *
  * Only one engine can have it open: each keeps the workspaces in memory and would write over the other's changes. Another
  * one that is just ending is waited for (5 s), then this throws `SQLITE_BUSY`; `UnusableData` when the file is the reason.
+ *
+ * `older` sees the data of an older version of this program before they become such that it cannot read them.
  */
-export function openDatabase(file: string): Database.Database {
-  if (existsSync(file) && statSync(file).size === 0) throw new UnusableData('damaged'); // what was ever opened is not empty
+export function openDatabase(file: string, older?: (db: Database.Database) => void): Database.Database {
+  const isNew = !existsSync(file);
+  if (!isNew && statSync(file).size === 0) throw new UnusableData('damaged'); // what was ever opened is not empty
   const db = new Database(file);
   try {
     db.pragma('locking_mode = EXCLUSIVE');
@@ -40,12 +43,24 @@ export function openDatabase(file: string): Database.Database {
     const version = db.pragma('user_version', { simple: true }) as number;
     if (version > DATA_VERSION) throw new UnusableData('newer');
     if (!isWhole(db)) throw new UnusableData('damaged');
-    if (version < DATA_VERSION) db.pragma(`user_version = ${DATA_VERSION}`);
+    if (version < DATA_VERSION) {
+      if (!isNew) older?.(db);
+      db.pragma(`user_version = ${DATA_VERSION}`);
+    }
     return db;
   } catch (error) {
     db.close();
     throw isDamage(error) ? new UnusableData('damaged') : error;
   }
+}
+
+/** Without opening it. */
+export function dataVersionOf(file: string): number {
+  const version = Buffer.alloc(4);
+  const open = openSync(file, 'r');
+  readSync(open, version, 0, 4, 60); // where SQLite has `user_version`
+  closeSync(open);
+  return version.readInt32BE();
 }
 
 /** Reads every page, 50 MB in some 20 ms. */

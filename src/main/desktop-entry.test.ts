@@ -21,18 +21,16 @@ const keep = (...command: string[]) => {
 };
 
 test('it tells how the copy that ran last is started, whatever its path holds', () => {
+  const own = (): string[] => {
+    const lines = readFileSync(entry, 'utf8').split('\n');
+    return lines.filter((line) => /^(Exec|TryExec|Icon)=/.test(line));
+  };
   keep('/old/node', '/old/start.mjs');
-  assert.ok(existsSync(entry));
+  assert.deepEqual(own(), ['Exec="/old/node" "/old/start.mjs"', 'TryExec=/old/node', 'Icon=/a/icon.png']);
+  // some desktops would look for "/opt/my", and hide the entry
   keep('/opt/my node', '/home/ana/50% "$off"/start.mjs');
-  const lines = readFileSync(entry, 'utf8').split('\n');
-  assert.deepEqual(
-    lines.filter((line) => /^(Exec|TryExec|Icon)=/.test(line)),
-    [
-      String.raw`Exec="/opt/my node" "/home/ana/50%% \\"\\$off\\"/start.mjs"`,
-      'TryExec=/opt/my node',
-      'Icon=/a/icon.png',
-    ],
-  );
+  const command = String.raw`Exec="/opt/my node" "/home/ana/50%% \\"\\$off\\"/start.mjs"`;
+  assert.deepEqual(own(), [command, 'Icon=/a/icon.png']);
 });
 
 test('it makes room for the entry of a package, and leaves one alone that the person has written', () => {

@@ -24,9 +24,12 @@ const quoted = (word: string): string =>
     .replaceAll('%', '%%')}"`;
 const plain = (value: string): string => value.replaceAll('\\', '\\\\');
 
+/** By this line a desktop hides the entry of a file that has gone. Some read the path as a shell would, and hide it always. */
+const tried = (program: string): string => (/[\s'"\\#]/.test(program) ? '' : `TryExec=${program}\n`);
+
 function entryText(template: string, command: readonly string[], icon: string): string {
   const [program = ''] = command;
-  const own = `Exec=${command.map(quoted).join(' ')}\nTryExec=${plain(program)}\nIcon=${plain(icon)}`;
+  const own = `Exec=${command.map(quoted).join(' ')}\n${tried(program)}Icon=${plain(icon)}`;
   return `${MARK}\n${template.replace(/^Icon=.*\n/m, '').replace(/^Exec=.*$/m, () => own)}`;
 }
 

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, test } from 'vitest';
 import { pageAddress } from '../shared/addresses.ts';
+import { holdFiles } from './own-files.ts';
 import { PageScheme } from './page-scheme.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'pages-'));
@@ -36,6 +37,18 @@ const answers: [what: string, address: string, answer: string][] = [
 for (const [what, address, answer] of answers) {
   test(`${what} is answered with ${answer}`, async () => assert.equal(await get(address), answer));
 }
+
+test('a page stays as it was when an installer brings another one, or takes it away', async () => {
+  const [page, part] = ['page.js', 'part.js'].map((name) => join(folder('draw'), name)) as [string, string];
+  mkdirSync(folder('draw'));
+  for (const file of [page, part]) writeFileSync(file, 'old');
+  holdFiles(folder('draw'));
+  writeFileSync(`${page}.dpkg-new`, 'new');
+  renameSync(`${page}.dpkg-new`, page);
+  rmSync(part);
+  const answers = await Promise.all(['/page.js', '/part.js'].map((path) => get(pageAddress('draw', path))));
+  assert.deepEqual(answers, ['200 old', '200 old']);
+});
 
 test('a look address shows one local file, in ranges, until 200 newer ones are made', async () => {
   const address = pages.lookURL(folder('secret.txt'));

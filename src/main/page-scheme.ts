@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname, join, normalize, sep } from 'node:path';
 import { pageAddress, pageOrigin, readPageAddress, type PageHost } from '../shared/addresses.ts';
 import type { PageRequest, PageResponse } from '../shell/index.ts';
+import { ownFile } from './own-files.ts';
 import { dropOldest } from './recent.ts';
 import { mimeType, refusal, serveFile } from './served-file.ts';
 
@@ -152,7 +153,7 @@ export class PageScheme {
   private read(file: string): Promise<Uint8Array> {
     let content = this.pages.get(file);
     if (content) return content;
-    content = readFile(file);
+    content = readFile(ownFile(file));
     content.catch(() => this.pages.delete(file));
     this.pages.set(file, content);
     return content;

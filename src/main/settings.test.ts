@@ -22,6 +22,14 @@ test('the first change makes the file, the next start reads it', () => {
   expect(readdirSync(join(folder, 'deep'))).toEqual(['settings.json']);
 });
 
+test('what a newer version has set survives a change by this one', () => {
+  file = join(folder, 'settings.json');
+  writeFileSync(file, JSON.stringify({ lite: true, newer: { a: 1 }, general: { fontSize: 15, newer: 2 } }));
+  new SettingsStore(file, log).update({ general: { fontSize: 16 } });
+  const general = { ...DEFAULTS.general, fontSize: 16, newer: 2 };
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ ...DEFAULTS, lite: true, newer: { a: 1 }, general });
+});
+
 test('a file that cannot be read is kept beside the next one', () => {
   file = join(folder, 'settings.json');
   writeFileSync(file, '{"appearance": "light",}');

@@ -3,7 +3,24 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname } from 'node:path';
 import type { Environment } from '../shared/engine-place.ts';
 import { APPEARANCES, merge, sanitize, type Appearance, type Settings } from '../shared/settings.ts';
+import { fieldsOf, isRecord, type Fields } from '../shared/validate.ts';
 import type { Log } from './desktop.ts';
+
+/** What a newer version has written and this one does not know. It stays in the file for whoever goes back and forth. */
+function unknownIn(written: Fields, known: Fields): Fields {
+  const fields = Object.entries(written).flatMap(([name, value]): [string, unknown][] => {
+    if (!Object.hasOwn(known, name)) return [[name, value]];
+    return isRecord(value) && isRecord(known[name]) ? [[name, unknownIn(value, known[name])]] : [];
+  });
+  return Object.fromEntries(fields);
+}
+
+function joined(known: Fields, unknown: Fields): Fields {
+  const fields = Object.entries(known).map(([name, value]) => {
+    return [name, isRecord(value) ? joined(value, fieldsOf(unknown[name])) : value];
+  });
+  return { ...unknown, ...Object.fromEntries(fields) };
+}
 
 /** A full disk may have room again. */
 const AGAIN_MS = 10_000;
@@ -12,6 +29,7 @@ export class SettingsStore {
   value: Settings;
   private readonly file: string;
   private readonly log: Log;
+  private unknown: Fields = {};
   /** The file on disk could not be read: one typo must not cost the rest of it when the next change is written. */
   private broken = false;
   private again: NodeJS.Timeout | undefined;
@@ -42,7 +60,10 @@ export class SettingsStore {
   private load(): Settings {
     if (!existsSync(this.file)) return sanitize({});
     try {
-      return sanitize(JSON.parse(readFileSync(this.file, 'utf8')));
+      const written: unknown = JSON.parse(readFileSync(this.file, 'utf8'));
+      const settings = sanitize(written);
+      this.unknown = unknownIn(fieldsOf(written), { ...settings });
+      return settings;
     } catch (error) {
       this.broken = true;
       this.log('[ajustes] arquivo ilegível, usando o padrão:', error);
@@ -54,7 +75,7 @@ export class SettingsStore {
     mkdirSync(dirname(this.file), { recursive: true });
     if (this.broken && existsSync(this.file)) renameSync(this.file, `${this.file}.bad`);
     this.broken = false;
-    writeFileSync(`${this.file}.tmp`, `${JSON.stringify(this.value, null, 2)}\n`);
+    writeFileSync(`${this.file}.tmp`, `${JSON.stringify(joined({ ...this.value }, this.unknown), null, 2)}\n`);
     renameSync(`${this.file}.tmp`, this.file);
   }
 }

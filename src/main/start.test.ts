@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
+import { symlinkSync, mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { test } from 'vitest';
-import { browserSwitches, installKind } from './start.ts';
+import { browserSwitches, forgetOtherAppImage, installKind } from './start.ts';
 import { pageURL, windowSize } from './windows.ts';
 
 test('an installed copy takes only harmless switches for its browser', () => {
@@ -18,6 +20,20 @@ test('the kind of installation', () => {
   assert.equal(installKind(true, 'linux', { APPIMAGE: '/a' }), 'appimage');
   assert.equal(installKind(true, 'linux', {}), 'deb');
   assert.equal(installKind(true, 'win32', {}), 'nsis');
+});
+
+test('the AppImage from whose terminal this copy was started is not taken for its own', () => {
+  const root = mkdtempSync('/tmp/kest-start-');
+  const link = join(root, 'link'); // a home folder may lie behind one
+  symlinkSync(root, link);
+  const left = (APPDIR: string) => {
+    const env = { APPDIR, APPIMAGE: '/home/ana/Editor.AppImage', HOME: '/home/ana' };
+    forgetOtherAppImage(env, root);
+    return Object.keys(env);
+  };
+  assert.deepEqual(left(link), ['APPDIR', 'APPIMAGE', 'HOME']);
+  assert.deepEqual([left('/tmp'), left('/tmp/.mount_gone')], [['HOME'], ['HOME']]);
+  rmSync(root, { recursive: true });
 });
 
 test('the page learns of its start from its address', () => {

@@ -1,4 +1,5 @@
 // Rules of a start that differ between copies of the app.
+import { existsSync, realpathSync } from 'node:fs';
 import type { Environment } from '../shared/engine-place.ts';
 
 /** What an installed copy takes of `KEST_CHROMIUM_FLAGS`: others could open the window to other programs. */
@@ -8,6 +9,17 @@ const HARMLESS = new Set(['--ignore-gpu-blocklist']);
 export function browserSwitches(text = '', testHooks: boolean): string[] {
   const switches = text.split(/\s+/).filter((part) => /^--[^=]/.test(part));
   return testHooks ? switches : switches.filter((part) => HARMLESS.has(part.split('=')[0]!));
+}
+
+/**
+ * An AppImage names its file and its folder in the environment, also for all that is started from it: the person's editor, say,
+ * in whose terminal they start this program. Only what names this copy's own folder is about this copy.
+ */
+export function forgetOtherAppImage(env: NodeJS.ProcessEnv, resources: string): void {
+  const { APPDIR } = env;
+  if (APPDIR && existsSync(APPDIR) && realpathSync(APPDIR) === resources) return;
+  delete env.APPIMAGE;
+  delete env.APPDIR;
 }
 
 export type InstallKind = 'dev' | 'appimage' | 'deb' | 'portable' | 'nsis';

@@ -11,6 +11,7 @@ import { EngineEvents } from './base/events.ts';
 import { has } from './base/features.ts';
 import { t } from './base/i18n.ts';
 import { Later } from './base/later.ts';
+import { setUiWindow } from './base/native.ts';
 import { UnsavedWork } from './base/unsaved-work.ts';
 import type { Board } from './canvas/board.ts';
 import { Canvas } from './canvas/canvas.ts';
@@ -302,6 +303,7 @@ export class App {
       action: this.keys.run,
       frontmost: (frontmost) => {
         this.frontmost = frontmost;
+        if (frontmost) setUiWindow();
         this.viewReport.schedule();
       },
       goTo: ({ node, workspace }) => {
@@ -309,7 +311,9 @@ export class App {
         this.goTo(workspace, node);
       },
       closeNotice: () => void showCloseNotice(this.info.product).catch(report),
-      newBuild: (waits) => void offerNewBuild(waits, this.info.product).catch(report),
+      newBuild: (waits) => {
+        offerNewBuild(waits, this.info.product, () => this.attention.state.chatsAtWork).catch(report);
+      },
       settings: ({ settings, appearance, product, version }) => {
         this.info = { product, version };
         document.title = product; // the desktop shows it as the window's

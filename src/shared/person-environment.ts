@@ -1,7 +1,8 @@
 // The person's own environment, without what this program was started with: for everything that is started for them.
 import type { Environment } from './engine-place.ts';
 
-const OURS = /^(KEST_|npm_|TMUX)|^(INIT_CWD|NODE|NODE_ENV|TERM|TERM_PROGRAM|TERM_PROGRAM_VERSION|COLUMNS|LINES)$/;
+const OURS =
+  /^(KEST_|npm_|TMUX)|^(APPDIR|APPIMAGE|INIT_CWD|NODE|NODE_ENV|TERM|TERM_PROGRAM|TERM_PROGRAM_VERSION|COLUMNS|LINES)$/;
 
 export function personEnvironment(env: Environment): Record<string, string> {
   const clean: Record<string, string> = {};

@@ -4,7 +4,7 @@ import type { Said } from './said.ts';
 
 /** Why the last installation did not happen. `deb`: the command installs it by hand. */
 export type UpdateFailure =
-  { kind: 'deb'; command: string } | { kind: 'folder'; folder: string } | { kind: 'other'; message: string };
+  { kind: 'deb'; command: string } | { kind: 'folder'; folder: string } | { kind: 'other'; message: Said };
 
 export type UpdateState =
   /** This copy never looks for updates. */

@@ -1,7 +1,17 @@
-import { chmodSync, chownSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  chownSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { preparePerson } from './browser.ts';
+import { dropOldLock, preparePerson } from './browser.ts';
 
 /** Another account comes here too. */
 const folder = mkdtempSync('/tmp/kest-person-');
@@ -20,6 +30,17 @@ test('a person of an older version keeps what the browser knows, and gets what w
   writeFileSync(file, '{"profile":');
   preparePerson(folder);
   expect(readFileSync(file, 'utf8')).toBe('{"profile":');
+});
+
+test('a lock from the person’s old computer does not keep the browser from starting, one of this computer stays', () => {
+  const profile = mkdtempSync(join(folder, 'moved-'));
+  const left = (owner: string): string[] => {
+    symlinkSync(owner, join(profile, 'SingletonLock'));
+    dropOldLock(profile);
+    return readdirSync(profile);
+  };
+  expect(left('old-laptop-4242')).toEqual([]);
+  expect(left(`${hostname()}-4242`)).toEqual(['SingletonLock']);
 });
 
 test('what another account left unreadable is replaced', () => {

@@ -5,12 +5,16 @@ import {
   closeSync,
   constants,
   existsSync,
+  lstatSync,
   mkdirSync,
   openSync,
   readFileSync,
+  readlinkSync,
   rmSync,
+  statfsSync,
   writeFileSync,
 } from 'node:fs';
+import { hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { attempt, report } from '../shared/report.ts';
@@ -144,8 +148,24 @@ export function openWindowOf(profile: string, person: string, address: string): 
   spawn(program, args, { stdio: 'ignore' }).on('error', report);
 }
 
+/** NFS, three ages of SMB, AFS, Ceph. */
+const NETWORK_DISKS = new Set([0x6969, 0x517b, 0xff534d42, 0xfe534d42, 0x5346414f, 0xc36400]);
+
+/**
+ * A browser that did not end in order leaves a lock with the name of its computer. When that is called otherwise by now, or the
+ * person's folders have moved to a new one, the next browser would not start, and ask in a bare window what to do. Only on a
+ * disk that several computers share another one may really be at work.
+ */
+export function dropOldLock(profile: string): void {
+  const lock = join(profile, 'SingletonLock');
+  if (!lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  const isOurs = readlinkSync(lock).replace(/-\d+$/, '') === hostname();
+  if (!isOurs && !NETWORK_DISKS.has(statfsSync(profile).type)) rmSync(lock, { force: true });
+}
+
 export function launch(profile: string, switches: readonly string[]): Browser {
   preparePerson(join(profile, 'Default'));
+  dropOldLock(profile);
   const [program, args] = commandLine(profile, [...SWITCHES, ...switches]);
   const child = spawn(
     program,

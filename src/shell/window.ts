@@ -232,6 +232,7 @@ export class ShellWindow {
   }
 
   async setContentSize(width: number, height: number): Promise<void> {
+    await this.setBounds({ windowState: 'normal' }); // a window that opens beside a maximized one takes after it
     await this.browser.send('Browser.setContentsSize', { windowId: await this.windowId, width, height });
   }
 

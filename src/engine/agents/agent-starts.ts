@@ -189,6 +189,8 @@ export class AgentStarts {
   ): Promise<TakenUp> {
     const { conversations, cards, launch, moved } = this.options;
     const directory = spec.directory ?? null;
+    /** With a home folder that has moved to another place, the card's own folder has too: there they go on. */
+    const isGone = async (folder: string) => (await conversations.realPath(place, folder)) === null;
     const known = cards.get(card);
     if (known) {
       const { conversation } = known;
@@ -196,13 +198,14 @@ export class AgentStarts {
       if (!isSame || conversation === null) return { conversation: null, directory };
       if (!conversations.canRead(agent)) return { conversation, directory };
       const folder = await conversations.folderOf(place, agent, account, conversation);
-      return folder === null ? { conversation: null, directory } : { conversation, directory: folder };
+      if (folder === null) return { conversation: null, directory };
+      return { conversation, directory: (await isGone(folder)) ? directory : folder };
     }
     const chosen = launch(card).conversation;
     if (chosen) {
       // Claude Code finds a conversation only from the folder in which it was held
       const own = agent === 'claude' && (await conversations.folderOf(place, agent, account, chosen));
-      if (!own || own === (await conversations.realPath(place, directory ?? '~'))) {
+      if (!own || own === (await conversations.realPath(place, directory ?? '~')) || (await isGone(own))) {
         return { conversation: chosen, directory };
       }
       moved(card, own);

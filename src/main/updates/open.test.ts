@@ -35,6 +35,7 @@ for (const [what, files, needs, answer] of cases) {
       ...{ disabled: null, env: {}, keys: [{ id: '1', publicKey: '' }], packaged: true, platform: 'linux', resources },
       ...{ userData: '/u', version: '1.0.0', log: () => {}, send: () => {} },
       quit: { mayQuit: async () => true, now: async () => {} },
+      moved: () => {},
       ...needs,
     });
     assert.deepEqual(typeof found === 'string' ? found : [found.kind, found.feed, found.appImage], answer);

@@ -8,7 +8,7 @@ import { dropOlderVersions } from './install-windows.ts';
 import { dropOldVersions } from './install.ts';
 import { Updates, type UpdatesOptions } from './updates.ts';
 
-export interface UpdateNeeds extends Pick<UpdatesOptions, 'version' | 'keys' | 'quit' | 'log'> {
+export interface UpdateNeeds extends Pick<UpdatesOptions, 'version' | 'keys' | 'quit' | 'moved' | 'log'> {
   /** Why no copy like this one ever looks. */
   disabled: string | null;
   packaged: boolean;
@@ -22,7 +22,7 @@ export interface UpdateNeeds extends Pick<UpdatesOptions, 'version' | 'keys' | '
 
 /** The updater's options, or why there is no updater. */
 export function updatesOf(needs: UpdateNeeds): UpdatesOptions | string {
-  const { disabled, env, keys, log, packaged, platform, quit, resources, userData, version } = needs;
+  const { disabled, env, keys, log, moved, packaged, platform, quit, resources, userData, version } = needs;
   const read = (name: string): string => {
     const file = join(resources, name);
     return existsSync(file) ? readFileSync(file, 'utf8').trim() : '';
@@ -36,10 +36,11 @@ export function updatesOf(needs: UpdateNeeds): UpdatesOptions | string {
   if (!feed) return 'sem o endereço das atualizações (app-update.yml)';
   if (keys.length === 0) return 'sem a chave das atualizações';
   const kind = env.APPIMAGE ? 'appimage' : read('package-type');
-  if (kind !== 'appimage' && kind !== 'deb' && kind !== 'nsis') return 'instalação sem pacote (nem .deb nem AppImage)';
+  if (kind !== 'deb' && kind !== 'nsis' && !(kind === 'appimage' && env.APPIMAGE))
+    return 'instalação sem pacote (nem .deb nem AppImage)';
   const first = Number(env.KEST_UPDATE_FIRST_MS || NaN);
   return {
-    ...{ version, kind, feed, keys, quit, log },
+    ...{ version, kind, feed, keys, quit, moved, log },
     appImage: env.APPIMAGE,
     program: resources,
     folder: join(userData, 'updates'),
@@ -98,7 +99,7 @@ export function openUpdates(ipc: Pick<IpcGuard, 'handle'>, needs: UpdateNeeds): 
     start: () => {
       const { env, packaged, platform, resources } = needs;
       if (packaged && platform === 'win32') dropOlderVersions(resources);
-      else if (packaged && env.APPDIR) dropOldVersions(env.APPDIR);
+      else if (packaged && env.APPIMAGE) dropOldVersions(resources);
       updates?.start();
     },
     nudge: () => updates?.nudge(),

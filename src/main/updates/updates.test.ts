@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { connect, type AddressInfo, type Socket } from 'node:net';
 import { join } from 'node:path';
@@ -9,6 +9,10 @@ import { afterEach, beforeEach, test, vi } from 'vitest';
 import type { UpdateState } from '../../shared/updates.ts';
 import { TestFeed } from './test-feed.ts';
 import { Updates, type UpdatesOptions } from './updates.ts';
+
+/** What the disk has left. */
+const disk = vi.hoisted(() => ({ bavail: 1e6, bsize: 4096 }));
+vi.mock('node:fs', async (load) => ({ ...(await load<object>()), statfsSync: () => disk }));
 
 /** Bytes without any pattern, the same each time. */
 function noise(seed: string, size: number): Buffer {
@@ -25,6 +29,7 @@ let feed: TestFeed;
 let address: string;
 let appImage: string;
 let mayQuit: boolean;
+let moved: string[];
 let quits: number;
 
 beforeEach(async () => {
@@ -33,7 +38,7 @@ beforeEach(async () => {
   mkdirSync(join(feed.root, 'apps'));
   appImage = join(feed.root, 'apps/Kestrun-1.0.0.AppImage');
   writeFileSync(appImage, OLD);
-  [mayQuit, quits] = [true, 0];
+  [mayQuit, quits, moved] = [true, 0, []];
 });
 afterEach(() => feed.close());
 
@@ -43,6 +48,7 @@ function updater(options: Partial<UpdatesOptions> = {}): Updates {
     folder: join(feed.root, 'updates'),
     program: join(feed.root, 'apps'),
     quit: { mayQuit: async () => mayQuit, now: async () => void quits++ },
+    moved: (place) => void moved.push(place),
     ...options,
   });
 }
@@ -65,6 +71,7 @@ test('a new version is brought in parts and takes the old one’s place when the
   assert.equal(await updates.install(), true);
   assert.deepEqual([updates.state.state, quits, apps()], ['installing', 1, ['Kestrun-1.1.0.AppImage']]);
   const place = join(feed.root, 'apps/Kestrun-1.1.0.AppImage');
+  assert.deepEqual(moved, [place]);
   assert.ok(readFileSync(place).equals(NEW) && (statSync(place).mode & 0o111) !== 0);
 });
 
@@ -135,6 +142,15 @@ test('a feed that only a proxy can reach brings the new version, also from where
   }
 });
 
+test('a feed out of reach is told in words', async () => {
+  const away = { text: 'sem conexão com %@', values: ['127.0.0.1:1'] };
+  assert.deepEqual(await updater({ feed: 'http://127.0.0.1:1' }).check(), {
+    ...{ state: 'error', message: away, refused: false },
+  });
+  const gone = { text: '%@ respondeu %@', values: [new URL(address).host, '404'] };
+  assert.deepEqual(await updater().check(), { state: 'error', message: gone, refused: false });
+});
+
 test('a feed that has moved to no address is a failure like any other', async () => {
   const moved = createServer((_, response) => void response.writeHead(302, { location: 'http://' }).end());
   await once(moved.listen(0, '127.0.0.1'), 'listening');
@@ -144,6 +160,73 @@ test('a feed that has moved to no address is a failure like any other', async ()
   } finally {
     moved.close();
   }
+});
+
+test('an update leaves a full disk alone, and the version that runs where it is', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  const full = { text: 'falta espaço no disco', values: [] };
+  disk.bavail = 1000;
+  try {
+    assert.deepEqual([await updates.check(), feed.sent], [{ state: 'error', message: full, refused: false }, 0]);
+    disk.bavail = 1e6;
+    await updates.check();
+    disk.bavail = 1000;
+    assert.equal(await updates.install(), false);
+    assert.deepEqual('failed' in updates.state && updates.state.failed, { kind: 'other', message: full });
+    assert.ok(readFileSync(appImage).equals(OLD));
+  } finally {
+    disk.bavail = 1e6;
+  }
+});
+
+test('an AppImage that the person has moved to another folder gets no second one in the old', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  await updates.check();
+  renameSync(appImage, join(feed.root, 'moved.AppImage'));
+  assert.deepEqual([await updates.install(), apps()], [false, []]);
+});
+
+const LOCKED = 'E: Could not get lock /var/lib/dpkg/lock-frontend';
+const complaints: [what: string, code: number, complaint: string, failed: (file: string) => object][] = [
+  [
+    'without the password',
+    126,
+    'Error executing command as another user: Request dismissed',
+    (file) => ({ kind: 'deb', command: `sudo apt install '${file}'` }),
+  ],
+  [
+    'for a reason of the package tools',
+    100,
+    `Reading package lists...\n${LOCKED}\nN: Be aware`,
+    () => ({ kind: 'other', message: { text: '%@', values: [LOCKED] } }),
+  ],
+];
+for (const [what, code, complaint, failed] of complaints) {
+  test(`a .deb that was not installed ${what} says so`, async () => {
+    await feed.publish('1.1.0', 'kestrun-1.1.0.deb', NEW);
+    const script = `#!/bin/sh\ncat >&2 <<'END'\n${complaint}\nEND\nexit ${code}\n`;
+    writeFileSync(join(feed.root, 'pkexec'), script, { mode: 0o755 });
+    vi.stubEnv('PATH', `${feed.root}:${process.env.PATH}`);
+    try {
+      const updates = updater({ kind: 'deb', appImage: undefined });
+      await updates.check();
+      assert.equal(await updates.install(), false);
+      const file = join(feed.root, 'updates/kestrun-1.1.0.deb');
+      assert.deepEqual('failed' in updates.state && updates.state.failed, failed(file));
+    } finally {
+      vi.unstubAllEnvs();
+    }
+  });
+}
+
+test('a .deb that another account has brought up to date, or further, only needs the restart', async () => {
+  await feed.publish('1.1.0', 'kestrun-1.1.0.deb', NEW);
+  writeFileSync(join(feed.root, 'apps/version'), '1.2.0\n');
+  const updates = updater({ kind: 'deb', appImage: undefined });
+  await updates.check();
+  assert.deepEqual([await updates.install(), quits], [true, 1]);
 });
 
 const refused: [what: string, change: () => void][] = [

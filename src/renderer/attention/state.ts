@@ -127,6 +127,11 @@ export class AttentionState implements Attention {
     return [...this.work.cards].filter((card) => !this.alerts.has(card));
   }
 
+  /** Agents that work behind a conversation. Unlike those in terminals they end with the engine. */
+  get chatsAtWork(): number {
+    return [...this.work.cards].filter((card) => this.work.status.has(card)).length;
+  }
+
   get workingWorkspaces(): string[] {
     return [...this.work.workspaces];
   }

@@ -32,6 +32,7 @@ export class SettingsWindow {
   constructor(host: SettingsHost) {
     this.host = host;
     listen(window, 'focus', () => setUiWindow());
+    listen(window, 'pointerdown', () => setUiWindow(), true); // a card's page may have had the focus, and gets it back alone
   }
 
   get currentPage(): SettingsPage | undefined {

@@ -24,7 +24,11 @@ for (const [state, status, canLook] of states) {
   test(`the page while the updater tells ${JSON.stringify(state)}`, async () => {
     const answer = () => Promise.resolve(state);
     const bridge: KestUpdate = { state: answer, check: answer, install: vi.fn(), onState: () => () => {} };
-    const watch = new UpdateWatch(bridge, () => {});
+    const watch = new UpdateWatch(
+      bridge,
+      () => {},
+      () => Promise.resolve(true),
+    );
     await answer();
     const page = updatesPage(
       {

@@ -126,7 +126,7 @@ function readyNote({ failed, onQuit }: Extract<UpdateState, { state: 'ready' }>)
         failed.folder,
       );
     case 'other':
-      return t('A instalação não terminou: %@', failed.message);
+      return t('A instalação não terminou: %@', saidText(failed.message));
     case undefined:
       return onQuit
         ? t('Instala sozinho quando você sai do Kestrun. Reiniciar troca de versão agora, sem perder os terminais.')

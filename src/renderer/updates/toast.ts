@@ -1,5 +1,6 @@
 // Tells at the foot of the window that a new version is there, and lets the person change to it now.
 import type { UpdateFailure, UpdateState } from '../../shared/updates.ts';
+import { saidText } from '../base/engine-text.ts';
 import { currentLanguage, t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { installURL } from '../base/site.ts';
@@ -63,7 +64,9 @@ export class UpdateToast {
         return tip(this.fill(text, later, ...site), { title: failed.folder });
       }
       case 'other':
-        tip(this.fill(t('Não deu para instalar o Kestrun %@.', version), later, again), { title: failed.message });
+        tip(this.fill(t('Não deu para instalar o Kestrun %@.', version), later, again), {
+          title: saidText(failed.message),
+        });
     }
   }
 

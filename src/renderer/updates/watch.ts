@@ -7,10 +7,12 @@ export class UpdateWatch {
   lastCheck: number | null = null;
   private readonly bridge: KestUpdate;
   private readonly changed: (state: UpdateState) => void;
+  private readonly mayRestart: () => Promise<boolean>;
 
-  constructor(bridge: KestUpdate, changed: (state: UpdateState) => void) {
+  constructor(bridge: KestUpdate, changed: (state: UpdateState) => void, mayRestart: () => Promise<boolean>) {
     this.bridge = bridge;
     this.changed = changed;
+    this.mayRestart = mayRestart;
     bridge.onState((state) => this.take(state));
     this.follow(bridge.state());
   }
@@ -21,7 +23,9 @@ export class UpdateWatch {
 
   /** What comes of it is told as a state. */
   install(): void {
-    this.bridge.install().catch(() => {});
+    this.mayRestart()
+      .then((may) => may && this.bridge.install())
+      .catch(() => {});
   }
 
   /** The next state that is told corrects a lost answer. */

@@ -4,6 +4,7 @@ import { native } from '../base/native.ts';
 import { ARM_MS, typingNow } from '../base/typing-watch.ts';
 import { ICONS } from '../ui/icons/form-icons.ts';
 import { ask, currentSheet } from '../ui/sheet.ts';
+import { whoGoesOn } from './restart.ts';
 
 const NAME = 'new-build';
 const CHECK_MS = 150;
@@ -11,7 +12,7 @@ const CHECK_MS = 150;
 let wanted = false;
 
 /** `waits`: it still waits for an answer. */
-export async function offerNewBuild(waits: boolean, product: string): Promise<void> {
+export async function offerNewBuild(waits: boolean, product: string, chatsAtWork: () => number): Promise<void> {
   const before = wanted;
   wanted = waits;
   const shown = currentSheet();
@@ -21,12 +22,12 @@ export async function offerNewBuild(waits: boolean, product: string): Promise<vo
   if (!wanted) return;
   const choice = await ask({
     icon: ICONS.computer,
-    title: t('Há uma versão nova do %@', product),
-    message: t('O %@ fecha e abre de novo nela. Os terminais e os agentes continuam.', product),
+    title: t('Outra versão do %@ foi aberta', product),
+    message: `${t('O %@ fecha e abre de novo nela.', product)} ${whoGoesOn(chatsAtWork())}`,
     name: NAME,
     armMs: ARM_MS,
     buttons: [
-      { label: t('Abrir a versão nova'), kind: 'primary', name: 'confirm' },
+      { label: t('Trocar de versão'), kind: 'primary', name: 'confirm' },
       { label: t('Agora não'), kind: 'secondary', name: 'later' },
     ],
   });

@@ -1,12 +1,13 @@
-import type { KestUpdate } from '../../../shared/updates.ts';
+import type { KestUpdate, UpdateState } from '../../../shared/updates.ts';
 import { settingsParts } from '../../settings/parts.ts';
 import { updatesPage } from '../../settings/updates-page.ts';
 import { byId } from '../../ui/element.ts';
 import { UpdateToast } from '../../updates/toast.ts';
 import { UpdateWatch } from '../../updates/watch.ts';
 import type { Parts } from '../parts.ts';
+import { mayStop } from '../restart.ts';
 
-type App = Parts<'engine' | 'extras' | 'info' | 'settings'>;
+type App = Parts<'attention' | 'engine' | 'extras' | 'info' | 'settings'>;
 
 /** What the updater tells, at the foot of the window and on a page of the settings. */
 export class Updates {
@@ -16,10 +17,12 @@ export class Updates {
   constructor(app: App) {
     this.app = app;
     const toast = new UpdateToast(byId('app'), () => this.watch.install());
-    this.watch = new UpdateWatch((window as unknown as { kestUpdate: KestUpdate }).kestUpdate, (state) => {
+    const changed = (state: UpdateState) => {
       toast.show(state);
       this.changed();
-    });
+    };
+    const { kestUpdate } = window as unknown as { kestUpdate: KestUpdate };
+    this.watch = new UpdateWatch(kestUpdate, changed, () => mayStop(app.attention.state.chatsAtWork));
   }
 
   /** Something that the page shows. */
