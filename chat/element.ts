@@ -37,10 +37,10 @@ export function icon(name: IconName, className = ''): HTMLSpanElement {
 }
 
 /** Its click goes no further: it closes no menu. */
-export const button = (label: string, className: string, action: (event: MouseEvent) => void): HTMLButtonElement =>
+export const button = (label: string, className: string, action: () => void): HTMLButtonElement =>
   plainButton(label, className, (event) => {
     event.stopPropagation();
-    action(event);
+    action();
   });
 
 export const spinner = (): HTMLElement => el('i', 'spinner');

@@ -27,6 +27,8 @@ export const state = {
   earlier: 0,
   /** When the earlier part was last asked for; 0: not waiting for it. */
   loadingEarlier: 0,
+  /** The person looks for a text in all of it. */
+  searched: false,
 
   /** Counts arrivals; never starts anew. */
   seq: 0,

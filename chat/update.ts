@@ -58,7 +58,8 @@ export function applyPayload(payload: ChatPayload, reset: boolean): void {
   }
 }
 
-/** The rows of tools show whether they wait for the person, so they follow the requests. Answers whether there is a new one. */
+/** The rows of tools, and messages in the queue, show what waits for the person, so they follow the requests. Answers whether there
+ *  is a new one. */
 function takeRequests(requests: readonly ChatRequest[]): boolean {
   const before = state.requests;
   state.requests = requests;
@@ -70,6 +71,9 @@ function takeRequests(requests: readonly ChatRequest[]): boolean {
   for (const { toolUseID } of [...came, ...went]) {
     const item = state.items.get(toolUseID ?? '');
     if (item) put(item);
+  }
+  if (before.length > 0 !== requests.length > 0) {
+    for (const item of state.items.values()) if (item.kind === 'user' && item.queued) put(item);
   }
   return came.length > 0;
 }

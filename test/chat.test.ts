@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
 import type { ChatConnection } from '../src/shared/chat.ts';
+import type { ChatUnread } from '../src/shared/chat-messages.ts';
 import { AgentHome, THERE } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
@@ -114,6 +115,52 @@ test('what no agent has read is in the message box again when a closed card come
   await page.attached();
   await until('the message', () => page.last.giveBack);
   assert.deepEqual(page.last.giveBack, { text: 'olá', images: [] });
+});
+
+test('what the person has half written in the terminal comes along to the chat', async () => {
+  const page = new ChatPage(client, await client.card({ agent: 'claude', directory: '~/loja' }));
+  const terminal = await client.attach(page.card, 200);
+  await until('its start', () => terminal.text.includes('[claude new'));
+  terminal.type('dito\r');
+  await until('its answer', () => terminal.text.includes('[heard dito]'));
+  terminal.type('meia fra');
+  terminal.type('se');
+  await until('the echo', () => terminal.text.includes('meia frase'));
+  await page.open();
+  await until('the words', () => page.last.giveBack);
+  assert.deepEqual(page.last.giveBack, { text: 'meia frase', images: [] });
+});
+
+test('what waits is in the message box again when the person stops the agent', async () => {
+  const page = await new ChatPage(
+    client,
+    await client.card({ agent: 'claude', directory: '~/loja', chat: true }),
+  ).attached();
+  await page.send('trabalhe nunca');
+  await until('work', () => page.status.busy);
+  await page.send('primeiro');
+  await page.send('segundo');
+  await page.post('interrupt');
+  // each goes before what is in the box
+  await until('the first message', () => (page.last.giveBack as ChatUnread | undefined)?.text === 'primeiro');
+  assert.equal(page.calls.filter((fn) => fn === 'giveBack').length, 2);
+});
+
+test('a card that is to turn to its terminal leaves nobody in the middle of a sentence', async () => {
+  const page = await new ChatPage(
+    client,
+    await client.card({ agent: 'claude', directory: '~/loja', chat: true }),
+  ).attached();
+  await page.send('trabalhe frase');
+  await until('work', () => page.status.busy);
+  await page.face(false);
+  await page.post('draft', { text: 'e de' });
+  writeFileSync(join(agentHome.path, 'loja/frase'), '');
+  await page.hears('Ouvi: trabalhe frase');
+  await page.post('draft', { text: 'e depois' });
+  assert.equal(page.last.switchPending, true);
+  await page.post('draft', { text: '' });
+  await until('the terminal', () => page.last.switchPending === false);
 });
 
 const alerts = (node: string): string[] =>

@@ -14,8 +14,15 @@ const TALLEST = 0.4;
 
 let savedDraft = '';
 
+/** When the text in the box was begun. */
+let begunAt: number | null = null;
+
+export const isBegunBefore = (moment: number): boolean => begunAt !== null && begunAt < moment;
+
 /** Half-written answers belong to it: when their question comes back in a new page, its fields are empty. */
 export function saveDraft(): void {
+  if (input.value.length < 2) begunAt = null; // also one that is typed over another
+  if (input.value !== '') begunAt ??= performance.now();
   const typed = withoutHeard(input.value);
   const text = [...heldWords(), ...(typed === '' ? [] : [typed])].join('\n\n');
   if (text === savedDraft) return;
@@ -75,6 +82,7 @@ export function focusInput(): void {
 export function restoreDraft(text: string): void {
   if (input.value !== '' || !text || text === savedDraft) return;
   input.value = savedDraft = text;
+  begunAt = 0;
   autosize();
   renderSend();
 }

@@ -5,16 +5,26 @@ import { ask } from '../around/aside.ts';
 import { scrollToBottom } from '../conversation/reading.ts';
 import { post } from '../link.ts';
 import { closeMenu } from '../menus/menu.ts';
-import { pendingPermission } from '../requests/dock.ts';
+import { refusedPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
 import { attachImages, renderAttachments } from './attachments.ts';
 import { boxChanged, emptyBox, input, typeOver } from './box.ts';
 import { localCommand, offersSideQuestion } from './page-commands.ts';
 import { shellCommand, sideQuestion, wholeCommand } from './written.ts';
 
+/** Enter or the button, pressed twice, sends once: the second press does not stop the agent. */
+const TWICE_MS = 500;
+
+let sentAt = -Infinity;
+
 /** `now`: the agent's present work makes way for the message. */
 export function send(now = false): void {
   const text = input.value.trimEnd();
+  if (text === '' && state.attachments.length === 0) {
+    if (state.status.busy && performance.now() - sentAt > TWICE_MS) interrupt();
+    return;
+  }
+  sentAt = performance.now();
   const question = offersSideQuestion() ? sideQuestion(text) : '';
   if (question) {
     ask(question);
@@ -23,7 +33,7 @@ export function send(now = false): void {
   const { attachments } = state;
   if (attachments.length === 0 && runs(text)) return;
   closeMenu();
-  const permission = pendingPermission();
+  const permission = refusedPermission();
   if (permission && attachments.length === 0) {
     post({ type: 'deny', id: permission.id, message: text, written: text });
     emptyBox();
@@ -36,7 +46,7 @@ export function send(now = false): void {
   scrollToBottom();
 }
 
-/** Whether the text was a command, or nothing to send. */
+/** Whether the text was a command. */
 function runs(text: string): boolean {
   const name = wholeCommand(text);
   const own = localCommand(name);
@@ -49,8 +59,8 @@ function runs(text: string): boolean {
     closeMenu();
     emptyBox();
     scrollToBottom();
-  } else if (shell === null && text.trim() === '' && state.status.busy) interrupt();
-  return Boolean(own || action) || shell !== null || text.trim() === '';
+  }
+  return Boolean(own || action) || shell !== null;
 }
 
 /** A command of the agent that the engine carries out itself. */
@@ -61,7 +71,8 @@ export function runAction(action: string): void {
   post({ type: action, written });
 }
 
-/** Stops the agent. A message that it has not answered yet comes back into an empty box, with its pictures. */
+/** Stops the agent. A message that it has not answered yet comes back into an empty box, with its pictures. What waited to be
+ *  read comes back from the engine. */
 export function interrupt(): void {
   post({ type: 'interrupt' });
   const message = unanswered();
@@ -83,5 +94,5 @@ function unanswered(): UserItem | undefined {
     if (item.kind === 'user' && item.origin === undefined) last = item;
     else if (item.kind === 'text' || item.kind === 'tool') last = undefined;
   }
-  return last;
+  return last?.queued ? undefined : last;
 }

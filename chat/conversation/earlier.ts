@@ -1,4 +1,5 @@
-// A long conversation comes from its end. Its earlier part is asked for piece by piece, as the person nears the top.
+// A long conversation comes from its end. Its earlier part is asked for piece by piece, as the person nears the top or
+// looks for a text.
 import type { ChatEarlierPart } from '../../src/shared/chat.ts';
 import { byId, el } from '../element.ts';
 import { post } from '../link.ts';
@@ -25,7 +26,7 @@ export function maybeLoadEarlier(): void {
   const { clientHeight, scrollTop } = scroller;
   const now = Date.now();
   if (state.earlier === 0 || now - state.loadingEarlier < ASK_AGAIN_MS) return;
-  if (document.hidden || clientHeight === 0 || scrollTop > clientHeight) return;
+  if (document.hidden || clientHeight === 0 || (scrollTop > clientHeight && !state.searched)) return;
   state.loadingEarlier = now;
   renderEarlier();
   post({ type: 'earlier', before: state.earlier });

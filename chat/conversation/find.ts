@@ -1,6 +1,8 @@
 // The bar that finds a text in the conversation. Matches are lit by the browser's named highlights.
 import { byId, icon } from '../element.ts';
+import { state } from '../state.ts';
 import { LOCALE, t } from '../texts.ts';
+import { maybeLoadEarlier } from './earlier.ts';
 import { findMatches } from './matches.ts';
 import { log } from './places.ts';
 import { entryAt, scroller } from './reading.ts';
@@ -24,13 +26,19 @@ const input = byId<HTMLTextAreaElement>('input');
 const finder = {
   ranges: [] as Range[],
   index: -1,
+  /** Nothing is found yet, and an earlier part of the conversation is still to come. */
+  looksOn: false,
   timer: undefined as ReturnType<typeof setTimeout> | undefined,
   openedAt: 0,
 };
 
 const watcher = new MutationObserver(() => {
+  if (finder.looksOn && finder.timer !== undefined) return; // one earlier part comes after another, without a rest
   clearTimeout(finder.timer);
-  finder.timer = setTimeout(() => search(false), QUIET_MS);
+  finder.timer = setTimeout(() => {
+    finder.timer = undefined;
+    search(finder.looksOn);
+  }, QUIET_MS);
 });
 
 export const findHasKeyboard = (): boolean => !bar.hidden && document.activeElement === field;
@@ -52,8 +60,10 @@ export function closeFind(keyboardBack = true): boolean {
   bar.hidden = true;
   watcher.disconnect();
   clearTimeout(finder.timer);
+  finder.timer = undefined;
   finder.ranges = [];
   finder.index = -1;
+  state.searched = finder.looksOn = false;
   paint();
   if (keyboardBack) input.focus();
   return true;
@@ -70,6 +80,9 @@ function search(reveal: boolean): void {
     const same = ranges.findIndex((range) => range.startContainer === at.node && range.startOffset === at.offset);
     finder.index = same < 0 ? Math.min(finder.index, ranges.length - 1) : same;
   }
+  state.searched = field.value !== '';
+  finder.looksOn = state.searched && ranges.length === 0 && state.earlier > 0;
+  maybeLoadEarlier();
   paint();
   if (reveal) show();
 }
@@ -83,11 +96,12 @@ function firstFrom(ranges: readonly Range[], top: number): number {
 }
 
 function paint(): void {
-  const { ranges, index } = finder;
+  const { ranges, index, looksOn } = finder;
   const asked = field.value !== '' && !bar.hidden;
   const found = ranges.length > 0;
-  count.textContent = !asked ? '' : found ? t('{0} de {1}', index + 1, ranges.length) : t('Nada encontrado');
-  bar.classList.toggle('missing', asked && !found);
+  const nothing = looksOn ? t('Procurando…') : t('Nada encontrado');
+  count.textContent = !asked ? '' : found ? t('{0} de {1}', index + 1, ranges.length) : nothing;
+  bar.classList.toggle('missing', asked && !found && !looksOn);
   previous.disabled = next.disabled = ranges.length < 2;
   if (!('highlights' in CSS)) return;
   CSS.highlights.set('kest-find', new Highlight(...ranges.filter((_, other) => other !== index)));

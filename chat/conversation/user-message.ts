@@ -36,7 +36,11 @@ function fate({ id, queued, dropped, failed }: UserItem): Piece[] {
   if (queued) {
     const now = button(t('Enviar agora'), 'link-button', () => post({ type: 'sendNow', id }));
     now.title = withKeys(t('Interrompe o que o agente está fazendo e entrega esta mensagem já (⌘↩ ao enviar)'));
-    lines.push(wrap('div', 'user-note', t('Na fila: o agente lê quando terminar o que está fazendo'), now));
+    const until =
+      state.requests.length > 0
+        ? t('Na fila: o agente lê depois da sua resposta')
+        : t('Na fila: o agente lê quando terminar o que está fazendo');
+    lines.push(wrap('div', 'user-note', until, now));
   }
   if (dropped) lines.push(el('div', 'user-note', t('Não enviada: o agente foi parado antes de lê-la')));
   if (state.sending.has(id)) lines.push(wrap('div', 'user-note', spinner(), t('Enviando…')));

@@ -1,7 +1,7 @@
 // What the agent asks of the person, as cards at the end of the conversation. A card lives as long as its request, with
 // all that the person chose and typed in it.
 import type { ChatRequest } from '../../src/shared/chat.ts';
-import { returnText, saveDraft } from '../composer/box.ts';
+import { isBegunBefore, returnText, saveDraft } from '../composer/box.ts';
 import { scroller } from '../conversation/reading.ts';
 import { byId } from '../element.ts';
 import { hold } from '../held.ts';
@@ -35,11 +35,19 @@ export function keepCards(requests: readonly ChatRequest[]): void {
   }
 }
 
+/** Of a double click: it may meet another request, or another question, than the first. */
+function leaveSecondClick(event: MouseEvent): void {
+  if (event.detail < 2) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 function requestCard(request: ChatRequest): RequestCard {
   const known = cards.get(request.id);
   if (known) return known.card;
   const card = request.kind === 'question' ? questionCard(request) : permissionCard(request);
   card.el.dataset.request = request.id;
+  card.el.addEventListener('click', leaveSecondClick, true);
   cards.set(request.id, { asked: JSON.stringify(request), card, since: performance.now() });
   return card;
 }
@@ -60,6 +68,13 @@ export function renderDock(): void {
 
 export const pendingPermission = (): ChatRequest | undefined =>
   state.requests.find(({ kind }) => kind === 'permission');
+
+/** The one that the text in the box answers. What was begun before it came is meant for the agent's work. */
+export function refusedPermission(): ChatRequest | undefined {
+  const request = pendingPermission();
+  const shown = cards.get(request?.id ?? '');
+  return shown && !isBegunBefore(shown.since) ? request : undefined;
+}
 
 /** In the box a digit is text, which may go on. Alone, and sent, it is the number of a choice. */
 export const isChoice = (text: string): boolean => /^[1-9]$/.test(text.trim()) && pendingPermission() !== undefined;

@@ -39,9 +39,7 @@ export function permissionCard(request: ChatRequest): RequestCard {
   const choices = choicesOf(request);
   const last = choices.length - 1;
   const buttons = choices.map(({ label, look, message }, index) => {
-    const made = button('', `button ${look}`, ({ detail: clicks }) => {
-      if (clicks < 2) post(message); // a second click is meant for the request that stood here before
-    });
+    const made = button('', `button ${look}`, () => post(message));
     made.append(el('span', 'number', String(index + 1)), el('span', 'choice-label', inPlainSight(label)));
     if (index === last) made.append(el('span', 'number', 'esc'));
     return made;

@@ -62,6 +62,16 @@ test.concurrent.each(BOTH)('%s in a terminal keeps to its own conversation', asy
   expect(page.texts).toEqual([]);
 });
 
+test.concurrent.each(BOTH)('what is half written at the prompt of %s comes along to the chat', async (agent) => {
+  const page = new ChatPage(client, await client.card({ agent, directory: '~/work' }));
+  const terminal = await client.attach(page.card, COLS, ROWS);
+  await shows(terminal, READY[agent]);
+  terminal.type('half a thought');
+  await shows(terminal, /half a thought/);
+  await turn(page);
+  await expect.poll(() => page.last.giveBack).toEqual({ text: 'half a thought', images: [] });
+});
+
 const CHOSEN = {
   claude: { choices: { mode: 'plan', model: 'haiku' }, terminal: /Haiku[^]*plan mode on/ },
   codex: { choices: { mode: 'readOnly', model: 'gpt-6-luna', effort: 'high' }, terminal: /GPT-6-Luna high/i },

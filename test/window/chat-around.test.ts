@@ -47,6 +47,9 @@ test('what is sent becomes a message, a command, a refusal or a stop', async () 
     return posted();
   };
   const send = { type: 'send', now: false, images: [] };
+  await stage.call('update', { status: busy });
+  expect(await say('')).toEqual([{ type: 'interrupt' }]);
+  await stage.call('update', { status: { busy: false } });
   expect(await say('  olá \n')).toEqual([{ ...send, text: '  olá' }]);
   expect(await box()).toBe('');
   expect(await say('já', 'Control+Enter')).toEqual([{ ...send, text: 'já', now: true }]);
@@ -59,8 +62,59 @@ test('what is sent becomes a message, a command, a refusal or a stop', async () 
   await stage.call('update', { status: busy, requests: [PERMISSION] });
   const words = 'use o outro ramo';
   expect(await say(words)).toEqual([{ type: 'deny', id: 'p', message: words, written: words }]);
+});
+
+test('a message that was begun before the agent asked is no refusal', async () => {
+  await stage.call('update', { status: busy });
+  await type('depois rode os ');
+  await seen();
+  await stage.call('update', { requests: [PERMISSION] });
+  await type('testes');
+  await seen();
+  await press('Enter');
+  expect(await posted()).toMatchObject([{ type: 'send', text: 'depois rode os testes' }]);
   await stage.call('update', { requests: [] });
-  expect(await say('')).toEqual([{ type: 'interrupt' }]);
+  await type('algo');
+  await seen();
+  await stage.call('update', { requests: [PERMISSION] });
+  await press('Control+a');
+  await type('não, use o outro ramo');
+  await press('Enter');
+  expect(await posted()).toMatchObject([{ type: 'deny', message: 'não, use o outro ramo' }]);
+});
+
+test('a message in the queue says when the agent waits for an answer first', async () => {
+  const note = async () => (await texts('#log .user-note'))[0];
+  await stage.call('update', { status: busy, items: [user('q', 'azul', { received: false, queued: true })] });
+  expect(await note()).toContain('quando terminar');
+  await stage.call('update', { requests: [QUESTION] });
+  expect(await note()).toContain('depois da sua resposta');
+  await stage.call('update', { requests: [] });
+  expect(await note()).toContain('quando terminar');
+});
+
+test('whoever presses twice sends once, and stops or allows nothing else', async () => {
+  await stage.call('update', { status: busy });
+  await type('rode os testes');
+  await press('Enter');
+  await press('Enter');
+  expect(await posted()).toMatchObject([{ type: 'send' }]);
+  await type('e os outros');
+  await at('#send').dblclick();
+  expect(await posted()).toMatchObject([{ type: 'send' }]);
+
+  const other = { ...PERMISSION, id: 'q' };
+  await stage.call('update', { requests: [PERMISSION, other] });
+  await seen();
+  const { x, y } = (await at('.request .allow').first().boundingBox())!;
+  const { mouse } = stage.page;
+  await mouse.click(x + 5, y + 5);
+  await stage.call('update', { requests: [other] });
+  const next = (await at('.request .allow').first().boundingBox())!;
+  await mouse.move(next.x + 5, next.y + 5);
+  await mouse.down({ clickCount: 2 });
+  await mouse.up({ clickCount: 2 });
+  expect(await posted()).toEqual([{ type: 'allow', id: 'p' }]);
 });
 
 test('what is typed or pasted after a click into the conversation goes into the message box', async () => {
@@ -149,7 +203,7 @@ test('stopping gives back the message that had no answer yet', async () => {
   await press('Control+z');
   expect(await box()).toBe('');
   const images = [{ type: PICTURE.mediaType, data: PICTURE.data }, { type: 'image/png' }];
-  await stage.call('update', { items: [user('c', 'veja', { images, queued: true })] });
+  await stage.call('update', { items: [user('c', 'veja', { images })] });
   await press('Escape');
   await press('Enter');
   expect(await posted()).toMatchObject([{ type: 'interrupt' }, { type: 'send', text: 'veja', images: [PICTURE] }]);

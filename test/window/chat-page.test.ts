@@ -135,6 +135,8 @@ test('a growing answer replaces only what changed, and is copied as its source',
   await stage.chat.locator('.code-block').hover();
   await stage.chat.locator('.code-copy').click();
   await expect.poll(async () => (await stage.posted('copy')).map((message) => message.text)).toEqual(['# a', 'x']);
+  await stage.read(`getSelection().selectAllChildren(document.getElementById('log'))`);
+  expect((await stage.read<string>('getSelection().toString()')).split(/\s+/)).toEqual(['um', 'dois', 'três', 'x']);
 });
 
 test('only the last answer of a turn can be copied', async () => {
@@ -245,6 +247,22 @@ test('finding lights what is shown, and follows the conversation', async () => {
   await field.press('Escape');
   expect(await stage.chat.locator('#find').isVisible()).toBe(false);
   expect(await stage.read('document.activeElement.id')).toBe('input');
+});
+
+test('finding looks through the part of the conversation that the page does not have yet', async () => {
+  const at = (pos: number): ChatItem => user(`p${pos}`, { pos, text: pos === 3 ? 'o marmelo' : `pedido ${pos}` });
+  const items = Array.from({ length: 60 }, (_, index) => at(index));
+  await stage.call('reset', { earlier: 20, items: items.slice(20) });
+  await stage.call('find');
+  await stage.chat.locator('#find-field').fill('marmelo');
+  const count = stage.chat.locator('#find-count');
+  expect(await count.innerText()).toBe('Procurando…');
+  await expect.poll(() => stage.posted('earlier')).toEqual([{ type: 'earlier', before: 20 }]);
+  await stage.call('update', { prepend: { before: 20, earlier: 0, items: items.slice(0, 20), groups: [] } });
+  await expect.poll(() => count.innerText()).toBe('1 de 1');
+  const top = await stage.read<number>(`document.querySelector('[data-id=p3]').getBoundingClientRect().top`);
+  expect(top).toBeGreaterThan(0);
+  await stage.chat.locator('#find-field').press('Escape');
 });
 
 test('a broken update asks for everything again, a broken item only says so', async () => {

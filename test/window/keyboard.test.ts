@@ -67,12 +67,11 @@ test('a press between the parts of a card leaves the keyboard in it, on the canv
   await app.send(workspace, [{ kind: 'deleteNodes', nodes: [tree!] }]);
 });
 
-test('Tab leads from the canvas into a card, which is in use then', async () => {
-  await app.page.mouse.click(400, 800);
-  await app.until(`!__kest.terminal('${left}').active && __kest.current().selection.length === 0`);
-  await press('Tab');
-  const inUse = `['${left}', '${right}'].map(__kest.terminal).some((card) => card.focused && card.active)`;
-  await app.until(inUse);
+test('a card is in use once it has the keyboard, by whichever way', async () => {
+  await app.run(`__kest.focusCard('${left}')`);
+  await has(left);
+  await app.run(`document.querySelector('.card[data-id="${right}"] .term textarea').focus()`); // as a menu gives it back
+  await app.until(`__kest.terminal('${right}').active`);
 });
 
 test('a card that comes into view behind a sheet has the keyboard when the sheet is closed', async () => {

@@ -56,10 +56,9 @@ test('the pointer selects only when it moves, and a press beside the palette onl
   await app.until(`__kest.serverPalette().chosen !== 'server:local'`);
 
   const [card] = await app.cards();
-  await app.run(`__kest.select([])`);
-  await mouse.click(card!.screen.x + card!.screen.w / 2, card!.screen.y + card!.screen.h - 20);
+  await mouse.click(card!.screen.x + card!.screen.w + 40, card!.screen.y + 40); // on the canvas it would choose nothing
   await app.until(`!__kest.serverPalette().shown`);
-  assert.deepEqual(await app.run('__kest.current().selection'), []);
+  assert.deepEqual(await app.run('__kest.current().selection'), [card!.id]);
 
   await open();
   await keyboard.type('shell');

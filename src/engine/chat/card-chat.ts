@@ -35,6 +35,9 @@ export interface CardChatOptions {
   rested(): void;
 }
 
+/** Whoever has written in the page this recently stays in it: the rest of the sentence would go into the terminal. */
+const WRITING_MS = 5000;
+
 export class CardChat {
   readonly id: string;
   private readonly options: CardChatOptions;
@@ -46,6 +49,7 @@ export class CardChat {
   private readonly orders: PageOrders;
   private isRead = false;
   private needsRestart = false;
+  private writing: NodeJS.Timeout | undefined;
   /** Its conversation goes on in the agent's own screen, until the person wants it here again. */
   isElsewhere = false;
 
@@ -68,7 +72,8 @@ export class CardChat {
       agentName: () => surroundings.agentName(this.card),
       place: (retry) => surroundings.place(this.card, retry),
       prepare: async (held, isCurrent) => {
-        if (!(await surroundings.leaveTerminal(this.card, isCurrent, held))) return false;
+        const unsent = (text: string): void => this.view.giveBack([{ text, images: [] }]);
+        if (!(await surroundings.leaveTerminal(this.card, isCurrent, held, unsent))) return false;
         const isCutOff = await surroundings.endLeft(this.card);
         if (!this.isRead) {
           page.cutOff = isCutOff;
@@ -119,6 +124,7 @@ export class CardChat {
         return card();
       },
       call: (fn, arg) => view.call(fn, arg),
+      giveBack: (messages) => view.giveBack(messages),
       work: () => turns.work(),
       startAgain: () => this.startAgain(),
       startAgainSoon: () => {
@@ -161,6 +167,10 @@ export class CardChat {
     return this.view.switchPending;
   }
 
+  get maySwitch(): boolean {
+    return this.switchPending && !this.isBusy && this.writing === undefined;
+  }
+
   attach(): void {
     this.view.come(this.isRead);
     this.follow();
@@ -179,6 +189,17 @@ export class CardChat {
   take(message: ChatMessage): void {
     this.orders.take(message);
     this.page.flush();
+    if (message.type === 'draft') this.written(message.text);
+  }
+
+  private written(draft: string): void {
+    clearTimeout(this.writing);
+    const rested = (): void => {
+      this.writing = undefined;
+      if (this.maySwitch) this.options.rested();
+    };
+    if (draft === '') rested();
+    else this.writing = setTimeout(rested, WRITING_MS).unref();
   }
 
   holdSwitch(held: boolean): void {
@@ -269,7 +290,7 @@ export class CardChat {
   private signed(): void {
     this.options.signed();
     this.restartIfDue();
-    if (this.switchPending && !this.isBusy) this.options.rested();
+    if (this.maySwitch) this.options.rested();
   }
 
   private restartIfDue(): void {

@@ -207,7 +207,7 @@ export class Chats {
     const card = this.options.cards.get(chat.id);
     if (!card) return;
     this.options.inConversation(card);
-    if (!chat.switchPending) return;
+    if (!chat.maySwitch) return;
     chat.holdSwitch(false);
     this.options.workspaces.change(card.workspace, (draft) => {
       changeNode(draft, card.id, (node) =>

@@ -6,6 +6,7 @@ import type { ChatImage, ChatUnread } from '../../shared/chat-messages.ts';
 import { fittingPictures } from './clipped.ts';
 import type { Conversation } from './conversation.ts';
 import type { PersonMessage } from './driver.ts';
+import { isFromOthers } from './from-agent.ts';
 import type { PageState } from './page-state.ts';
 
 export interface Hands {
@@ -37,6 +38,8 @@ type Fate = 'received' | 'queued' | 'dropped' | 'failed' | null;
 /** One for the program itself, such as "/clear". It is no order among other words. */
 export const isOrder = ({ text, images }: PersonMessage): boolean =>
   images.length === 0 && /^\/[\w:-]+(\s|$)/.test(text);
+
+const unread = ({ text, images }: PersonMessage): ChatUnread => ({ text, images });
 
 const withFate = ({ id, text, images }: UserItem, fate: Fate): UserItem => ({
   ...{ kind: 'user', id, text, ...(images && { images }) },
@@ -113,11 +116,13 @@ export class Outbox {
     this.keep();
   }
 
-  /** The person has stopped the agent: nothing goes to it later. */
-  drop(): void {
-    this.settle(this.waiting, 'dropped');
+  /** The person has stopped the agent: nothing goes to it later. Answers what the person had written. */
+  drop(): ChatUnread[] {
+    const dropped = this.waiting;
+    this.settle(dropped, 'dropped');
     this.waiting = [];
     this.keep();
+    return dropped.filter(({ text }) => !isFromOthers(text)).map(unread);
   }
 
   /** The agent has ended before it read what it had. What waits goes to the next one. */
@@ -157,8 +162,7 @@ export class Outbox {
   }
 
   private keep(): void {
-    const unread = [...this.failed.values(), ...this.given, ...this.waiting];
-    this.hands.keep(unread.map(({ text, images }) => ({ text, images })));
+    this.hands.keep([...this.failed.values(), ...this.given, ...this.waiting].map(unread));
   }
 
   /** A message that waited stands where the agent reads it. */

@@ -2,7 +2,7 @@
 // what fails later is told in the conversation.
 import { randomUUID } from 'node:crypto';
 import type { ChatFn, ChatTaskOutput } from '../../shared/chat.ts';
-import type { ChatMessage } from '../../shared/chat-messages.ts';
+import type { ChatMessage, ChatUnread } from '../../shared/chat-messages.ts';
 import { reasonOf } from '../../shared/protocol.ts';
 import { isKnownRefusal } from '../../shared/refusals.ts';
 import { report } from '../../shared/report.ts';
@@ -29,6 +29,8 @@ export interface OrdersHost {
   readonly isWorking: boolean;
   readonly card: TerminalCard;
   call(fn: ChatFn, arg: unknown): void;
+  /** Into the message box. */
+  giveBack(messages: readonly ChatUnread[]): void;
   /** A turn begins that no message of the person began. */
   work(): void;
   startAgain(): void;
@@ -81,7 +83,7 @@ export class PageOrders {
         link.open();
         return must(outbox.again(message.id), 'Esta mensagem não falhou.');
       case 'interrupt':
-        outbox.drop();
+        this.host.giveBack(outbox.drop());
         return link.driver?.interrupt();
       case 'compact':
         return this.compact();

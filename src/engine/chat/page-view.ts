@@ -28,6 +28,7 @@ export class PageView {
   private readonly host: ViewHost;
   /** The view that is being shown: a newer one takes its place. */
   private view = 0;
+  private readonly returned: ChatUnread[] = [];
   private readonly readers: (() => void)[] = [];
 
   constructor(page: PageState, host: ViewHost) {
@@ -67,6 +68,15 @@ export class PageView {
     if (this.state === 'shown') this.host.call(fn, arg);
   }
 
+  /** What nobody has read stands in the message box again, as soon as there is one. */
+  giveBack(messages: readonly ChatUnread[]): void {
+    if (this.state !== 'shown') {
+      this.returned.push(...messages);
+      return;
+    }
+    for (const message of messages.toReversed()) this.call('giveBack', message); // each comes before the others
+  }
+
   holdSwitch(held: boolean): void {
     if (this.switchPending === held) return;
     this.switchPending = held;
@@ -81,6 +91,6 @@ export class PageView {
     if (draft) this.call('draft', draft);
     const pictures = this.host.pictures();
     if (pictures.length > 0) this.call('pictures', pictures);
-    for (const message of this.host.lost().toReversed()) this.call('giveBack', message); // each comes before the others
+    this.giveBack([...this.host.lost(), ...this.returned.splice(0)]);
   }
 }

@@ -36,7 +36,7 @@ export interface SurroundingsOptions {
   readonly left: LeftAgents;
   readonly starts: AgentStarts;
   readonly running: RunningAgents;
-  readonly terminals: Pick<Terminals, 'end' | 'typedIn'>;
+  readonly terminals: Pick<Terminals, 'end' | 'typedIn' | 'unsent'>;
 }
 
 const LOOK_MS = 1500;
@@ -68,8 +68,16 @@ export class Surroundings {
     return this.options.places.of(terminal.target, retry);
   }
 
-  /** Lets the card's terminal end, when its agent has finished. `wanted` is asked until then; answers false when it no longer is. */
-  async leaveTerminal(card: TerminalCard, wanted: () => boolean, held: (why: Hold) => void): Promise<boolean> {
+  /**
+   * Lets the card's terminal end, when its agent has finished. `wanted` is asked until then; answers false when it no longer is.
+   * `unsent` gets what the person had begun to write there.
+   */
+  async leaveTerminal(
+    card: TerminalCard,
+    wanted: () => boolean,
+    held: (why: Hold) => void,
+    unsent: (text: string) => void,
+  ): Promise<boolean> {
     const { running, terminals, conversations } = this.options;
     const typedIn = terminals.typedIn.bind(terminals);
     const signs = new AgentSigns({ running, conversations, typedIn });
@@ -77,7 +85,7 @@ export class Surroundings {
       if (!wanted()) return false;
       const agent = (await running.on(card.terminal.target)).find((one) => one.card.id === card.id);
       const doing = agent && (await signs.read([agent])).get(card.id)?.doing;
-      if (doing !== 'working' && doing !== 'asking') return this.endTerminal(card, agent, wanted);
+      if (doing !== 'working' && doing !== 'asking') return this.endTerminal(card, agent, wanted, unsent);
       held(doing);
       await pause(LOOK_MS);
     }
@@ -87,10 +95,13 @@ export class Surroundings {
     card: TerminalCard,
     agent: AgentInCard | undefined,
     wanted: () => boolean,
+    unsent: (text: string) => void,
   ): Promise<boolean> {
     const { running, terminals } = this.options;
     if (agent) await running.conversations([agent]); // notes where it was
+    const text = agent ? await terminals.unsent(card).catch(() => '') : '';
     if (!wanted()) return false;
+    if (text) unsent(text);
     const ended = terminals.end(card); // also one that has ended by itself: its last screen would show when the card turns back
     ended.catch(() => {}); // whoever opens the chat hears of it
     this.leaving.set(card.id, ended);

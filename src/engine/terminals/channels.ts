@@ -5,6 +5,7 @@
 // the client's own pause, stops the session's output at its source.
 import { report } from '../../shared/report.ts';
 import type { Exit, Size, View, Viewer } from './session.ts';
+import { Unsent } from './unsent.ts';
 
 export interface Connection {
   /** Answers false when no more should be sent until `drained` has resolved. */
@@ -64,6 +65,8 @@ export class Channel implements Viewer {
   readonly id: number;
   /** When the person last typed in it, by the clock of `performance.now`. */
   typedAt = -Infinity;
+  /** It outlasts the channel: the person may look away and come back. */
+  unsent = new Unsent();
   private stirred = true;
   private readonly connection: Connection;
   private readonly gone: () => void;
@@ -117,6 +120,7 @@ export class Channel implements Viewer {
   input(bytes: Uint8Array): void {
     this.stirred = true;
     this.typedAt = performance.now();
+    this.unsent.take(bytes);
     this.view?.write(bytes);
   }
 

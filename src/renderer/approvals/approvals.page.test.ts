@@ -71,8 +71,9 @@ test('no stray key answers; Escape refuses once the sheet has stood for a moment
 
 test('a double click answers one request, and not the next one too', async () => {
   for (const id of ['a', 'b']) sheets.add(parseApproval(command(id)));
+  await vi.waitFor(() => expect(shown()).toBe('a'));
   await userEvent.dblClick(document.querySelector('[name=once]')!);
-  expect([shown(), answers]).toEqual(['b', [['a', 'once']]]);
+  await vi.waitFor(() => expect([shown(), answers]).toEqual(['b', [['a', 'once']]]));
   await userEvent.click(document.querySelector('[name=refuse]')!);
   expect(answers).toHaveLength(2);
 });

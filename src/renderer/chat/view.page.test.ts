@@ -57,6 +57,24 @@ test('messages of the page go to the engine, or to the window when it answers th
   expect(touched).toHaveBeenCalledTimes(2);
 });
 
+test('a message takes along the pictures that are still being read, and what comes after it waits', async () => {
+  const picture = (data: string) => ({ mediaType: 'image/png' as const, data });
+  const sent = () => asked.map(([, params]) => (params as { message: unknown }).message);
+  let read: (pictures: ReturnType<typeof picture>[]) => void;
+  void view.attachPictures(new Promise((resolve) => (read = resolve)));
+  say({ kestChat: { type: 'send', text: 'veja', images: [picture('a')] } });
+  say({ kestChat: { type: 'send', text: 'e mais', images: [] } });
+  const next = view.attachPictures(Promise.resolve([picture('c')]));
+  read!([picture('b')]);
+  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  expect(sent()).toEqual([
+    { type: 'send', text: 'veja', images: [picture('a'), picture('b')] },
+    { type: 'send', text: 'e mais', images: [] },
+  ]);
+  await next;
+  expect(view.queue.pending).toEqual([{ fn: 'attach', arg: [picture('c')] }]);
+});
+
 test('the wheel over a page drawn at half its size zooms about the point of the window', () => {
   const zoom = vi.fn();
   chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused: vi.fn() };

@@ -2,8 +2,8 @@
 // the page and the engine may come late or come again; calls wait for the page, and a page that comes again has the
 // engine send everything anew.
 import { pageAddress } from '../../shared/addresses.ts';
+import type { ChatImage } from '../../shared/bridge.ts';
 import { LOCAL_TYPES, PERSON_TYPES, type ChatFn, type ChatPageCall } from '../../shared/chat.ts';
-import type { ChatImage } from '../../shared/chat-messages.ts';
 import type { Frame } from '../../shared/frame.ts';
 import { MAX_FRAME } from '../../shared/frames.ts';
 import { report } from '../../shared/report.ts';
@@ -16,6 +16,7 @@ import { noteTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { whenWhole } from '../ui/half-typed.ts';
 import { TypeAhead } from '../ui/type-ahead.ts';
+import { ComingPictures } from './coming-pictures.ts';
 import { CHAT_ORIGIN, chatHub } from './hub.ts';
 import { CallQueue } from './queue.ts';
 
@@ -75,6 +76,7 @@ export class ChatView {
   private catchesUp = false;
   /** It has not taken in the last piece yet. */
   private isTaking = false;
+  private readonly pictures = new ComingPictures();
   private attaching = false;
   private disposed = false;
   /** The person has written since the card last asked for its calls: a draft that the engine kept would be an older one. */
@@ -166,6 +168,12 @@ export class ChatView {
     return !(this.el.closest('.card') ?? this.el).contains(focused);
   }
 
+  /** They go with the next message, also with one that is sent before they are read. */
+  async attachPictures(pictures: Promise<readonly ChatImage[]>): Promise<void> {
+    const images = await this.pictures.add(pictures);
+    if (images.length > 0) this.call('attach', images);
+  }
+
   // From the page.
 
   /** One envelope. The canvas draws the frame at its own zoom, so points of the page are scaled to the window's. */
@@ -212,7 +220,7 @@ export class ChatView {
       this.goOnTyping();
     }
     keepLast(this.stats.posted, type, KEEP);
-    void this.post(type, message).catch(report);
+    void (type === 'send' ? this.send(message) : this.post(type, message)).catch(report);
   }
 
   private answer(type: string, message: Fields): void {
@@ -261,6 +269,16 @@ export class ChatView {
     }
     if (isHere || goesOn) this.call('typed', { text, goesOn });
     else this.call('giveBack', { text, images: [] });
+  }
+
+  private send(message: Fields): Promise<void> {
+    return this.pictures.send((late) => {
+      const { images = [] } = message;
+      return this.post(
+        'send',
+        late.length === 0 ? message : { ...message, images: [...(images as ChatImage[]), ...late] },
+      );
+    });
   }
 
   private async post(type: string, message: Fields): Promise<void> {

@@ -27,9 +27,9 @@ export async function toTerminal(
     if (paths.length > 0) host.type(terminal, paths);
     return;
   }
-  const pictures = await Promise.all(refs.map((ref) => chatPicture(host.api, ref)));
-  const images = pictures.filter((picture) => picture !== null);
-  if (images.length > 0) chat.call('attach', images);
+  const reading = Promise.all(refs.map((ref) => chatPicture(host.api, ref)));
+  await chat.attachPictures(reading.then((found) => found.filter((picture) => picture !== null)));
+  const pictures = await reading;
   const named = refs.filter((_, index) => !pictures[index]);
   const paths = await soundPaths(host, terminal, named, 'posix');
   if (paths.length > 0) chat.call('insert', chatPaths(paths, 'posix'));

@@ -27,6 +27,10 @@ const files = new ChatFiles(uploads, toast);
 const chat = {
   call: (fn: string, arg: unknown) => void said.push([fn, arg]),
   focus: () => void said.push('focus'),
+  attachPictures: async (pictures: Promise<unknown[]>) => {
+    const images = await pictures;
+    if (images.length > 0) said.push(['attach', images]);
+  },
 };
 const here = { target: { kind: 'local' }, chat } as unknown as TerminalCard;
 const there = { target: { kind: 'host', alias: 'areia' }, chat } as unknown as TerminalCard;

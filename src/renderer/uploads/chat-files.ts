@@ -31,6 +31,9 @@ async function fit(file: ChatFile): Promise<ChatFile> {
   return fitted ? { ...file, ...fitted } : { kind: 'file', path, name, data };
 }
 
+const picturesOf = (files: readonly ChatFile[]): ChatImage[] =>
+  files.flatMap((file) => (file.kind === 'image' ? { mediaType: file.mediaType, data: file.data } : []));
+
 export class ChatFiles {
   private readonly uploads: Pick<Uploads, 'focus' | 'mustSend' | 'pathsThere' | 'quoteStyle' | 'refuseTotal' | 'send'>;
   private readonly toast: Toast;
@@ -44,11 +47,16 @@ export class ChatFiles {
   async pick(card: TerminalCard): Promise<void> {
     const options = { title: t('Anexar arquivos'), button: t('Anexar'), withData: this.uploads.mustSend(card) };
     const { files, tooBig } = await native().pickFiles(options);
-    if (tooBig === undefined) await this.add(card, files);
+    if (tooBig === undefined) await this.add(card, Promise.resolve(files));
     else this.uploads.refuseTotal(tooBig);
   }
 
   async drop(card: TerminalCard, files: readonly File[]): Promise<void> {
+    await this.add(card, this.read(card, files));
+  }
+
+  /** None when they are too large or cannot be read, which the person is told. */
+  private async read(card: TerminalCard, files: readonly File[]): Promise<readonly ChatFile[]> {
     const paths = await Promise.all(files.map((file) => native().pathForFile(file)));
     const mustRead = (index: number): boolean => this.uploads.mustSend(card) || !paths[index];
     const isPicture = ({ name, size }: File): boolean =>
@@ -56,7 +64,7 @@ export class ChatFiles {
     const total = files.reduce((sum, file, index) => sum + (mustRead(index) && !isPicture(file) ? file.size : 0), 0);
     if (total > MAX_UPLOAD_BYTES) {
       this.uploads.refuseTotal(total);
-      return;
+      return [];
     }
     const read = files.map(async (file, index): Promise<ChatFile> => {
       const known = { path: paths[index]!, name: file.name || 'arquivo' };
@@ -65,14 +73,12 @@ export class ChatFiles {
       }
       return { kind: 'file', ...known, ...(mustRead(index) && { data: await fileToBase64(file) }) };
     });
-    let all: ChatFile[];
     try {
-      all = await Promise.all(read);
+      return await Promise.all(read);
     } catch (error) {
       this.toast(t('Não deu para ler o arquivo: %@', (error as Error).message), 'error');
-      return;
+      return [];
     }
-    await this.add(card, all);
   }
 
   async paste(card: TerminalCard): Promise<void> {
@@ -89,7 +95,7 @@ export class ChatFiles {
         return;
       case 'image': {
         const picture = { kind: 'image', path: '', name: 'imagem.png', mediaType: 'image/png' } as const;
-        await this.add(card, [{ ...picture, data: found.file.data }]);
+        await this.add(card, Promise.resolve([{ ...picture, data: found.file.data }]));
         return;
       }
       case 'files': {
@@ -101,24 +107,21 @@ export class ChatFiles {
           if (isPicture) return { kind: 'image', path, name, mediaType, data };
           return { kind: 'file', path, name, isFolder: found.dirs.includes(path), data };
         });
-        await this.add(card, files);
+        await this.add(card, Promise.resolve(files));
       }
     }
   }
 
-  private async add(card: TerminalCard, files: readonly ChatFile[]): Promise<void> {
+  private async add(card: TerminalCard, reading: Promise<readonly ChatFile[]>): Promise<void> {
     const { chat } = card;
-    if (!chat || files.length === 0) return;
+    if (!chat) return;
+    const fitting = reading.then((files) => Promise.all(files.map(fit)));
+    const attached = chat.attachPictures(fitting.then(picturesOf));
+    if ((await reading).length === 0) return;
     this.uploads.focus(card);
-    const fitted = await Promise.all(files.map(fit));
-    const images = fitted.flatMap((file) =>
-      file.kind === 'image' ? { mediaType: file.mediaType, data: file.data } : [],
-    );
-    if (images.length > 0) chat.call('attach', images);
-    const paths = await this.pathsThere(
-      card,
-      fitted.filter((file) => file.kind === 'file'),
-    );
+    await attached;
+    const others = (await fitting).filter((file) => file.kind === 'file');
+    const paths = await this.pathsThere(card, others);
     const style = this.uploads.quoteStyle(card);
     const refused = paths.filter((path) => typeRefused(path, style));
     if (refused.length > 0) this.toast(refusedPathsWarning(refused), 'error');

@@ -30,6 +30,19 @@ test.each(ways)('a conversation is read with the steps of its subagents, %s', as
   await readRecord(there, join(folder, 'none.jsonl'), { put: () => expect.fail(), edit: () => {} });
 });
 
+test.each(ways)('what does not fit of a long conversation is told where it would stand, %s', async (_, there) => {
+  const path = join(folder, 'long.jsonl');
+  const answer = (source: string) => ({ type: 'assistant', message: { content: [{ type: 'text', text: source }] } });
+  const lines = Array.from({ length: 26 }, (_line, at) =>
+    JSON.stringify({ ...answer('a'.repeat(1e6)), uuid: `${at}` }),
+  );
+  writeFileSync(path, lines.join('\n'));
+  const items: ChatItem[] = [];
+  await readRecord(there, path, { put: (item) => void items.push(item), edit: () => {} });
+  expect(items[0]).toMatchObject({ kind: 'notice', said: { values: [path] } });
+  expect(items.slice(1).every(({ kind }) => kind === 'text')).toBe(true);
+});
+
 test('of the commands that the person ran before a message none gets lost', async () => {
   const told = ['<bash-input>a</bash-input>', '<bash-stdout>1</bash-stdout><bash-stderr></bash-stderr>'];
   const words = ['oi', ...told, ...told.map((text) => text.replace('>a<', '>b<').replace('>1<', '>2<'))];

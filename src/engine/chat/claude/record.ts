@@ -1,6 +1,7 @@
 // Reads a conversation again from the files in which Claude Code keeps it: `ID.jsonl`, and beside it `ID/subagents` with a file
 // for each subagent and another one that names the tool call which began it.
 import type { ChatItem } from '../../../shared/chat.ts';
+import { say } from '../../../shared/said.ts';
 import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
 import type { Machine } from '../../terminals/machine.ts';
 import { clipped } from '../clipped.ts';
@@ -11,7 +12,7 @@ import { AGENT, type Speaker } from '../speaker.ts';
 import { ClaudeItems } from './items.ts';
 import { endHere, subagentsHere } from './record-here.ts';
 
-/** What lies before the last of so many bytes is not shown. */
+/** What lies before the last of so many bytes is not shown, which the person is told. */
 const MOST_BYTES = 24 * 1024 * 1024;
 
 const MOST_OF_SUBAGENT = 1_000_000;
@@ -33,9 +34,17 @@ export async function readRecord(machine: Machine, path: string, items: Items): 
   const lines = machine.isWindows
     ? endHere(path, MOST_BYTES)
     : printedBy(machine, ['tail', '-c', String(MOST_BYTES), path]);
-  await eachLine(lines, (record) => {
-    if (record.isSidechain !== true) take(record, reader, items, AGENT);
-  });
+  const beginsEarlier = (): void => {
+    const said = say('Esta conversa não cabe inteira aqui. O começo dela está em %@', path);
+    items.put({ kind: 'notice', id: 'beginning', level: 'info', text: '', said });
+  };
+  await eachLine(
+    lines,
+    (record) => {
+      if (record.isSidechain !== true) take(record, reader, items, AGENT);
+    },
+    beginsEarlier,
+  );
 }
 
 class Steps implements Items {
@@ -88,10 +97,18 @@ function printedBy(machine: Machine, argv: readonly string[]): AsyncIterable<Buf
   return child.stdout;
 }
 
-async function eachLine(pieces: AsyncIterable<Buffer>, take: (record: Fields) => void): Promise<void> {
+/** `cut`: the first line lacks its beginning. */
+async function eachLine(
+  pieces: AsyncIterable<Buffer>,
+  take: (record: Fields) => void,
+  cut = (): void => {},
+): Promise<void> {
+  let isFirst = true;
   const lines = new LineReader((line) => {
     const record = parsed(line);
     if (record) take(record);
+    else if (isFirst) cut();
+    isFirst = false;
   });
   for await (const piece of pieces) lines.push(piece); // terminals go on while a long conversation is read
   lines.finish();
