@@ -3,6 +3,7 @@
 
 import { Disposers } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
+import { changeBetween } from '../../shared/text-changes.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
@@ -13,7 +14,6 @@ import { FindBar } from '../ui/find-bar.ts';
 import { noteColor } from './colors.ts';
 import type { NoteEditor } from './note-editor.ts';
 import { NoteText } from './note-text.ts';
-import { changeBetween } from './text-changes.ts';
 
 export const NOTE_FONT = 14;
 
@@ -41,8 +41,8 @@ export class NoteCard extends CardView {
   private opened = false;
   private disposed = false;
 
-  /** `onEdit` keeps the text that the person typed; false when it was refused. */
-  constructor(node: Node, onEdit: (text: string) => Promise<boolean>) {
+  /** `onEdit` keeps the text that the person made from another one; false when it was refused. */
+  constructor(node: Node, onEdit: (text: string, on: string) => Promise<boolean>) {
     super(node);
     this.sync = new NoteText(this.spec?.text ?? '', {
       read: () => this.text,
@@ -171,10 +171,12 @@ export class NoteCard extends CardView {
     if (this.opened) return;
     this.opened = true;
     this.nearView.disconnect();
+    const typed = () => this.sync.typed();
+    const canvasUndoes = () => this.undoByTab;
     loadNoteEditor()
       .then(
-        (module) =>
-          !this.disposed && this.show(new module.NoteEditor(this.area, this.text, t('Nota'), () => this.sync.typed())),
+        ({ NoteEditor }) =>
+          !this.disposed && this.show(new NoteEditor(this.area, this.text, t('Nota'), typed, canvasUndoes)),
       )
       .catch((error: unknown) => {
         this.opened = false; // the next one who needs it tries again

@@ -136,6 +136,29 @@ test('a stale intent is sent four times at most, and dropped when it no longer m
   expect(errors).toHaveLength(1);
 });
 
+test('a text typed while another program wrote in the note joins what it wrote', async () => {
+  const { engine, store } = opened(note('n', 'ata'));
+  void store.intent(typed('ata: um'), 'ata');
+  void store.intent(typed('ata: um, dois'), 'ata: um');
+  await engine.next().answer(err('stale', current(5, note('n', 'ata\n- feito'))));
+  const again = engine.next();
+  expect(again.params).toMatchObject({ rev: 5, intent: { text: 'ata: um\n- feito' } });
+  await again.answer(err('refused')); // what was written after it stays whole
+  expect(engine.next().params.intent).toMatchObject({ text: 'ata: um, dois\n- feito' });
+  expect(store.view.nodes[0]!.note!.text).toBe('ata: um, dois\n- feito');
+});
+
+test('the newest text is the last to arrive, also when the link was lost between two', async () => {
+  const { engine, store } = opened(note('n'));
+  for (const text of ['a', 'ab']) void store.intent(typed(text));
+  for (let sent = 0; sent < 2; sent++) await engine.next().answer(err('lost'));
+  void store.intent(typed('abc'));
+  void store.reload(true);
+  await engine.next('workspace.open').answer({ ok: current(0, note('n')) });
+  for (const rev of [1, 2]) await engine.next().answer({ ok: { rev } });
+  expect(store.base.nodes[0]!.note!.text).toBe('abc');
+});
+
 test('a lost link takes changes back, but typed text waits for the reload', async () => {
   const nodes = [note('n'), card('t', { text: parseTextInfo({}) })];
   const { engine, store, errors } = opened(...nodes);
