@@ -3,10 +3,13 @@
 //
 //   whiteboard   the drawing component, and all that is asked of it     saving      when a change goes to the window
 //   look         by hand, or clean                                      pictures    files that were dropped on the card
-//   operations   what agents do; short-elements: how they write it      mouse-wheel, escape, bar
+//   copied       what goes to the clipboard, and comes from it
+//   operations   what agents do; short-elements: how they write it      mouse-wheel, entering, escape
 import './own-fonts.ts';
 import './missing-texts.ts';
 import { messageOf, reportErrors } from '../src/framed/window-link.ts';
+import { copyForOthers } from './copied.ts';
+import { enterByDoubleClick } from './entering.ts';
 import { leaveOnEscape } from './escape.ts';
 import { hearCalls, post, relayToWindow } from './link.ts';
 import { MouseWheel } from './mouse-wheel.ts';
@@ -23,6 +26,8 @@ const board = await openWhiteboard();
 const saving = new Saving(board);
 const wheel = new MouseWheel(board);
 leaveOnEscape(board);
+copyForOthers();
+enterByDoubleClick();
 hearCalls({
   load(drawing) {
     const more = board.load(drawing);

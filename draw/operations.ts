@@ -1,15 +1,10 @@
 // What agents do in a drawing. Each change is one step that the person can take back.
 
-import {
-  convertToExcalidrawElements,
-  exportToBlob,
-  getCommonBounds,
-  newElementWith,
-  restoreElements,
-} from '@excalidraw/excalidraw';
+import { convertToExcalidrawElements, getCommonBounds, newElementWith, restoreElements } from '@excalidraw/excalidraw';
 import type { DrawOp, ShortElement } from '../src/shared/drawings.ts';
 import { joined, routed } from './arrows.ts';
 import type { Element } from './elements.ts';
+import { dataURLOf, exported } from './exported.ts';
 import { LOOKS } from './look.ts';
 import { isLine, isShape, parseShort, shortElements } from './short-elements.ts';
 import type { Whiteboard } from './whiteboard.ts';
@@ -179,16 +174,6 @@ async function diagram(board: Whiteboard, text: string): Promise<readonly string
 async function image({ api }: Whiteboard): Promise<{ png: string }> {
   const elements = api.getSceneElements();
   if (elements.length === 0) throw new Error('the drawing is empty');
-  const appState = { exportBackground: true, viewBackgroundColor: '#ffffff', exportWithDarkMode: false };
-  const blob = await exportToBlob({
-    elements,
-    appState,
-    files: api.getFiles(),
-    mimeType: 'image/png',
-    exportPadding: 24,
-  });
-  const reader = new FileReader();
-  reader.readAsDataURL(blob);
-  await new Promise((resolve, reject) => Object.assign(reader, { onload: resolve, onerror: reject }));
-  return { png: String(reader.result).split(',')[1]! };
+  const blob = await exported(elements, api.getFiles(), 24);
+  return { png: (await dataURLOf(blob)).split(',')[1]! };
 }

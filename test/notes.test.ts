@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -49,13 +59,51 @@ test('a note is a file: what is written in the card stands there, and what is wr
 
 test('a file that cannot take a new text does not bring the old one back into the card', async () => {
   const [node, other] = [await create('Ata'), await create('')];
-  mkdirSync(`${file(node)}.new`); // stands in the way, as a full disk does
+  rmSync(file(node));
+  mkdirSync(file(node)); // stands in the way, as a full disk does
   await change({ kind: 'setNoteText', node, text: 'Ata da reunião' });
   writeFileSync(file(other), 'de um agente');
   await expect.poll(() => textOf(other)).toBe('de um agente');
   expect(await textOf(node)).toBe('Ata da reunião');
   const { path } = await client.ask<{ path: string }>('attachments.locate', { workspace, node });
   expect(readFileSync(path, 'utf8')).toBe('Ata da reunião');
+});
+
+test('what a program writes in the file while the person writes in the card stays, in both', async () => {
+  const node = await create('# Ata\n\n# Feito');
+  const log = openSync(file(node), 'a'); // as `command >> file` holds it
+  let [points, done] = ['# Ata', '# Feito'];
+  for (const turn of [1, 2, 3, 4]) {
+    appendFileSync(log, `\n- passo ${turn}`);
+    done += `\n- passo ${turn}`;
+    const text = (await textOf(node))!;
+    await change({ kind: 'setNoteText', node, text: text.replace(points, `${points}\nponto ${turn}`) });
+    points += `\nponto ${turn}`;
+  }
+  closeSync(log);
+  const both = `${points}\n\n${done}`;
+  await expect.poll(() => textOf(node)).toBe(both);
+  expect(readFileSync(file(node), 'utf8')).toBe(both);
+});
+
+test('an agent that writes a file anew as it read it before takes no newer words of the person along', async () => {
+  const node = await create('# Ata\n- [ ] ligar\n\nPontos:');
+  const read = readFileSync(file(node), 'utf8');
+  for (const text of [`${read}\num`, `${read}\num\ndois`]) await change({ kind: 'setNoteText', node, text });
+  const ticked = read.replace('[ ]', '[x]');
+  writeFileSync(file(node), `${ticked}\n\nresumo`);
+  await expect.poll(() => textOf(node)).toBe(`${ticked}\num\ndois\n\nresumo`);
+  writeFileSync(file(node), `${ticked}\n\nresumo\nfim`); // again, without a look at it
+  await expect.poll(() => textOf(node)).toBe(`${ticked}\num\ndois\n\nresumo\nfim`);
+});
+
+test('what an agent deletes comes back by undo', async () => {
+  const text = '# Ata\nO que todos decidiram na reunião de sexta';
+  const node = await create(text);
+  writeFileSync(file(node), 'resumo');
+  await expect.poll(() => textOf(node)).toBe('resumo');
+  await change({ kind: 'undo' });
+  expect([await textOf(node), readFileSync(file(node), 'utf8')]).toEqual([text, text]);
 });
 
 test('a deleted note goes to the trash with its text, and undo brings the card and its file back', async () => {
@@ -75,6 +123,14 @@ test('a closed note keeps its file until the history forgets it; an empty one le
   await until('the file in the trash', () => inTrash().includes('Ata.md'));
   expect([file(written), file(empty)].filter(existsSync)).toEqual([]);
   expect(inTrash().filter((name) => name.startsWith('Kestrun'))).toEqual([]);
+});
+
+test('what an agent writes while no engine runs reaches the card', async () => {
+  const node = await create('Noite');
+  await engine.stop();
+  appendFileSync(file(node), '\n- feito');
+  client = await (await engine.start()).connect();
+  await expect.poll(() => textOf(node)).toBe('Noite\n- feito');
 });
 
 test('a workspace too large for one message opens: its longest text is whole in a file, which the card names', async () => {

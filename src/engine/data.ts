@@ -1,6 +1,16 @@
 // The data as the engine starts with it. What cannot be used is set aside, never deleted, and the newest good copy takes its
 // place, or without one what can still be read; the person hears of it until they have read it.
-import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { parseDataLoss, type DataLoss } from '../shared/data-loss.ts';
 import { attempt } from '../shared/report.ts';
@@ -32,6 +42,12 @@ function opened(file: string, copies: DataCopies): Database | DataFault {
     if (error instanceof UnusableData) return error.fault;
     throw error;
   }
+}
+
+/** When an engine last stored something here, in milliseconds; 0 when none has. */
+export function storedAt(folder: string): number {
+  const files = ['kestrun.db', 'kestrun.db-wal'].map((name) => statSync(join(folder, name), { throwIfNoEntry: false }));
+  return Math.max(...files.map((file) => file?.mtimeMs ?? 0));
 }
 
 export function openData(folder: string, copies: DataCopies): Database {

@@ -212,7 +212,8 @@ export interface KestNative extends PortalNative {
   pathForFile(file: File): Promise<string>;
   /** `selected`: a middle click pastes it too. */
   writeClipboard(text: string, selected?: boolean): void;
-  writeNodesClipboard(clip: string, files: FileCardRef[]): Promise<CopiedFiles>;
+  /** `text`: what the cards say, for other programs. */
+  writeNodesClipboard(clip: string, files: FileCardRef[], text: string): Promise<CopiedFiles>;
   readNodesClipboard(): Promise<string | null>;
 
   editors(): Promise<CodeEditor[]>;

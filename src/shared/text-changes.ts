@@ -31,10 +31,18 @@ const withBreakBefore = ({ from, to, insert }: TextChange): TextChange => ({
 
 /** In order, and apart from each other: whoever writes between two of them stays there. */
 export function changesBetween(before: string, after: string): TextChange[] {
-  const [old, now] = [linesOf(before), linesOf(after)];
+  if (before === after) return [];
+  const [allOld, allNow] = [linesOf(before), linesOf(after)];
+  const most = Math.min(allOld.length, allNow.length);
+  let first = 0;
+  while (first < most && allOld[first] === allNow[first]) first++;
+  let last = 0;
+  while (last < most - first && allOld.at(-1 - last) === allNow.at(-1 - last)) last++;
+  const [old, now] = [allOld, allNow].map((lines) => lines.slice(first, lines.length - last)) as [string[], string[]];
   if (old.length * now.length > MOST_CELLS) return [changeBetween(before, after)];
   const changes: TextChange[] = [];
-  let [i, j, at, gone, come] = [0, 0, 0, '', ''];
+  let [i, j, gone, come] = [0, 0, '', ''];
+  let at = allOld.slice(0, first).reduce((length, line) => length + line.length, 0);
   const end = (): void => {
     if (gone !== come) {
       const { from, to, insert } = changeBetween(gone, come);
@@ -57,20 +65,36 @@ export function changesBetween(before: string, after: string): TextChange[] {
   return changes;
 }
 
-/**
- * Both changes of a text in one. Null when both change the same words. What `mine` adds at the same place comes first, but for
- * whole lines of `theirs`: they would go on in the line that is being written.
- */
-export function joined(before: string, mine: string, theirs: string): string | null {
-  const [own, others] = [changesBetween(before, mine), changesBetween(before, theirs)];
+/** In letters. */
+const FEW_WORDS = 40;
+
+/** Whether more than a few words in one place have gone, so that somebody may want them back. */
+export const takesAway = (before: string, after: string): boolean =>
+  changesBetween(before, after).some(({ from, to }) => to - from > FEW_WORDS);
+
+/** What both add at the same place: `mine` first, unless it is the beginning of a line before which others have put theirs. */
+function together(mine: string, theirs: string, beginsLine: boolean): string {
+  if (mine.endsWith('\n') || theirs.startsWith('\n')) return mine + theirs;
+  if (beginsLine && theirs.endsWith('\n')) return theirs + mine;
+  return mine + (/\n/.test(mine + theirs) ? '\n' : '') + theirs;
+}
+
+/** Both changes of a text in one. Of words that both change, `mine` stay. */
+export function joined(before: string, mine: string, theirs: string): string {
+  if (before === theirs || mine === theirs) return mine;
+  if (before === mine) return theirs;
+  const own = changesBetween(before, mine);
+  const others = changesBetween(before, theirs).filter((b) => !own.some((a) => a.to > b.from && b.to > a.from));
   let [text, at] = ['', 0];
   while (own.length > 0 || others.length > 0) {
     const [a, b] = [own[0], others[0]];
-    if (a && b && a.to > b.from && b.to > a.from) return null;
-    const isLineBefore = b?.to === a?.from && b?.insert.endsWith('\n');
-    const next = (a && (!b || (a.to <= b.from && !isLineBefore)) ? own : others).shift()!;
-    text += before.slice(at, next.from) + next.insert;
+    const next = (a && (!b || a.to <= b.from) ? own : others).shift()!;
+    text += before.slice(at, next.from);
     at = next.to;
+    if (next === a && b && a.from === b.to) {
+      others.shift();
+      text += together(a.insert, b.insert, at === 0 || before[at - 1] === '\n');
+    } else text += next.insert;
   }
   return text + before.slice(at);
 }

@@ -146,6 +146,45 @@ test('what is drawn before the drawing has come stays', async () => {
   await expect.poll(() => stored(id!)).toHaveLength(1);
 });
 
+test('a double click on a drawing at rest comes in, and only the next one begins a text', async () => {
+  const id = await newDrawing({ x: 2000, y: 100, w: 840, h: 600 });
+  await app.run('__kest.select([])');
+  const { screen } = (await app.cards()).find((card) => card.id === id)!;
+  const { keyboard, mouse } = app.page;
+  await mouse.dblclick(screen.x + 500, screen.y + 400);
+  await expect.poll(() => app.run('document.activeElement.tagName')).toBe('IFRAME');
+  await draw(id, 'Digit2', [300, 120, 200, 100]);
+  await expect.poll(async () => (await stored(id)).length).toBe(1);
+  await mouse.dblclick(screen.x + 500, screen.y + 400);
+  await keyboard.type('2');
+  await keyboard.press('Escape');
+  await expect.poll(async () => (await scene(id))!.elements.at(-1)).toMatchObject({ type: 'text', text: '2' });
+});
+
+test('other programs get the text or a picture of what is copied, and whiteboards the elements themselves', async () => {
+  const id = await newDrawing({ x: 1000, y: 100, w: 840, h: 600 });
+  const { keyboard } = app.page;
+  const count = (drawn: number) => expect.poll(async () => (await stored(id)).length).toBe(drawn);
+  const copied = () => app.run<{ kind: string; text?: string }>('kestNative.clipboardPayload()');
+  await draw(id, 'Digit8', [400, 300, 0, 0]);
+  await keyboard.type('Não é só isto');
+  await keyboard.press('Escape');
+  await count(1);
+  await keyboard.press('Control+KeyC');
+  await expect.poll(copied).toMatchObject({ kind: 'text', text: 'Não é só isto' });
+  await keyboard.press('Control+KeyV');
+  await count(2);
+  expect((await scene(id))!.elements).toMatchObject(Array(2).fill({ type: 'text', text: 'Não é só isto' }));
+
+  await draw(id, 'Digit2', [300, 120, 200, 100]);
+  await count(3);
+  await keyboard.press('Control+KeyC');
+  await expect.poll(copied).toMatchObject({ kind: 'image' });
+  await keyboard.press('Control+KeyV');
+  await count(4);
+  expect((await scene(id))!.elements.at(-1)).toMatchObject({ type: 'rectangle' });
+});
+
 test('what the engine has not stored when it dies reaches the next one', async () => {
   const id = await newDrawing({ x: 0, y: 800, w: 840, h: 600 });
   await draw(id, 'Digit2', [300, 120, 100, 50]);

@@ -102,6 +102,24 @@ test('undo belongs to the note while it has the keyboard, then to the canvas', a
   await app.until(`__kest.note('${id}') === null`);
 });
 
+test('Ctrl+Z brings a deleted note back, and takes nothing from the one that has the keyboard since', async () => {
+  const { keyboard } = app.page;
+  for (const text of ['fica', 'volta']) {
+    await newNote();
+    await keyboard.type(text);
+  }
+  const texts = () => app.run<string[]>('__kest.cards().map(({ id }) => __kest.note(id)?.text).sort()');
+  const focused = (text: string) => `__kest.cards().some(({ id }) => __kest.note(id)?.focused ${text})`;
+  const before = await texts();
+  await keyboard.press('Control+Shift+KeyW');
+  await app.until(`document.querySelector('[data-sheet=delete-cards] :focus')`);
+  await keyboard.press('Enter');
+  await app.until(focused(`&& __kest.note(id).text !== 'volta'`));
+  await keyboard.press('Control+KeyZ');
+  await app.until(focused(`&& __kest.note(id).text === 'volta'`));
+  assert.deepEqual(await texts(), before);
+});
+
 test('the bar formats, colours and deletes the selected note', async () => {
   const id = await newNote();
   await app.page.keyboard.type('tarefa');

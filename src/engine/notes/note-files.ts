@@ -1,26 +1,28 @@
 // Every note lies as a markdown file in the engine's folder too, named by its card: programs can read it there, and what
-// they change in it reaches the card. The file of a deleted note goes to the trash under a name that can be read.
+// they change in it joins what the person writes in the card, who can take back what they delete. The file of a deleted note
+// goes to the trash under a name that can be read.
 
 import {
   existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
+  truncateSync,
   watch,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { changeNode } from '../../shared/draft.ts';
+import { changeNode, type Draft } from '../../shared/draft.ts';
 import { attempt, report } from '../../shared/report.ts';
-import { joined } from '../../shared/text-changes.ts';
+import { joined, takesAway } from '../../shared/text-changes.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
 
 import { told } from '../method.ts';
 import { readableName } from '../readable-name.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
+import { KnownTexts } from './known-texts.ts';
 
 type Note = Node & { readonly note: NoteSpec };
 
@@ -28,6 +30,8 @@ export interface NoteFilesOptions {
   readonly workspaces: Workspaces;
   /** The engine's folder of data. */
   readonly folder: string;
+  /** When an engine last stored something, before this one began. */
+  readonly storedAt: number;
   /** Whether the history keeps the closed card. */
   readonly isClosed: (card: string) => boolean;
   /** Moves a file to the trash; answers what went wrong, if anything did. */
@@ -39,8 +43,10 @@ const ENDING = '.md';
 const OWN_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.md$/;
 /** Programs write a file in several steps. */
 const SETTLE_MS = 300;
+/** Who writes without a pause is not kept waiting for one. */
+const LONGEST_MS = 1000;
 /** A larger text did not come from a note. */
-const MOST_BYTES = 1_000_000;
+const MOST_BYTES = 8_000_000;
 
 /** Notes from outside have a file of their own somewhere else. */
 const isOurs = (node: Node | undefined): node is Note => node?.note !== undefined && !node.note.outside;
@@ -53,9 +59,9 @@ const nameOf = ({ title }: Node, text: string): string => {
 export class NoteFiles {
   private readonly options: NoteFilesOptions;
   private readonly folder: string;
-  private readonly settling = new Map<string, NodeJS.Timeout>();
-  /** The note whose text was just read from its file. */
-  private taking: string | null = null;
+  private readonly settling = new Map<string, { readonly since: number; timer: NodeJS.Timeout }>();
+  /** Whatever else a file says is by another program. */
+  private readonly known = new KnownTexts();
   /** One after the other: each takes a process, and all notes may go at once. */
   private trashing: Promise<void> = Promise.resolve();
 
@@ -70,6 +76,10 @@ export class NoteFiles {
     attempt(() =>
       watch(this.folder, { persistent: false }, (_, name) => name && this.stirred(name)).on('error', report),
     );
+    // agents go on while no engine runs
+    for (const name of readdirSync(this.folder)) {
+      if (OWN_NAME.test(name) && statSync(join(this.folder, name)).mtimeMs > options.storedAt) this.stirred(name);
+    }
   }
 
   /** Where the note's file lies, for programs that open it. */
@@ -84,6 +94,7 @@ export class NoteFiles {
   remove(node: Node): void {
     if (!isOurs(node)) return;
     const path = this.pathOf(node.id);
+    this.known.forget(node.id);
     if (node.note.text.trim() === '') return rmSync(path, { force: true });
     const gone = this.freePath('deleted', nameOf(node, node.note.text));
     writeFileSync(gone, node.note.text, { mode: 0o600 });
@@ -117,56 +128,73 @@ export class NoteFiles {
   private follow({ before, after, gone }: WorkspaceChange): void {
     const texts = new Map(before.nodes.filter(isOurs).map((node) => [node.id, node.note.text]));
     for (const node of after.nodes) {
-      const before = texts.get(node.id);
-      if (isOurs(node) && before !== node.note.text && node.id !== this.taking) this.write(node, before);
+      const text = texts.get(node.id);
+      if (isOurs(node) && text !== node.note.text) this.keep(node, text);
     }
     for (const node of gone) if (!this.options.isClosed(node.id)) this.remove(node);
   }
 
-  /**
-   * Whole or not at all: another program may be reading it. What one has written since the text was as `before` joins the new
-   * one, and comes to the card as soon as the file is looked at.
-   */
-  private write({ id, note }: Note, before = ''): void {
+  /** `before`: what the card said until now. What another program has just written waits to be joined with it. */
+  private keep(node: Note, before: string | undefined): void {
+    const name = node.id + ENDING;
+    const there = this.read(node.id);
+    // a file that nobody has touched since the engine began may only be older than its card, after a crash
+    const known = this.known.last(node.id) ?? (this.settling.has(name) ? before : undefined);
+    if (there === null || known === undefined || there === known) return this.write(node, there);
+    if (this.known.last(node.id) === undefined) this.known.found(node.id, known);
+    this.stirred(name);
+  }
+
+  /** It stays the same file: a program may go on writing at its end for minutes. `there`: what it says now. */
+  private write({ id, note }: Note, there: string | null = null): void {
+    this.known.wrote(id, note.text);
+    if (there === note.text) return;
     const path = this.pathOf(id);
-    const there = existsSync(path) ? readFileSync(path, 'utf8') : before;
-    const text = (there !== before && joined(before, note.text, there)) || note.text;
+    const bytes = Buffer.from(note.text);
     try {
-      writeFileSync(`${path}.new`, text, { mode: 0o600 });
-      renameSync(`${path}.new`, path);
+      writeFileSync(path, bytes, { flag: there === null ? 'w' : 'r+', mode: 0o600 });
+      truncateSync(path, bytes.length); // not before: whoever reads it meanwhile finds a text
     } catch (error) {
-      // an older text would come back into the card, as if another program had written it
-      for (const old of [path, `${path}.new`]) rmSync(old, { force: true, recursive: true });
+      rmSync(path, { force: true, recursive: true }); // half of it would come into the card, as if a program had written it
       throw error;
     }
   }
 
+  /** With the line ends that notes have. */
+  private read(id: string): string | null {
+    const path = this.pathOf(id);
+    const file = statSync(path, { throwIfNoEntry: false });
+    if (!file?.isFile() || file.size > MOST_BYTES) return null;
+    return readFileSync(path, 'utf8').replace(/\r\n?/g, '\n');
+  }
+
   private stirred(name: string): void {
     if (!name.endsWith(ENDING)) return;
-    clearTimeout(this.settling.get(name));
+    const now = performance.now();
+    const { since, timer } = this.settling.get(name) ?? { since: now };
+    clearTimeout(timer);
     const settled = (): void => {
       this.settling.delete(name);
       attempt(() => this.take(name.slice(0, -ENDING.length)));
     };
-    this.settling.set(name, setTimeout(settled, SETTLE_MS).unref());
+    const wait = Math.max(0, Math.min(SETTLE_MS, since + LONGEST_MS - now));
+    this.settling.set(name, { since, timer: setTimeout(settled, wait).unref() });
   }
 
   private take(id: string): void {
     const { workspaces } = this.options;
     const workspace = workspaces.workspaceOf(id);
     const node = workspace === null ? undefined : workspaces.node(workspace, id);
-    const file = statSync(this.pathOf(id), { throwIfNoEntry: false });
-    if (workspace === null || !isOurs(node) || !file?.isFile() || file.size > MOST_BYTES) return;
-    const text = readFileSync(this.pathOf(id), 'utf8');
-    if (text === node.note.text) return;
-    this.taking = id;
-    try {
-      workspaces.change(workspace, (draft) =>
-        changeNode(draft, id, (now) => ({ ...now, note: { ...node.note, text } })),
-      );
-    } finally {
-      this.taking = null;
-    }
+    if (workspace === null || !isOurs(node)) return;
+    const there = this.read(id);
+    const { text: written } = node.note;
+    if (there === null || there === this.known.last(id)) return;
+    const text = joined(this.known.origin(id, there) ?? written, written, there);
+    this.known.found(id, text === written ? written : there);
+    if (text === written) return this.write(node, there);
+    const edit = (draft: Draft): void => changeNode(draft, id, (now) => ({ ...now, note: { ...node.note, text } }));
+    if (takesAway(written, text)) workspaces.step(workspace, 'edit', edit);
+    else workspaces.change(workspace, edit);
   }
 
   /** The notes of a deleted workspace lie in the trash with the rest of it. */

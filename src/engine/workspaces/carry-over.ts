@@ -5,6 +5,7 @@ import { relayoutArrows } from '../../shared/arrows.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
 import { keepSinglePlaces } from '../../shared/single-places.ts';
+import { joined } from '../../shared/text-changes.ts';
 import { isRecord } from '../../shared/validate.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
 
@@ -37,10 +38,13 @@ const carriedRecord: Carry<unknown> = (now, from, to) =>
 
 /**
  * Only the fields that differ, also of the records in it; a field missing in `to` goes. A card may have grown since it was
- * moved, and a portal that was renamed may show another page.
+ * moved, and a portal that was renamed may show another page. Of a note's text only the words that differ are carried over.
  */
-export const carriedNode = (now: Node, from: Node, to: Node): Node =>
-  carriedTable<unknown>(now as never, from as never, to as never, carriedRecord) as unknown as Node;
+export function carriedNode(now: Node, from: Node, to: Node): Node {
+  const node = carriedTable<unknown>(now as never, from as never, to as never, carriedRecord) as unknown as Node;
+  if (!node.note || !now.note || !from.note || !to.note || from.note.text === to.note.text) return node;
+  return { ...node, note: { ...node.note, text: joined(from.note.text, to.note.text, now.note.text) } };
+}
 
 function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): void {
   const before = new Map(from.map((node) => [node.id, node]));

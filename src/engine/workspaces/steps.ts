@@ -30,6 +30,7 @@ interface Step {
   readonly after: Workspace;
   /** What is being changed little by little: more of it joins the step. */
   readonly going: string | null;
+  readonly since: number;
   readonly at: number;
 }
 
@@ -37,6 +38,8 @@ type Direction = 'undo' | 'redo';
 
 const MOST_STEPS = 100;
 const PAUSE_MS = 5000;
+/** Who writes for long without a pause does not lose all of it at once. */
+const LONGEST_MS = 60_000;
 
 /** A note is stored while it is typed, and a text of the board grows by many clicks. Its words come all at once. */
 function goingOn(intent: Intent | null): string | null {
@@ -87,11 +90,11 @@ export class Steps {
     const going = goingOn(intent);
     const last = this.done.at(-1);
     const at = performance.now();
-    const goesOn = going !== null && last?.going === going && at - last.at < PAUSE_MS;
+    const goesOn = going !== null && last?.going === going && at - last.at < PAUSE_MS && at - last.since < LONGEST_MS;
     const joins = last && !this.undone.length && (goesOn || showsNew(intent, last));
     if (joins) this.done.pop();
-    const begun = joins ? beforeBoth(last, before) : before;
-    this.done.push({ name: joins ? last.name : name, before: begun, after, going, at });
+    const begun = joins ? { ...last, before: beforeBoth(last, before) } : { name, before, since: at };
+    this.done.push({ name: begun.name, before: begun.before, after, going, since: begun.since, at });
     this.undone.length = 0;
     if (this.done.length > MOST_STEPS) this.done.shift();
   }

@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { changeNode } from '../../shared/draft.ts';
 import { encodeJSON, MAX_FRAME } from '../../shared/frames.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { setFolder } from '../sessions/terminal-cards.ts';
@@ -109,6 +110,29 @@ test('what changes elsewhere while a note is typed stays when the typing is take
   send({ kind: 'setNoteText', node: a, text: 'abc' });
   send({ kind: 'undo' });
   expect(nodes()).toMatchObject([{ note: { text: 'a' } }, { browser: { url: 'https://one.example' } }]);
+});
+
+test('a long text is taken back bit by bit, and what others have written in the note stays', () => {
+  vi.useFakeTimers();
+  try {
+    const a = note('Ata');
+    for (let line = 1; line <= 30; line++) {
+      vi.advanceTimersByTime(4000);
+      send({ kind: 'setNoteText', node: a, text: `${workspaces.node(id, a)!.note!.text}\n${line}` });
+    }
+    const text = workspaces.node(id, a)!.note!.text;
+    workspaces.change(id, (draft) =>
+      changeNode(draft, a, (node) => ({ ...node, note: { ...node.note!, text: `${text}\n- feito` } })),
+    );
+    send({ kind: 'undo' });
+    const left = workspaces.node(id, a)!.note!.text;
+    expect(left).toMatch(/^Ata\n1\n2\n[^]*\n- feito$/);
+    expect(left.length).toBeLessThan(text.length);
+    send({ kind: 'redo' });
+    expect(workspaces.node(id, a)!.note!.text).toBe(`${text}\n- feito`);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('taking back a name or a role leaves the page, the account and the face of the card', () => {

@@ -44,5 +44,8 @@ export const msSinceKey = (): number => performance.now() - lastKey;
 
 export const typingNow = (): boolean => msSinceKey() < TYPING_PAUSE_MS;
 
+/** While a key is handled: whether the person has written something between then and this key. */
+export const writtenSince = (at: number): boolean => writtenBefore > at;
+
 /** While a key is handled: how long the person had written nothing before it, counted from `since` at the earliest. */
 export const msRested = (since: number): number => lastKey - Math.max(since, writtenBefore);

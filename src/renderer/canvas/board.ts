@@ -256,11 +256,11 @@ export class Board {
 
   /**
    * What was written does not wait for the engine to be there: the store holds it until it is. Answers false when the
-   * engine has refused it.
+   * engine has refused it. `on`: the text that a note's new one was made from.
    */
-  async keepWritten(intent: WrittenIntent): Promise<boolean> {
+  async keepWritten(intent: WrittenIntent, on?: string): Promise<boolean> {
     if (!stillMakesSense(intent, this.store.view)) return true;
-    return (await this.store.intent(intent)).status !== 'failed';
+    return (await this.store.intent(intent, on)).status !== 'failed';
   }
 
   /** Terminals made later learn it when they are made. */

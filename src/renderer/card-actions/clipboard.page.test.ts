@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import type { Canvas } from '../canvas/canvas.ts';
+import { allNotes, type NoteCard } from '../notes/card.ts';
 import { Clipboard } from './clipboard.ts';
 
 // Who gives the text to copy, and who takes the pasted one, by what has the keyboard.
@@ -85,3 +86,21 @@ for (const [what, scene, value, takenBy] of pastes) {
     expect(clipboard.takenBy).toBe(takenBy);
   });
 }
+
+test('a picture pasted into a note becomes a card, and a text stays the note’s', async () => {
+  const note = { hasFocus: true, editable: true } as NoteCard;
+  allNotes.add(note);
+  try {
+    const { clipboard, el } = clipboardIn({ focused: '<textarea></textarea>' });
+    const paste = (fill: (data: DataTransfer) => void) => {
+      const clipboardData = new DataTransfer();
+      fill(clipboardData);
+      return el.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    };
+    expect([paste((data) => data.setData('text/plain', 'oi')), clipboard.takenBy]).toEqual([true, '']);
+    expect(paste((data) => data.items.add(new File(['x'], 'a.png', { type: 'image/png' })))).toBe(false);
+    expect(clipboard.takenBy).toBe('canvas');
+  } finally {
+    allNotes.delete(note);
+  }
+});

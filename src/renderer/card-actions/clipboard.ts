@@ -1,10 +1,12 @@
 // Copy, paste and "select all" go to whatever has the keyboard: a field, a terminal, a framed page, or the canvas. The
 // first owner in order takes the key.
+import { report } from '../../shared/report.ts';
 import { native } from '../base/native.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import type { CardView } from '../cards/card.ts';
 import { allNotes, type NoteCard } from '../notes/card.ts';
 import type { TerminalCard } from '../terminals/card.ts';
+import { claim, listen } from '../ui/element.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import type { CardCopies } from './copies.ts';
 
@@ -46,6 +48,7 @@ export class Clipboard {
     this.canvas = canvas;
     this.copies = copies;
     this.paster = paster;
+    listen(window, 'paste', (event) => this.pastedInPage(event), { capture: true });
   }
 
   /** The canvas itself has the keyboard, not something in it or around it. */
@@ -93,7 +96,10 @@ export class Clipboard {
   async paste(): Promise<void> {
     const { note } = this;
     if (note?.editor) {
-      if (note.editable) note.editor.insert(await native().readClipboard());
+      if (!note.editable) return;
+      const text = await native().readClipboard();
+      if (text) note.editor.insert(text);
+      else await this.paster.files();
       return;
     }
     if (this.cardTakes((card) => card.pasteHere())) return;
@@ -109,6 +115,14 @@ export class Clipboard {
     if (active && !this.canvasHasKeyboard) return this.paster.intoTerminal(active);
     const pasted = board && this.canvasHasKeyboard && (await this.copies.paste(board));
     if (!pasted) await this.paster.files();
+  }
+
+  /** The browser itself pastes texts into notes. Pictures and files become cards, as they do when they are dropped there. */
+  private pastedInPage(event: ClipboardEvent): void {
+    const { clipboardData: data } = event;
+    if (!this.note?.editable || !data?.types.includes('Files') || data.getData('text/plain')) return;
+    claim(event);
+    this.paster.files().catch(report);
   }
 
   selectAll(): void {

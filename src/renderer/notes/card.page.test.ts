@@ -127,6 +127,27 @@ test('a format is one step for undo, and a text from the workspace is none', asy
   expect(editor.text).toBe('zero um dois');
 });
 
+test('who is about to begin a line begins it after what an agent has just written there', async () => {
+  const editor = await open('Ata\n');
+  editor.focus();
+  editor.select(4);
+  editor.setText('Ata\n- feito\n');
+  await userEvent.keyboard('um');
+  expect(editor.text).toBe('Ata\n- feito\num');
+  editor.setText('Ata\n- feito\num\n- mais');
+  await userEvent.keyboard('!');
+  expect(editor.text).toBe('Ata\n- feito\num!\n- mais');
+});
+
+test('Ctrl+Z brings back what an agent has deleted', async () => {
+  const text = 'Ata: o que todos decidiram na reunião de sexta';
+  const editor = await open(text);
+  editor.focus();
+  editor.setText('resumo');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor.text).toBe(text);
+});
+
 test('finding counts the hits, goes round, and selects them', async () => {
   const editor = await open('Pão, pão e PÃO');
   expect(editor.find('pão', true, true)).toEqual({ index: 1, count: 3 });

@@ -43,8 +43,8 @@ export class NoteCard extends CardView {
   private opened = false;
   private disposed = false;
 
-  /** `onEdit` keeps the text that the person typed; false when it was refused. */
-  constructor(node: Node, onEdit: (text: string) => Promise<boolean>) {
+  /** `onEdit` keeps the text that the person made from another one; false when it was refused. */
+  constructor(node: Node, onEdit: (text: string, on: string) => Promise<boolean>) {
     super(node);
     this.sync = new NoteText(this.spec?.text ?? '', {
       read: () => this.text,
@@ -182,7 +182,9 @@ export class NoteCard extends CardView {
   }
 
   private edit(Editor: typeof NoteEditor): void {
-    if (!this.disposed) this.show(new Editor(this.area, this.text, t('Nota'), () => this.sync.typed()));
+    const typed = () => this.sync.typed();
+    const canvasUndoes = () => this.undoByTab;
+    if (!this.disposed) this.show(new Editor(this.area, this.text, t('Nota'), typed, canvasUndoes));
   }
 
   private show(editor: NoteEditor): void {

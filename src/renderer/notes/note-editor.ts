@@ -1,16 +1,17 @@
 // The editor of a note: markdown that looks written while it is typed. With its library this module is a file of its own
 // for the browser, so it uses nothing of the window around it.
 
-import { history, historyKeymap, indentLess, indentMore, standardKeymap } from '@codemirror/commands';
+import { history, historyKeymap, indentLess, indentMore, isolateHistory, standardKeymap } from '@codemirror/commands';
 import { deleteMarkupBackward, insertNewlineContinueMarkup } from '@codemirror/lang-markdown';
 import { Annotation, Compartment, EditorSelection, EditorState, Transaction } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
-import { changeBetween, changesBetween } from '../../shared/text-changes.ts';
+import { changeBetween, changesBetween, takesAway } from '../../shared/text-changes.ts';
 import { drawnMarkdown } from './drawn-markdown.ts';
 import type { NoteEdit, TextRange } from './markdown-edits.ts';
 import { dictationMarks, NoteDictation } from './note-dictation.ts';
 import { findMarks, NoteFind, type FoundText } from './note-find.ts';
 import { noteMarkdown } from './note-language.ts';
+import { styledText } from './styled-text.ts';
 
 /** The text comes from the workspace, not from the person. */
 const given = Annotation.define<true>();
@@ -36,8 +37,13 @@ export class NoteEditor {
   private showsRaw = false;
   private editable = true;
 
-  /** `label` is the editor's name for those who do not see it. */
-  constructor(parent: HTMLElement, text: string, label: string, typed: () => void) {
+  /** `label` is the editor's name for those who do not see it. `canvasUndoes`: the keys for it are not the editor's now. */
+  constructor(parent: HTMLElement, text: string, label: string, typed: () => void, canvasUndoes = () => false) {
+    const undoKeys = historyKeymap.map((key) => ({
+      ...key,
+      preventDefault: false,
+      run: (view: EditorView) => !canvasUndoes() && (key.run!(view), true),
+    }));
     const extensions = [
       history(),
       noteMarkdown,
@@ -54,7 +60,7 @@ export class NoteEditor {
         { key: 'Backspace', run: deleteMarkupBackward },
         { key: 'Tab', run: indentMore, shift: indentLess },
         { key: 'Home', run: (view) => toItemStart(view, false), shift: (view) => toItemStart(view, true) },
-        ...historyKeymap,
+        ...undoKeys,
         ...standardKeymap,
       ]),
       EditorView.updateListener.of(({ docChanged, transactions }) => {
@@ -65,6 +71,12 @@ export class NoteEditor {
     parent.append(this.view.dom); // made in the page, each editor would have all of it laid out
     this.finder = new NoteFind(this.view);
     this.dictation = new NoteDictation(this.view);
+    for (const type of ['copy', 'cut'] as const) {
+      this.view.dom.addEventListener(type, ({ clipboardData: copied }) => {
+        const styled = styledText(copied?.getData('text/plain') ?? '');
+        if (styled) copied!.setData('text/html', styled);
+      });
+    }
     // The canvas may have been zoomed since the editor last measured itself.
     parent.addEventListener('pointerdown', () => this.view.requestMeasure(), true);
   }
@@ -101,13 +113,26 @@ export class NoteEditor {
     this.view.dispatch({ effects: this.access.reconfigure(on ? [] : closed) });
   }
 
-  /** Takes a text from elsewhere. Undo goes on with what the person typed. */
+  /** Takes a text from elsewhere. Undo goes on with what the person typed, unless much of the text has gone. */
   setText(text: string): void {
-    const { text: before } = this;
+    const { text: before, view } = this;
     if (text === before) return;
-    this.view.dispatch({
-      changes: changesBetween(before, text),
-      annotations: [given.of(true), Transaction.addToHistory.of(false)],
+    const changes = changesBetween(before, text);
+    const mapped = view.state.changes(changes);
+    // who is about to begin a line begins it after the lines that come there
+    const behind = new Set(
+      changes.flatMap(({ from, to, insert }) => (from === to && insert.endsWith('\n') ? from : [])),
+    );
+    const placed = (at: number): number =>
+      mapped.mapPos(at, behind.has(at) && view.state.doc.lineAt(at).from === at ? 1 : -1);
+    const { anchor, head } = view.state.selection.main;
+    view.dispatch({
+      changes: mapped,
+      selection: EditorSelection.single(placed(anchor), placed(head)),
+      annotations: [
+        given.of(true),
+        takesAway(before, text) ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
+      ],
     });
   }
 

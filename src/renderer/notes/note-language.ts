@@ -36,6 +36,9 @@ type Configurable = typeof markdownLanguage.parser & {
   configure(change: { remove: readonly string[]; parseInline: unknown[] }): typeof markdownLanguage.parser;
 };
 
-const parser = (markdownLanguage.parser as Configurable).configure({ remove: LEFT_OUT, parseInline: [plainFarOff] });
+export const noteParser = (markdownLanguage.parser as Configurable).configure({
+  remove: LEFT_OUT,
+  parseInline: [plainFarOff],
+});
 
-export const noteMarkdown: Extension = new Language(markdownLanguage.data, parser, [], 'markdown').extension;
+export const noteMarkdown: Extension = new Language(markdownLanguage.data, noteParser, [], 'markdown').extension;

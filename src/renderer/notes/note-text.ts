@@ -13,8 +13,8 @@ export interface NoteTextHost {
   write(text: string): void;
   /** Runs at once, or as soon as no letter is half typed. */
   whenWhole(run: () => void): void;
-  /** False: it was refused, and is not kept anywhere else. */
-  send(text: string): Promise<boolean>;
+  /** `on`: what it was made from. False: it was refused, and is not kept anywhere else. */
+  send(text: string, on: string): Promise<boolean>;
   /** The note was changed elsewhere while the person types in it. */
   notice(on: boolean): void;
 }
@@ -55,15 +55,16 @@ export class NoteText {
     if (this.unsent) {
       this.settle(); // what came while a letter was half typed
       this.unsent = false;
+      const on = this.known;
       this.known = this.host.read();
       this.underWay++;
-      this.sending = Promise.all([this.sending, this.send(this.known)]).then(() => {});
+      this.sending = Promise.all([this.sending, this.send(this.known, on)]).then(() => {});
     }
     return this.sending;
   }
 
-  private async send(text: string): Promise<void> {
-    const taken = await this.host.send(text);
+  private async send(text: string, on: string): Promise<void> {
+    const taken = await this.host.send(text, on);
     this.underWay--;
     if (!taken && this.known === text) {
       this.known = this.stored;
@@ -88,11 +89,9 @@ export class NoteText {
     }
     if (stored !== this.known && this.underWay === 0) {
       const text = this.unsent ? joined(this.known, shown, stored) : stored;
-      if (text !== null) {
-        this.known = stored;
-        this.mixed = this.unsent;
-        host.write(text);
-      }
+      this.known = stored;
+      this.mixed = this.unsent;
+      host.write(text);
     }
     host.notice(this.mixed || stored !== this.known);
   }

@@ -97,6 +97,21 @@ test('a sheet that opens by itself is answered by no key that goes on with the t
   expect(sheet.isOpen).toBe(false);
 });
 
+test('who writes on after a wrong key deletes nothing, and Enter at once still does', async () => {
+  const pass = ownTime();
+  const late = confirm(question);
+  await frame();
+  pass(10);
+  await userEvent.keyboard(' e continuo{Enter}');
+  expect(currentSheet()).toBeDefined();
+  pass(900);
+  await userEvent.keyboard('{Enter}');
+  const atOnce = confirm(question);
+  await frame();
+  await userEvent.keyboard('{Enter}');
+  expect(await Promise.all([late, atOnce])).toEqual([true, true]);
+});
+
 test('a key that a busy window handles late does not count as pressed after a rest', async () => {
   const sheet = new Sheet({ icon: ICONS.server, title: 'Pedido', armMs: 300 }).open();
   const [letter, escape] = ['s', 'Escape'].map(

@@ -4,7 +4,7 @@
 import { Disposers, type Disposer } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { uiParent, uiWindow } from '../base/native.ts';
-import { ARM_MS, msRested, typingNow, watchTyping } from '../base/typing-watch.ts';
+import { ARM_MS, msRested, typingNow, watchTyping, writtenSince } from '../base/typing-watch.ts';
 import { claim, h, listen } from './element.ts';
 import { button, iconButton, textInput } from './forms.ts';
 import { hicon, icon, ICONS } from './icons.ts';
@@ -89,7 +89,7 @@ export class Sheet {
   constructor(options: SheetOptions) {
     this.options = options;
     if (!options.stacked) for (const sheet of sheets.toReversed()) if (sheet.window === this.window) sheet.giveWay();
-    if (options.armMs) watchTyping(this.window);
+    if (options.armMs || options.danger) watchTyping(this.window);
     this.giveKeyboardBack = borrowKeyboard(this.el, this.window);
     sheets.push(this);
     this.build();
@@ -107,6 +107,12 @@ export class Sheet {
   get arming(): boolean {
     const { armMs = 0 } = this.options;
     return armMs > 0 && msRested(this.openedAt) < armMs;
+  }
+
+  /** Who has pressed a wrong key while writing may go on with a blank, or later with Enter: neither deletes anything. */
+  private writingOn({ key, target }: KeyboardEvent): boolean {
+    if (!this.options.danger || key === 'Escape' || (target as Element).matches('input, textarea')) return false;
+    return (key === ' ' || writtenSince(this.openedAt)) && msRested(this.openedAt) < ARM_MS;
   }
 
   setTitle(text: string): void {
@@ -210,7 +216,7 @@ export class Sheet {
     if (menuOpen() || event.isComposing) return;
     const pressesButton = key === ' ' && (event.target as Element).matches('button');
     if (key !== 'Enter' && key !== 'Escape' && !pressesButton) return;
-    if (this.arming) {
+    if (this.arming || this.writingOn(event)) {
       claim(event);
     } else if (key === 'Escape') {
       claim(event);

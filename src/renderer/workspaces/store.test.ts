@@ -144,6 +144,18 @@ test('a text is sent until it arrives, however often the engine has moved on', a
   expect(await outcome).toMatchObject({ status: 'ok' });
 });
 
+test('a text typed while another program wrote in the note joins what it wrote', async () => {
+  const { engine, store } = opened(note('n', 'ata'));
+  void store.intent(typed('ata: um'), 'ata');
+  void store.intent(typed('ata: um, dois'), 'ata: um');
+  await engine.next().answer(err('stale', current(5, note('n', 'ata\n- feito'))));
+  const again = engine.next();
+  expect(again.params).toMatchObject({ rev: 5, intent: { text: 'ata: um\n- feito' } });
+  await again.answer(err('refused')); // what was written after it stays whole
+  expect(engine.next().params.intent).toMatchObject({ text: 'ata: um, dois\n- feito' });
+  expect(store.view.nodes[0]!.note!.text).toBe('ata: um, dois\n- feito');
+});
+
 test('a lost link takes changes back, but typed text waits for the reload', async () => {
   const nodes = [note('n'), card('t', { text: parseTextInfo({}) })];
   const { engine, store, errors } = opened(...nodes);

@@ -17,12 +17,14 @@ import {
   type UndoState,
 } from '../../shared/answers.ts';
 import { applyIntent } from '../../shared/apply-intent.ts';
+import { nodeOf } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { patchWorkspace } from '../../shared/patch-workspace.ts';
 import { EngineError, type ErrorRecord } from '../../shared/protocol.ts';
 import { provisionalIds, withEngineIds } from '../../shared/provisional.ts';
 import { attempt, report } from '../../shared/report.ts';
 import { stillMakesSense } from '../../shared/still-makes-sense.ts';
+import { joined } from '../../shared/text-changes.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
@@ -69,6 +71,8 @@ interface PendingIntent {
   before: ReadonlySet<string>;
   /** The ids that the window gave to what it makes. */
   readonly provisional: Set<string>;
+  /** What the note said when its new text was written; null when that text may have arrived already. */
+  on: string | null;
 }
 
 export type PatchOutcome = 'other' | 'old' | 'gap' | 'applied';
@@ -157,8 +161,8 @@ export class WorkspaceStore {
     return true;
   }
 
-  /** Never rejects. */
-  intent(given: Intent): Promise<Outcome> {
+  /** Never rejects. `on`: the text that a note's new one was made from. */
+  intent(given: Intent, on: string | null = null): Promise<Outcome> {
     return new Promise((done) => {
       const intent = withEngineIds(given, this.named);
       const waiting = this.mergeable(intent);
@@ -176,6 +180,7 @@ export class WorkspaceStore {
         state: 'queued',
         before: new Set(),
         provisional: new Set(),
+        on,
       };
       this.pending.push(entry);
       this.show(this.overlay(this.view, entry), 'optimistic');
@@ -250,7 +255,7 @@ export class WorkspaceStore {
 
   /** Notes the ids that the intent makes up, so that the engine's can take their place in later intents. */
   private overlay(view: Workspace, entry: PendingIntent): Workspace {
-    const next = applyIntent(view, entry.intent);
+    const next = applyIntent(view, onTop(view, entry));
     for (const id of provisionalIds(next, view)) {
       entry.provisional.add(id);
       this.named.delete(id);
@@ -290,7 +295,11 @@ export class WorkspaceStore {
     head.before = new Set(this.base.nodes.map((node) => node.id));
     if (head.state === 'queued' && this.prepare) head.intent = this.prepare(head.intent, this.base);
     head.state = 'sent';
-    const reply = await this.api.request('workspace.intent', { id: this.id, rev: this.rev, intent: head.intent });
+    const reply = await this.api.request('workspace.intent', {
+      id: this.id,
+      rev: this.rev,
+      intent: onTop(this.base, head),
+    });
     if ('ok' in reply) return this.confirmed(head, reply.ok);
     const { err } = reply;
     const goesOn = head.tries < MAX_STALE_RETRIES || isWritten(head.intent); // agents may change much at once
@@ -303,6 +312,7 @@ export class WorkspaceStore {
       if (!intent) finish(head, { status: 'dropped' });
     } else if (err.code === 'lost' && isWritten(head.intent)) {
       head.state = 'held';
+      head.on = null;
     } else if (err.code === 'full' && isWritten(head.intent)) {
       head.state = 'held';
       this.room ??= setTimeout(() => this.release(), ROOM_MS);
@@ -310,8 +320,10 @@ export class WorkspaceStore {
       head.isFullTold = true;
     } else if (err.code === 'timeout' && isWritten(head.intent)) {
       head.state = 'queued'; // the engine stands still, and may go on
+      head.on = null;
     } else {
       this.remove(head);
+      for (const entry of this.pending) if (madeFrom(entry, head)) entry.on = head.on;
       this.recompute('rollback');
       attempt(() => this.onError?.(err, head.intent));
       finish(head, { status: 'failed', error: err });
@@ -351,7 +363,7 @@ export class WorkspaceStore {
     const result = this.readResult(answer);
     if (result.rev > this.rev) {
       this.newest = Math.max(this.newest, result.rev);
-      const next = applyIntent(this.base, head.intent, result);
+      const next = applyIntent(this.base, onTop(this.base, head), result);
       const complete = next !== this.base && provisionalIds(next, this.base).length === 0;
       if (complete && result.rev === this.rev + 1) {
         this.base = next;
@@ -402,6 +414,19 @@ export class WorkspaceStore {
     if (index >= 0) this.pending.splice(index, 1);
   }
 }
+
+/** What the person wrote in a note joins what others have written there meanwhile. */
+function onTop(workspace: Workspace, { intent, on }: PendingIntent): Intent {
+  if (intent.kind !== 'setNoteText' || on === null) return intent;
+  const text = nodeOf(workspace, intent.node)?.note?.text;
+  return text === undefined ? intent : { ...intent, text: joined(on, intent.text, text) };
+}
+
+const madeFrom = (entry: PendingIntent, { intent }: PendingIntent): boolean =>
+  intent.kind === 'setNoteText' &&
+  entry.intent.kind === 'setNoteText' &&
+  entry.intent.node === intent.node &&
+  entry.on === intent.text;
 
 function finish(entry: PendingIntent, outcome: Outcome): void {
   for (const done of entry.done.splice(0)) done(outcome);
