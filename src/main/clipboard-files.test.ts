@@ -59,19 +59,13 @@ test.each(lists)('on %s, %j holds the paths %j', async (platform, formats, paths
 });
 
 test('copied cards carry their id and their files, and keep the id where files are refused', async () => {
-  expect(await files.writeNodes('c1', [], 'olá')).toEqual({ paths: [text], missing: ['gone.pdf'] });
+  expect(await files.writeNodes('c1', [])).toEqual({ paths: [text], missing: ['gone.pdf'] });
   expect([await files.readNodes(), await files.files()]).toEqual(['c1', [{ path: text, isFolder: false }]]);
   refuses = 'text/uri-list';
-  expect(await files.writeNodes('c2', [], '')).toEqual({ paths: [], missing: ['gone.pdf'] });
+  expect(await files.writeNodes('c2', [])).toEqual({ paths: [], missing: ['gone.pdf'] });
   expect(await files.readNodes()).toBe('c2');
   held = { 'web application/x-kestrun-nodes': '{"clip":""}' };
   expect(await files.readNodes()).toBeNull();
-});
-
-test('copied cards without files carry what they say', async () => {
-  const noFiles = { ...attachments, clipboardFiles: async () => ({ paths: [], missing: [] }) };
-  await new ClipboardFiles(clipboard, noFiles, 'linux', vi.fn()).writeNodes('c1', [], 'olá');
-  expect([await files.readNodes(), await clipboard.readText()]).toEqual(['c1', 'olá']);
 });
 
 const pastes: [

@@ -43,11 +43,10 @@ export class ClipboardFiles {
     this.log = log;
   }
 
-  /** Copies cards: their copy's id, and for other programs their files, or else what they say. */
-  async writeNodes(clip: unknown, cards: unknown, text: unknown): Promise<CopiedFiles> {
+  /** Copies cards: their copy's id, and their files for the file manager. */
+  async writeNodes(clip: unknown, cards: unknown): Promise<CopiedFiles> {
     const { paths, missing } = await this.attachments.clipboardFiles(cards);
-    const said = typeof text === 'string' && text !== '' && paths.length === 0 && { 'text/plain': text };
-    const nodes = { [NODES_FORMAT]: JSON.stringify({ clip: String(clip) }), ...said };
+    const nodes = { [NODES_FORMAT]: JSON.stringify({ clip: String(clip) }) };
     try {
       await this.clipboard.write({ ...nodes, ...fileClipboardTypes(paths, this.platform) });
       return { paths, missing };

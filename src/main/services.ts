@@ -95,9 +95,7 @@ function openClipboard(ipc: Ipc, files: ClipboardFiles, { clipboard, log }: Serv
       (error: unknown) => log('[cópia] a área de transferência recusou:', error),
     );
   });
-  ipc.handle('clipboard:writeNodes', (clip: unknown, cards: unknown, text: unknown) =>
-    files.writeNodes(clip, cards, text),
-  );
+  ipc.handle('clipboard:writeNodes', (clip: unknown, cards: unknown) => files.writeNodes(clip, cards));
   ipc.handle('clipboard:readNodes', () => files.readNodes());
   ipc.handle('clipboard:writeFiles', (paths: unknown) => files.writeFiles(paths));
   ipc.handle('clipboard:files', () => files.files());

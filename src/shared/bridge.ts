@@ -212,8 +212,7 @@ export interface KestNative extends PortalNative {
   pathForFile(file: File): Promise<string>;
   /** `selected`: a middle click pastes it too. */
   writeClipboard(text: string, selected?: boolean): void;
-  /** `text`: what the cards say, for other programs. */
-  writeNodesClipboard(clip: string, files: FileCardRef[], text: string): Promise<CopiedFiles>;
+  writeNodesClipboard(clip: string, files: FileCardRef[]): Promise<CopiedFiles>;
   readNodesClipboard(): Promise<string | null>;
 
   editors(): Promise<CodeEditor[]>;

@@ -1,26 +1,18 @@
-// Copies of cards, which the engine makes. The clipboard holds the id under which the engine keeps the copied cards, and for
-// programs outside the files of attachments, or else what the cards say.
+// Copies of cards, which the engine makes. The clipboard holds only the id under which the engine keeps the copied cards,
+// and the files of attachments for programs outside.
 
 import type { CopiedFiles } from '../../shared/bridge.ts';
 import { str, obj } from '../../shared/validate.ts';
-import type { Frame, Node } from '../../shared/workspace.ts';
+import type { Frame } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/api.ts';
 import { changeFailure } from '../base/engine-text.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import type { Board } from '../canvas/board.ts';
-import { readingOrder } from '../geometry/reading-order.ts';
 import { copiedFilesNotice } from '../ui/reveal.ts';
 import type { Toast } from '../ui/toasts.ts';
 import { engineThere } from '../workspaces/engine-state.ts';
-
-/** What notes, loose texts and shapes say, as one reads them. */
-const textOf = (nodes: readonly Node[]): string =>
-  readingOrder(nodes)
-    .map(({ note, text, drawing }) => (note ?? text ?? drawing)?.text.trim() ?? '')
-    .filter(Boolean)
-    .join('\n\n');
 
 export interface CardCopiesHost {
   readonly api: EngineApi;
@@ -56,10 +48,11 @@ export class CardCopies {
     const clip = await this.keep(board, ids);
     if (clip === null) return false;
     const chosen = new Set(ids);
-    const nodes = board.store.view.nodes.filter((node) => chosen.has(node.id));
-    const files = nodes.filter((node) => node.kind === 'file').map((node) => ({ workspace: board.id, node: node.id }));
+    const files = board.store.view.nodes
+      .filter((node) => chosen.has(node.id) && node.kind === 'file')
+      .map((node) => ({ workspace: board.id, node: node.id }));
     const written = await native()
-      .writeNodesClipboard(clip, files, textOf(nodes))
+      .writeNodesClipboard(clip, files)
       .catch((): CopiedFiles => ({ paths: [], missing: [] }));
     const notice = files.length > 0 && copiedFilesNotice(written.paths, written.missing);
     if (notice) this.host.toast(notice.text, notice.error ? 'error' : 'info');

@@ -1,14 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { card, terminal, workspaceOf } from '../../../test/cards.ts';
+import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { App } from '../app.ts';
 
 // Cards that leave for another workspace, and copies that come and go through the clipboard.
 
 const engine = new PageEngine();
-const written = (id: string, text: string, y: number) => card(id, { at: [0, y], note: { text, color: null } });
-const notes = [written('plan', 'plano', 1200), written('list', '# Lista\n', 600)];
-engine.set(workspaceOf([terminal('one'), terminal('two', { at: [300, 0] }), ...notes], { id: 'a', name: 'Casa' }));
+engine.set(workspaceOf([terminal('one'), terminal('two', { at: [300, 0] })], { id: 'a', name: 'Casa' }));
 engine.set(workspaceOf([], { id: 'b', name: 'Loja' }));
 let app: App;
 
@@ -76,18 +74,14 @@ test('a new workspace is made only once unsaved edits are settled', async () => 
 });
 
 test('copied cards go through the clipboard and come into the middle of the view', async () => {
-  let [clipboard, said]: [string | null, string] = [null, ''];
+  let clipboard: string | null = null;
   engine.answers['nodes.copy'] = () => ({ ok: { clip: 'c1' } });
-  engine.native.writeNodesClipboard = async (clip: string, _: unknown, text: string) => {
-    [clipboard, said] = [clip, text];
-    return { paths: [], missing: [] };
-  };
+  engine.native.writeNodesClipboard = async (clip: string) => ((clipboard = clip), { paths: [], missing: [] });
   engine.native.readNodesClipboard = async () => clipboard;
   expect(await app.copies.paste(board())).toBe(false);
-  void app.copies.copy(board(), ['one', 'plan', 'list']);
+  void app.copies.copy(board(), ['one', 'two']);
   expect(await app.copies.paste(board())).toBe(true); // a quick hand does not wait for the copy
-  expect(engine.of('nodes.copy')).toEqual([{ workspace: 'a', nodes: ['one', 'plan', 'list'] }]);
-  expect(said).toBe('# Lista\n\nplano'); // for other programs
+  expect(engine.of('nodes.copy')).toEqual([{ workspace: 'a', nodes: ['one', 'two'] }]);
   const [{ visible, ...intent } = {}] = engine.intents as { visible?: { w: number } }[];
   expect(intent).toEqual({ kind: 'pasteNodes', clip: 'c1' });
   expect(visible!.w).toBeCloseTo(app.canvas.areas.area.w / board().cam.zoom);
