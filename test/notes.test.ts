@@ -45,6 +45,10 @@ test('a note is a file: what is written in the card stands there, and what is wr
   writeFileSync(located.path, '# Compras\n- pão\n- café\n- leite');
   await change({ kind: 'setNoteText', node, text: '# Compras\n- pães\n- café' }); // the person was writing meanwhile
   await expect.poll(() => textOf(node)).toBe('# Compras\n- pães\n- café\n- leite');
+
+  writeFileSync(located.path, ''); // as a program begins that writes all of it anew
+  await change({ kind: 'setNoteText', node, text: '# Compras\n- pães\n- café\n- leite\n- sal' });
+  expect(readFileSync(located.path, 'utf8')).toBe('# Compras\n- pães\n- café\n- leite\n- sal');
 });
 
 test('a deleted note goes to the trash with its text, and undo brings the card and its file back', async () => {
@@ -54,6 +58,15 @@ test('a deleted note goes to the trash with its text, and undo brings the card a
   expect(existsSync(file(node))).toBe(false);
   await change({ kind: 'undo' });
   expect([await textOf(node), readFileSync(file(node), 'utf8')]).toEqual(Array(2).fill('Lista / de\ncoisas'));
+});
+
+test('a closed note comes back with its text, and with what was written in its file meanwhile', async () => {
+  const [left, written] = [await create('- pão\n- café'), await create('- chá')];
+  await change({ kind: 'archiveNodes', nodes: [left, written], keepRunning: false });
+  writeFileSync(file(written), '- chá\n- leite');
+  await client.ask('history.reopen', { workspace, nodes: [left, written] });
+  await expect.poll(() => textOf(written)).toBe('- chá\n- leite');
+  expect([await textOf(left), readFileSync(file(left), 'utf8')]).toEqual(Array(2).fill('- pão\n- café'));
 });
 
 test('a closed note keeps its file until the history forgets it; an empty one leaves nothing in the trash', async () => {

@@ -10,6 +10,10 @@ import { describeRequest } from './describe-request.ts';
 import type { RequestCard } from './request-card.ts';
 import { suggestionLabel } from './suggestions.ts';
 
+const DOUBLE_CLICK_MS = 500;
+
+let answeredAt = -Infinity;
+
 interface PermissionChoice {
   readonly label: string;
   readonly look: 'primary allow' | 'suggestion' | 'deny';
@@ -38,9 +42,13 @@ export function permissionCard(request: ChatRequest): RequestCard {
   const { what, detail } = describeRequest(request);
   const choices = choicesOf(request);
   const last = choices.length - 1;
+  const madeAt = performance.now();
   const buttons = choices.map(({ label, look, message }, index) => {
     const made = button('', `button ${look}`, ({ detail: clicks }) => {
-      if (clicks < 2) post(message); // a second click is meant for the request that stood here before
+      const now = performance.now();
+      if (clicks > 1 && now - Math.max(madeAt, answeredAt) < DOUBLE_CLICK_MS) return; // meant for what stood here before
+      answeredAt = now;
+      post(message);
     });
     made.append(el('span', 'number', String(index + 1)), el('span', 'choice-label', inPlainSight(label)));
     if (index === last) made.append(el('span', 'number', 'esc'));

@@ -125,12 +125,12 @@ export class NoteFiles {
 
   /**
    * Whole or not at all: another program may be reading it. What one has written since the text was as `before` joins the new
-   * one, and comes to the card as soon as the file is looked at.
+   * one, and comes to the card as soon as the file is looked at. A note that comes back has the text with which it went.
    */
-  private write({ id, note }: Note, before = ''): void {
+  private write({ id, note }: Note, before = note.text): void {
     const path = this.pathOf(id);
-    const there = existsSync(path) ? readFileSync(path, 'utf8') : before;
-    const text = (there !== before && joined(before, note.text, there)) || note.text;
+    const there = existsSync(path) ? readFileSync(path, 'utf8') : ''; // also empty when a program begins to write
+    const text = (there && there !== before && joined(before, note.text, there)) || note.text;
     writeFileSync(`${path}.new`, text, { mode: 0o600 });
     renameSync(`${path}.new`, path);
   }

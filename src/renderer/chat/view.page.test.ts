@@ -84,7 +84,21 @@ test('a chat gets the keyboard only when nothing else has it, however long its p
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 
+test('who goes to a chat in the middle of an accent, and on to another card, types there', async () => {
+  const [before, after] = [1, 2].map(() => document.body.appendChild(document.createElement('input')));
+  before!.focus();
+  const letter = await accent();
+  view.focus();
+  expect(view.hasFocus).toBe(true);
+  after!.focus();
+  await letter('ê');
+  await new Promise((done) => setTimeout(done));
+  expect(document.activeElement).toBe(after);
+});
+
 test('who writes before the page is there goes on in its message box, once that has every word', async () => {
+  view.frame.srcdoc = 'chat'; // a page that can be watched, and is not replaced meanwhile
+  await vi.waitFor(() => expect(view.frame.contentDocument?.body.textContent).toBe('chat'));
   const sent = vi.spyOn(view.frame.contentWindow!, 'postMessage');
   const typed = () => sent.mock.calls.flatMap(([{ fn, arg }]) => (fn === 'typed' ? arg : []));
   view.focus();
@@ -97,10 +111,10 @@ test('who writes before the page is there goes on in its message box, once that 
   await vi.waitFor(() => expect(typed()).toEqual([{ text: 'olá, mundoê', goesOn: false }]));
   document.execCommand('insertText', false, ' todo');
   say({ kestChat: { type: 'draft', text: 'olá, mundoê' } });
-  expect(typed().slice(1)).toEqual([{ text: ' todo', goesOn: true }]);
+  await vi.waitFor(() => expect(typed().slice(1)).toEqual([{ text: ' todo', goesOn: true }]));
   expect(document.activeElement).not.toBe(view.frame);
   say({ kestChat: { type: 'draft', text: 'olá, mundoê todo' } });
-  expect(view.stats.calls).toEqual({ typed: 2, focus: 1 });
+  await vi.waitFor(() => expect(view.stats.calls).toEqual({ typed: 2, focus: 1 }));
   expect(document.activeElement).toBe(view.frame);
 });
 

@@ -174,9 +174,10 @@ export class NoteCard extends CardView {
     this.nearView.disconnect();
     loadNoteEditor()
       .then(({ NoteEditor: Editor }) =>
-        whenWhole(
-          () => this.disposed || this.show(new Editor(this.area, this.text, t('Nota'), () => this.sync.typed())),
-        ),
+        whenWhole(() => {
+          const words = { note: t('Nota'), task: t('Tarefa') };
+          if (!this.disposed) this.show(new Editor(this.area, this.text, words, () => this.sync.typed()));
+        }),
       )
       .catch((error: unknown) => {
         this.opened = false; // the next one who needs it tries again

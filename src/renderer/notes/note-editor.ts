@@ -6,7 +6,7 @@ import { deleteMarkupBackward, insertNewlineContinueMarkup } from '@codemirror/l
 import { Annotation, Compartment, EditorSelection, EditorState, Transaction } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { changeBetween, changesBetween } from '../../shared/text-changes.ts';
-import { drawnMarkdown } from './drawn-markdown.ts';
+import { drawnMarkdown, TASK_PHRASE } from './drawn-markdown.ts';
 import type { NoteEdit, TextRange } from './markdown-edits.ts';
 import { dictationMarks, NoteDictation } from './note-dictation.ts';
 import { findMarks, NoteFind, type FoundText } from './note-find.ts';
@@ -27,6 +27,12 @@ function toItemStart(view: EditorView, extend: boolean): boolean {
   return true;
 }
 
+/** What a screen reader says. The window has the words, and this file nothing of the window. */
+export interface NoteWords {
+  readonly note: string;
+  readonly task: string;
+}
+
 export class NoteEditor {
   readonly view: EditorView;
   readonly dictation: NoteDictation;
@@ -36,8 +42,7 @@ export class NoteEditor {
   private showsRaw = false;
   private editable = true;
 
-  /** `label` is the editor's name for those who do not see it. */
-  constructor(parent: HTMLElement, text: string, label: string, typed: () => void) {
+  constructor(parent: HTMLElement, text: string, { note, task }: NoteWords, typed: () => void) {
     const extensions = [
       history(),
       noteMarkdown,
@@ -46,7 +51,8 @@ export class NoteEditor {
       findMarks,
       dictationMarks,
       EditorView.lineWrapping,
-      EditorView.contentAttributes.of({ 'aria-label': label }),
+      EditorView.contentAttributes.of({ 'aria-label': note }),
+      EditorState.phrases.of({ [TASK_PHRASE]: task }),
       // a file dropped here becomes a card, as anywhere on the canvas
       EditorView.domEventHandlers({ drop: ({ dataTransfer }) => dataTransfer?.types.includes('Files') === true }),
       keymap.of([
