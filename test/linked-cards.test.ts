@@ -102,6 +102,20 @@ test('what it writes late goes nowhere when the cable is gone meanwhile', async 
   assert.equal(await kest(`read ${note}`), 'comprar pão\ncode:0');
 });
 
+test('what the person writes in a note after the agent has read it stays, whatever the agent writes then', async () => {
+  const write = (text: string) => intent({ kind: 'setNoteText', node: note, text });
+  await kest(`read ${note}`);
+  await write('comprar pão\nligar para Ana');
+  assert.equal(await kest(`write ${note} 'comprar leite'`), 'ok\ncode:0');
+  assert.equal(await kest(`read ${note}`), 'comprar leite\nligar para Ana\ncode:0');
+  await write('comprar queijo');
+  assert.match(await kest(`write ${note} 'comprar chá'`), /has changed since you read it.*code:1$/s);
+  assert.equal(await kest(`read ${note}`), 'comprar queijo\ncode:0');
+  assert.equal(await kest(`write ${note} 'comprar chá'`), 'ok\ncode:0');
+  await intent({ kind: 'undo' });
+  assert.match(await kest(`write ${note} 'comprar chá'`), /has changed since you read it.*code:1$/s);
+});
+
 test('it runs commands in a shell before the person’s eyes, and gets what they print and their code', async () => {
   const seen = await client.attach({ workspace: card.workspace, node: shell }, 60);
   const long = 'x'.repeat(70);

@@ -115,6 +115,15 @@ test('a deleted note goes to the trash with its text, and undo brings the card a
   expect([await textOf(node), readFileSync(file(node), 'utf8')]).toEqual(Array(2).fill('Lista / de\ncoisas'));
 });
 
+test('a closed note comes back with its text, and with what was written in its file meanwhile', async () => {
+  const [left, written] = [await create('- pão\n- café'), await create('- chá')];
+  await change({ kind: 'archiveNodes', nodes: [left, written], keepRunning: false });
+  writeFileSync(file(written), '- chá\n- leite');
+  await client.ask('history.reopen', { workspace, nodes: [left, written] });
+  await expect.poll(() => textOf(written)).toBe('- chá\n- leite');
+  expect([await textOf(left), readFileSync(file(left), 'utf8')]).toEqual(Array(2).fill('- pão\n- café'));
+});
+
 test('a closed note keeps its file until the history forgets it; an empty one leaves nothing in the trash', async () => {
   const [written, empty] = [await create('Ata'), await create('')];
   await change({ kind: 'archiveNodes', nodes: [written, empty], keepRunning: false });

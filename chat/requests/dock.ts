@@ -35,9 +35,17 @@ export function keepCards(requests: readonly ChatRequest[]): void {
   }
 }
 
-/** Of a double click: it may meet another request, or another question, than the first. */
-function leaveSecondClick(event: MouseEvent): void {
-  if (event.detail < 2) return;
+const DOUBLE_CLICK_MS = 500;
+
+let clickedAt = -Infinity;
+
+/** Of a double click: it may meet another request, or another question, than the first. A quick series of clicks goes on. */
+function leaveSecondClick(event: MouseEvent, since: number): void {
+  const now = performance.now();
+  if (event.detail < 2 || now - Math.max(clickedAt, since) > DOUBLE_CLICK_MS) {
+    clickedAt = now;
+    return;
+  }
   event.preventDefault();
   event.stopPropagation();
 }
@@ -47,8 +55,9 @@ function requestCard(request: ChatRequest): RequestCard {
   if (known) return known.card;
   const card = request.kind === 'question' ? questionCard(request) : permissionCard(request);
   card.el.dataset.request = request.id;
-  card.el.addEventListener('click', leaveSecondClick, true);
-  cards.set(request.id, { asked: JSON.stringify(request), card, since: performance.now() });
+  const since = performance.now();
+  card.el.addEventListener('click', (event) => leaveSecondClick(event, since), true);
+  cards.set(request.id, { asked: JSON.stringify(request), card, since });
   return card;
 }
 

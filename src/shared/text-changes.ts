@@ -79,12 +79,20 @@ function together(mine: string, theirs: string, beginsLine: boolean): string {
   return mine + (/\n/.test(mine + theirs) ? '\n' : '') + theirs;
 }
 
+const clash = (a: TextChange, b: TextChange): boolean => a.to > b.from && b.to > a.from;
+
+/** Whether both change the same words, each in a way of their own. */
+export function disagree(before: string, mine: string, theirs: string): boolean {
+  const others = changesBetween(before, theirs);
+  return mine !== theirs && changesBetween(before, mine).some((a) => others.some((b) => clash(a, b)));
+}
+
 /** Both changes of a text in one. Of words that both change, `mine` stay. */
 export function joined(before: string, mine: string, theirs: string): string {
   if (before === theirs || mine === theirs) return mine;
   if (before === mine) return theirs;
   const own = changesBetween(before, mine);
-  const others = changesBetween(before, theirs).filter((b) => !own.some((a) => a.to > b.from && b.to > a.from));
+  const others = changesBetween(before, theirs).filter((b) => !own.some((a) => clash(a, b)));
   let [text, at] = ['', 0];
   while (own.length > 0 || others.length > 0) {
     const [a, b] = [own[0], others[0]];

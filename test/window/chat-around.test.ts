@@ -265,7 +265,7 @@ test('what was typed before a permission came does not answer it', async () => {
   expect(await posted()).toEqual([{ type: 'allow', id: 'p' }]);
 });
 
-test('a double click allows one request, and not the next one too', async () => {
+test('a double click allows one request, and the next one only for who clicks on', async () => {
   const { mouse } = stage.page;
   const ask = (id: string) => stage.call('update', { status: busy, requests: [{ ...PERMISSION, id }] });
   const click = async (clickCount: number) => {
@@ -278,6 +278,9 @@ test('a double click allows one request, and not the next one too', async () => 
   await ask('b'); // in the same place
   await click(2);
   expect(await posted()).toEqual([{ type: 'allow', id: 'a' }]);
+  await seen();
+  await click(3);
+  expect(await posted()).toEqual([{ type: 'allow', id: 'b' }]);
 });
 
 test('of several permissions keys allow the one that can be read', async () => {

@@ -98,6 +98,7 @@ test('a panel keeps the Tab key to itself until Escape closes it', async () => {
 
 test('keys alone lead from a terminal to its menu, round the bars of the window, and back to it', async () => {
   await app.run(`__kest.focusCard('${right}')`);
+  await app.page.getByRole('group', { name: 'Direita' }).getByRole('textbox').waitFor(); // as a screen reader names it
   await press('ContextMenu');
   await app.page.getByRole('menuitem', { name: 'Renomear…' }).waitFor();
   await press('Escape');

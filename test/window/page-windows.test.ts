@@ -22,7 +22,7 @@ const PAGE = `<!doctype html><title>Rosa</title><style>html { background: #c800c
 
 const OTHERS: Readonly<Record<string, string>> = {
   '/asks': `${PAGE}<script>setTimeout(() => alert('Oi'), 250)</script>`,
-  '/receipt': '<!doctype html><title>Recibo</title><script>onload = () => (print(), close())</script>',
+  '/receipt': '<!doctype html><title>Recibo</title><script>onload = () => (print(), print(), close())</script>',
 };
 
 const server = createServer(({ url }, answer) => {

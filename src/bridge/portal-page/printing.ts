@@ -2,23 +2,24 @@
 // until the person has answered its dialog, and here it stays until the file is whole.
 import { say } from './say.ts';
 
-let isPrinting = false;
+/** How many prints have not been answered yet. */
+let prints = 0;
 let isLeaving = false;
 const { close } = window;
 
 export function tellPrints(): void {
   if (window !== window.top) return;
   window.print = () => {
-    isPrinting = true;
+    prints++;
     say({ kind: 'print' });
   };
   window.close = () => {
-    if (isPrinting) isLeaving = true;
+    if (prints > 0) isLeaving = true;
     else close.call(window);
   };
 }
 
 export function printed(): void {
-  isPrinting = false;
-  if (isLeaving) close.call(window);
+  prints--;
+  if (prints === 0 && isLeaving) close.call(window);
 }

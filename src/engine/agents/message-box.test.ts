@@ -17,7 +17,10 @@ test.each([
   [true, look('❯ half an idea|')],
   [true, look('› half an idea|')],
   [true, look('❯ one line', '', '  and |another')],
+  [true, look('! git sta|')],
+  [true, look('! |')],
   [false, look('  Thinking…|')],
+  [false, look('❯ make', 'done', '╭──────╮', '│ > |  │', '╰──────╯')], // what a command has printed, over another box
 ])('a message is begun: %s', (isIt, screen) => {
   expect(isBegun(screen)).toBe(isIt);
 });

@@ -112,8 +112,9 @@ export class Messages {
     for (; isWanted() && performance.now() < end; await pause(PATIENT_LOOK_MS)) {
       const agent = await this.agentIn(id);
       if (!agent || !this.options.conversations.canRead(agent.running.agent)) return;
-      if (this.options.typedIn(id, TYPING_MS) || (await this.isBegun(agent))) continue;
-      if (takesMessage(await this.signOf(agent), agent.running.agent)) return this.type(agent, text);
+      if (this.options.typedIn(id, TYPING_MS)) continue;
+      if (!takesMessage(await this.signOf(agent), agent.running.agent) || (await this.isBegun(agent))) continue;
+      return this.type(agent, text);
     }
   }
 

@@ -3,6 +3,7 @@ import { posix } from 'node:path';
 import type { How } from '../../shared/approvals.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { isShellNode } from '../../shared/maestro.ts';
+import { disagree, joined } from '../../shared/text-changes.ts';
 import type { Node, TerminalSpec } from '../../shared/workspace.ts';
 import type { KestSubject, Outcome } from '../agent-tool/index.ts';
 import type { Messages } from '../agents/messages.ts';
@@ -18,7 +19,7 @@ const HELP = `usage: kest card COMMAND
 
   list                    the cards that you can use: id, kind, title, and where they are or what they do
   read ID                 a note's text, the path of a file or folder, what a terminal shows, what an agent said last
-  write ID TEXT           puts this text in place of a note's
+  write ID TEXT           puts this text in place of a note's; what the person has added since you read it stays
   run ID COMMAND          runs it in a shell, where the person sees it; prints what it printed, ends with its code
   run --apart ID COMMAND  runs it on the same machine and in the same folder, but beside the terminal
   key ID KEY…             presses keys in a shell (Enter, Escape, Up, C-c), or types a text
@@ -46,8 +47,12 @@ export interface CardSubjectOptions {
 
 type Answer = string | Outcome;
 
+const pairOf = ({ own }: Act, { id }: Node): string => `${own.id} ${id}`;
+
 export function cardSubject(options: CardSubjectOptions): KestSubject {
   const { workspaces, shells, messages, copying, consent } = options;
+  /** By the cards of agent and note: the text as the agent knows it. */
+  const known = new Map<string, string>();
 
   const need = ({ call, own }: Act, target: Node, how: How, command: string): Promise<void> =>
     consent.need({ workspace: call.workspace, asker: own, target, how, command, signal: call.signal });
@@ -67,7 +72,10 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
   };
 
   const read = async (act: Act, node: Node): Promise<string> => {
-    if (node.note) return node.note.text;
+    if (node.note) {
+      known.set(pairOf(act, node), node.note.text);
+      return node.note.text;
+    }
     if (node.file) return options.file(node);
     if (node.fileTree) return placeOf(node.fileTree.target, node.fileTree.root);
     if (!node.terminal) throw new Error(`nothing of this card can be read here; ${factsOf(node).about}`);
@@ -80,10 +88,18 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
   const write = async (act: Act): Promise<string> => {
     const text = await textOf(act.call, act.words.slice(1));
     const node = found(act.cards, act.words[0]);
-    if (!node.note) throw new Error('only notes can be written; a file has a path: see "read"');
+    const { note } = node;
+    if (!note) throw new Error('only notes can be written; a file has a path: see "read"');
+    const pair = pairOf(act, node);
+    const before = known.get(pair) ?? note.text; // the person may have gone on writing
+    const whole = joined(before, note.text, text);
+    if (disagree(before, note.text, text) || (whole === note.text && whole !== text)) {
+      throw new Error('nothing was written: the note has changed since you read it. "read" it again');
+    }
     workspaces.step(act.call.workspace, 'edit', (draft) =>
-      changeNode(draft, node.id, (now) => (now.note ? { ...now, note: { ...now.note, text } } : now)),
+      changeNode(draft, node.id, (now) => ({ ...now, note: { ...note, text: whole } })),
     );
+    known.set(pair, text);
     return 'ok';
   };
 

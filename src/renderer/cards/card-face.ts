@@ -110,7 +110,11 @@ export abstract class CardFace {
     this.body.append(this.content, ...(this.shield ? [this.shield] : []), this.blurCover);
     this.el.append(div('card-shadow'), this.shadowTab, this.outline.svg, this.tab, this.body);
     for (const dir of DIRECTIONS) this.el.appendChild(div(`rz rz-${dir}`)).dataset.dir = dir;
-    this.titleEl.textContent = node.title || t('Sem título');
+    this.showTitle(node.title);
+  }
+
+  private showTitle(title: string): void {
+    this.titleEl.textContent = this.el.ariaLabel = title || t('Sem título');
   }
 
   get blurred(): boolean {
@@ -141,7 +145,7 @@ export abstract class CardFace {
   }
 
   setTitle(title: string): void {
-    this.titleEl.textContent = this.el.ariaLabel = title || t('Sem título');
+    this.showTitle(title);
     this.measureTab();
   }
 

@@ -102,6 +102,18 @@ test('a chat gets the keyboard only when nothing else has it, however long its p
   expect(() => chatHub.call({ node: 7, fn: 'focus' })).toThrow();
 });
 
+test('who goes to a chat in the middle of an accent, and on to another card, types there', async () => {
+  const [before, after] = [1, 2].map(() => document.body.appendChild(document.createElement('input')));
+  before!.focus();
+  const letter = await accent();
+  view.focus();
+  expect(view.hasFocus).toBe(true);
+  after!.focus();
+  await letter('ê');
+  await new Promise((done) => setTimeout(done));
+  expect(document.activeElement).toBe(after);
+});
+
 test('who writes before the page is there goes on in its message box, once that has every word', async () => {
   const sent = vi.spyOn(view, 'call');
   const typed = () => sent.mock.calls.flatMap(([fn, arg]) => (fn === 'typed' ? [arg] : []));

@@ -145,16 +145,20 @@ export class ChatView {
     if (this.queue.isReady) this.goOnTyping();
   }
 
+  /** Whoever is in the middle of a letter here finishes it, unless they go elsewhere. */
   focus(): void {
-    whenWhole(() => {
-      if (!this.queue.isReady || this.catchesUp) {
-        this.ahead.begin(this.el); // a page that loads takes no keys
-        return;
-      }
-      this.frame.focus({ preventScroll: true });
-      this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
-      this.call('focus');
-    });
+    if (this.hasFocus) whenWhole(() => this.keyboardElsewhere || this.takeKeyboard());
+    else this.takeKeyboard();
+  }
+
+  private takeKeyboard(): void {
+    if (!this.queue.isReady || this.catchesUp) {
+      this.ahead.begin(this.el); // a page that loads takes no keys
+      return;
+    }
+    this.frame.focus({ preventScroll: true });
+    this.frame.contentWindow?.focus(); // the element alone may have the keyboard, without its page
+    this.call('focus');
   }
 
   get hasFocus(): boolean {

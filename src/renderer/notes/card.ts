@@ -184,7 +184,8 @@ export class NoteCard extends CardView {
   private edit(Editor: typeof NoteEditor): void {
     const typed = () => this.sync.typed();
     const canvasUndoes = () => this.undoByTab;
-    if (!this.disposed) this.show(new Editor(this.area, this.text, t('Nota'), typed, canvasUndoes));
+    if (!this.disposed)
+      this.show(new Editor(this.area, this.text, { note: t('Nota'), task: t('Tarefa') }, typed, canvasUndoes));
   }
 
   private show(editor: NoteEditor): void {

@@ -12,7 +12,9 @@ import {
   type PluginValue,
   type ViewUpdate,
 } from '@codemirror/view';
-import { t } from '../base/i18n.ts';
+
+/** How the window words the box of a task. */
+export const TASK_PHRASE = 'task';
 
 const DEEPEST_HEADING = 3;
 const PARSE_MS = 50;
@@ -61,12 +63,12 @@ class Task extends WidgetType {
     return done === this.done;
   }
 
-  toDOM(): HTMLElement {
+  toDOM({ state }: EditorView): HTMLElement {
     const el = document.createElement('span');
     el.className = 'md-task';
     el.role = 'checkbox';
     el.ariaChecked = String(this.done);
-    el.ariaLabel = t('Tarefa');
+    el.ariaLabel = state.phrase(TASK_PHRASE);
     return el;
   }
 

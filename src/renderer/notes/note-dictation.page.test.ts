@@ -7,7 +7,7 @@ afterEach(() => editors.splice(0).forEach((editor) => editor.dispose()));
 
 function open(text: string, from = text.length, to = from): NoteEditor {
   const place = document.body.appendChild(document.createElement('div'));
-  const editor = new NoteEditor(place, text, 'Nota', () => {});
+  const editor = new NoteEditor(place, text, { note: 'Nota', task: 'Tarefa' }, () => {});
   editors.push(editor);
   editor.select(from, to);
   return editor;

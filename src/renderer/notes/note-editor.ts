@@ -6,7 +6,7 @@ import { deleteMarkupBackward, insertNewlineContinueMarkup } from '@codemirror/l
 import { Annotation, Compartment, EditorSelection, EditorState, Transaction } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { changeBetween, changesBetween, takesAway } from '../../shared/text-changes.ts';
-import { drawnMarkdown } from './drawn-markdown.ts';
+import { drawnMarkdown, TASK_PHRASE } from './drawn-markdown.ts';
 import type { NoteEdit, TextRange } from './markdown-edits.ts';
 import { dictationMarks, NoteDictation } from './note-dictation.ts';
 import { findMarks, NoteFind, type FoundText } from './note-find.ts';
@@ -28,6 +28,12 @@ function toItemStart(view: EditorView, extend: boolean): boolean {
   return true;
 }
 
+/** What a screen reader says. The window has the words, and this file nothing of the window. */
+export interface NoteWords {
+  readonly note: string;
+  readonly task: string;
+}
+
 export class NoteEditor {
   readonly view: EditorView;
   readonly dictation: NoteDictation;
@@ -37,8 +43,14 @@ export class NoteEditor {
   private showsRaw = false;
   private editable = true;
 
-  /** `label` is the editor's name for those who do not see it. `canvasUndoes`: the keys for it are not the editor's now. */
-  constructor(parent: HTMLElement, text: string, label: string, typed: () => void, canvasUndoes = () => false) {
+  /** `canvasUndoes`: the keys for it are not the editor's now. */
+  constructor(
+    parent: HTMLElement,
+    text: string,
+    { note, task }: NoteWords,
+    typed: () => void,
+    canvasUndoes = () => false,
+  ) {
     const undoKeys = historyKeymap.map((key) => ({
       ...key,
       preventDefault: false,
@@ -52,7 +64,8 @@ export class NoteEditor {
       findMarks,
       dictationMarks,
       EditorView.lineWrapping,
-      EditorView.contentAttributes.of({ 'aria-label': label }),
+      EditorView.contentAttributes.of({ 'aria-label': note }),
+      EditorState.phrases.of({ [TASK_PHRASE]: task }),
       // a file dropped here becomes a card, as anywhere on the canvas
       EditorView.domEventHandlers({ drop: ({ dataTransfer }) => dataTransfer?.types.includes('Files') === true }),
       keymap.of([

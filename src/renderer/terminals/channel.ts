@@ -260,8 +260,11 @@ export class TerminalChannel {
   }
 
   private get goesOnMissing(): boolean {
-    const { missedAt, state } = this;
-    return missedAt !== undefined && (state !== 'live' || performance.now() - missedAt < REST_MS);
+    return this.missedAt !== undefined && (this.state !== 'live' || !this.hasRested);
+  }
+
+  private get hasRested(): boolean {
+    return performance.now() - (this.missedAt ?? -Infinity) >= REST_MS;
   }
 
   private get expected(): readonly Uint8Array[] {
@@ -388,6 +391,7 @@ export class TerminalChannel {
   async act(): Promise<void> {
     if (this.disposed || !this.engine || this.state === 'attaching') return;
     const { phase } = this;
+    if (phase.kind !== 'reconnecting' && this.hasRested) this.missedAt = undefined; // the person has read how it stands
     switch (phase.kind) {
       case 'ended':
         return this.attach();

@@ -133,12 +133,33 @@ test('the rest of what was typed without a connection does not run alone once th
   await vi.waitFor(() => expect(card.state).toBe('error'));
   await userEvent.keyboard('cd /old{Enter}rm -r');
   await vi.waitFor(() => expect(card.state).toBe('live'));
-  expect(card.silence.el.textContent).toBe('O que você digitou sem conexão pode ter se perdido');
+  expect(card.silence.el.hidden).toBe(false);
   await userEvent.keyboard(' *{Enter}');
+  expect(card.silence.el.textContent).toBe('Pare de digitar por um instante: o começo se perdeu');
   const now = performance.now.bind(performance);
   const later = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3000);
   await userEvent.keyboard('pwd');
   await vi.waitFor(() => expect(bench.end.typed).toBe('pwd'));
+  later.mockRestore();
+});
+
+test.each(['ended', 'failed'])('who starts a session anew that has %s types into it at once', async (how) => {
+  if (how === 'failed') bench.refusals = ['refused'];
+  const card = makeCard();
+  card.setEngine(true);
+  card.focusContent();
+  if (how === 'ended') {
+    await vi.waitFor(() => expect(card.state).toBe('live'));
+    bench.end.tell({ t: 'exit', code: 0 });
+  }
+  await vi.waitFor(() => expect(card.phase.kind).toBe(how));
+  await userEvent.keyboard('{Control>}d{/Control}'); // once too often
+  const now = performance.now.bind(performance);
+  const later = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3000); // they have read what the card says
+  await userEvent.keyboard('{Enter}ls');
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+  await userEvent.keyboard(' -l');
+  await vi.waitFor(() => expect(bench.end.typed).toBe('ls -l'));
   later.mockRestore();
 });
 

@@ -42,13 +42,13 @@ export class TerminalInput {
   }
 
   private send(bytes: Uint8Array, forPerson = false): void {
-    const byPerson = performance.now() - this.keyAt < TYPED_MS;
+    const byKey = performance.now() - this.keyAt < TYPED_MS;
+    const byPerson = byKey || forPerson;
     const { channel, silence, state, target } = this.card;
-    const isSent = channel.input(bytes, byPerson || forPerson);
-    if (!byPerson) return;
-    if (isSent) this.card.onTyped?.();
-    if (state !== 'live') return;
+    const isSent = channel.input(bytes, byPerson);
+    if (isSent && byKey) this.card.onTyped?.();
+    if (!byPerson || state !== 'live') return;
     if (isSent) silence.typed(target);
-    else silence.missed();
+    else silence.goesOn();
   }
 }

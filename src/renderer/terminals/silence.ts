@@ -33,10 +33,19 @@ export class TerminalSilence {
     this.el.hidden = true;
   }
 
-  /** Something was typed without a connection, or went on from there. */
+  /** Something was typed without a connection. */
   missed(): void {
+    this.tell(t('O que você digitou sem conexão pode ter se perdido'));
+  }
+
+  /** The person goes on with it, and the session gets none of that. */
+  goesOn(): void {
+    this.tell(t('Pare de digitar por um instante: o começo se perdeu'));
+  }
+
+  private tell(text: string): void {
     this.over();
-    this.el.textContent = t('O que você digitou sem conexão pode ter se perdido');
+    this.el.textContent = text;
     this.el.hidden = false;
     clearTimeout(this.reading);
     this.reading = setTimeout(() => (this.el.hidden = true), READING_MS);

@@ -70,7 +70,8 @@ export class PageReader {
     // as in a console, a promise at the end has not been waited for
     const functionDeclaration = 'async function () { return this; }';
     const whole = { objectId, functionDeclaration, awaitPromise: true, returnByValue: true };
-    return session.send('Runtime.callFunctionOn', whole);
+    const answer = session.send('Runtime.callFunctionOn', whole);
+    return answer.finally(() => session.tell('Runtime.releaseObject', { objectId })); // else it stays in memory with its page
   }
 
   private async ownWorld(): Promise<number> {
