@@ -67,6 +67,15 @@ test('a deleted note goes to the trash with its text, and undo brings the card a
   expect([await textOf(node), readFileSync(file(node), 'utf8')]).toEqual(Array(2).fill('Lista / de\ncoisas'));
 });
 
+test('a closed note comes back as it was, or as another program has left its file', async () => {
+  const nodes = [await create('Ata'), await create('Lista')];
+  await change({ kind: 'archiveNodes', nodes, keepRunning: false });
+  writeFileSync(file(nodes[1]!), 'Lista\n- pão');
+  await change({ kind: 'undo' });
+  await expect.poll(() => textOf(nodes[1]!)).toBe('Lista\n- pão');
+  expect(await textOf(nodes[0]!)).toBe('Ata');
+});
+
 test('a closed note keeps its file until the history forgets it; an empty one leaves nothing in the trash', async () => {
   const [written, empty] = [await create('Ata'), await create('')];
   await change({ kind: 'archiveNodes', nodes: [written, empty], keepRunning: false });

@@ -39,6 +39,8 @@ const ENDING = '.md';
 const OWN_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.md$/;
 /** Programs write a file in several steps. */
 const SETTLE_MS = 300;
+/** A full disk may have room again; on Windows nobody changes a file that another program has open. */
+const AGAIN_MS = 3000;
 /** A larger text did not come from a note. */
 const MOST_BYTES = 1_000_000;
 
@@ -56,6 +58,8 @@ export class NoteFiles {
   private readonly settling = new Map<string, NodeJS.Timeout>();
   /** The note whose text was just read from its file. */
   private taking: string | null = null;
+  /** Notes whose files could not take a newer text yet, with the text that both last had. */
+  private readonly late = new Map<string, string>();
   /** One after the other: each takes a process, and all notes may go at once. */
   private trashing: Promise<void> = Promise.resolve();
 
@@ -83,15 +87,16 @@ export class NoteFiles {
   /** The note will not come back to a canvas. */
   remove(node: Node): void {
     if (!isOurs(node)) return;
+    this.late.delete(node.id);
     const path = this.pathOf(node.id);
     if (node.note.text.trim() === '') return rmSync(path, { force: true });
     const gone = this.freePath('deleted', nameOf(node, node.note.text));
     writeFileSync(gone, node.note.text, { mode: 0o600 });
-    rmSync(path, { force: true });
     const told = (problem: string | null): void => {
       if (problem !== null) report(new Error(`a nota ficou em ${gone}: ${problem}`));
     };
     this.trashing = this.trashing.then(() => this.options.trash(gone).then(told).catch(report));
+    rmSync(path, { force: true });
   }
 
   /** A text that is too long for its card, also for one that is no note. Only the person deletes its file. */
@@ -127,36 +132,50 @@ export class NoteFiles {
    * Whole or not at all: another program may be reading it. What one has written since the text was as `before` joins the new
    * one, and comes to the card as soon as the file is looked at.
    */
-  private write({ id, note }: Note, before = ''): void {
+  private write({ id, note }: Note, before = note.text): void {
     const path = this.pathOf(id);
-    const there = existsSync(path) ? readFileSync(path, 'utf8') : before;
-    const text = (there !== before && joined(before, note.text, there)) || note.text;
+    const base = this.late.get(id) ?? before;
+    this.late.set(id, base);
     try {
+      const there = existsSync(path) ? readFileSync(path, 'utf8') : base;
+      const text = (there !== base && joined(base, note.text, there)) || note.text;
       writeFileSync(`${path}.new`, text, { mode: 0o600 });
       renameSync(`${path}.new`, path);
+      this.late.delete(id);
     } catch (error) {
-      // an older text would come back into the card, as if another program had written it
-      for (const old of [path, `${path}.new`]) rmSync(old, { force: true, recursive: true });
+      this.stirred(id + ENDING, AGAIN_MS);
+      // an older text would come back into the card after a restart, as if another program had written it
+      for (const old of [`${path}.new`, path]) rmSync(old, { force: true, recursive: true });
       throw error;
     }
   }
 
-  private stirred(name: string): void {
+  private writeAgain(note: Note): void {
+    try {
+      this.write(note);
+    } catch {
+      // it was told the first time
+    }
+  }
+
+  private stirred(name: string, settle = SETTLE_MS): void {
     if (!name.endsWith(ENDING)) return;
     clearTimeout(this.settling.get(name));
     const settled = (): void => {
       this.settling.delete(name);
       attempt(() => this.take(name.slice(0, -ENDING.length)));
     };
-    this.settling.set(name, setTimeout(settled, SETTLE_MS).unref());
+    this.settling.set(name, setTimeout(settled, settle).unref());
   }
 
   private take(id: string): void {
     const { workspaces } = this.options;
     const workspace = workspaces.workspaceOf(id);
     const node = workspace === null ? undefined : workspaces.node(workspace, id);
+    if (workspace === null || !isOurs(node)) return;
+    if (this.late.has(id)) return this.writeAgain(node);
     const file = statSync(this.pathOf(id), { throwIfNoEntry: false });
-    if (workspace === null || !isOurs(node) || !file?.isFile() || file.size > MOST_BYTES) return;
+    if (!file?.isFile() || file.size > MOST_BYTES) return;
     const text = readFileSync(this.pathOf(id), 'utf8');
     if (text === node.note.text) return;
     this.taking = id;
