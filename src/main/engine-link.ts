@@ -67,11 +67,11 @@ export class EngineLink {
   }
 
   /** Ends the engine too when this link has started it; any other one is left running. */
-  stop(): void {
+  async stop(): Promise<void> {
     this.stopped = true;
     clearTimeout(this.timer);
     this.client?.close();
-    this.engine?.stop();
+    await this.engine?.stop();
   }
 
   /** The person comes back soon. Without tmux their terminals would end with the engine. */

@@ -204,9 +204,8 @@ const quit: Quit = new Quit({
   end: () => {
     voice.closeAll();
     updates.stop();
-    link.stop();
     setTimeout(() => process.exit(), LONGEST_END).unref();
-    void Promise.all([shell.quit(), portals.end()]).finally(() => process.exit());
+    void Promise.all([link.stop(), shell.quit(), portals.end()]).finally(() => process.exit());
   },
 });
 

@@ -2,13 +2,16 @@
 // cards that a cable joins to its own, and waits for the person. The agent is a stand-in, installed as npm does it, and is
 // recognised by its process and asked by its files, as the real one is.
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { engineOf, pictures, underWine, until } from './wine.mjs';
 
 await underWine(async (wine) => {
   wine.installAgent('claude');
+  mkdirSync(join(wine.person, 'shop'));
+  writeFileSync(join(wine.person, 'shop/menu.txt'), 'pão');
+  const shop = wine.path(join(wine.person, 'shop'));
   const page = await wine.openFirst();
   const ask = (text) => page.evaluate(text);
   const request = engineOf(page);
@@ -46,10 +49,21 @@ await underWine(async (wine) => {
     [`read ${short(shell)}`, /C:\\users.*>\s*\[code 0\]$/s],
     [`run --apart ${short(shell)} "echo %OS%"`, /^Windows_NT\s*\[code 0\]$/],
     [`run ${short(shell)} dir`, /"run --apart" does without\n\[code 1\]$/],
+    [`copy shop\\menu.txt ${short(shell)}:${shop}\\new.txt`, /^C:\\.*\\shop\\new.txt\n\[code 0\]$/],
+    [`copy ${shop}\\new.txt ${short(shell)}:newer.txt`, /^C:\\.*\\newer.txt\n\[code 0\]$/],
   ];
   for (const [command, printed] of cases) assert.match(await run(`kest card ${command}`), printed);
   assert.equal(await ask(`__kest.note('${note}').text`), 'Comprar pão & leite');
   console.log(`The agent uses the cards around it:\n${list}`);
+
+  await wine.make(page, [{ kind: 'setMaestro', node: card, maestro: true }]);
+  const recruited = await run('kest team recruit --folder shop oi');
+  assert.match(recruited, /^\w{8}\n\[code 0\]$/);
+  const { nodes } = (await request('workspace.open', { id: await ask('__kest.current().id') })).workspace;
+  const recruit = nodes.find(({ id }) => id.startsWith(recruited.slice(0, 8)));
+  assert.equal(recruit.terminal.directory, shop);
+  console.log(await run('kest team wait'));
+  await wine.make(page, [{ kind: 'setMaestro', node: card, maestro: false }]);
 
   assert.equal((await request('tasks.agent', { choice: 'auto' })).using, 'claude');
   await type('oi');

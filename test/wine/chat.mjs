@@ -37,10 +37,12 @@ await underWine(async (wine) => {
   await reads('telas/cardapio.txt', 'body');
   await page.screenshot({ path: join(pictures, 'chat.png') });
 
+  await page.keyboard.type('io'); // the last letters before the end are kept too
   await wine.quit(page);
   page = await wine.open();
   await until('the chat', () => ask(`__kest.chat('${card}')?.ready`));
   await reads('Ouvi: bom dia');
+  assert.equal(await chat().locator('#input').inputValue(), '@cardapio');
   assert.deepEqual(await ask(`__kest.chat('${card}').jsErrors`), []);
   console.log(`The chat: ${join(pictures, 'chat.png')}`);
 });

@@ -91,6 +91,11 @@ export class Wine {
     return file.replace(this.drive, 'C:').replaceAll('/', '\\');
   }
 
+  /** The other way round. */
+  file(path) {
+    return path.replaceAll('\\', '/').replace('C:', this.drive);
+  }
+
   async install() {
     this.display = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1280x800x24'], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],

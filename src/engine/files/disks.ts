@@ -36,3 +36,7 @@ export function mustBeAbsolute(disk: Disk, path: string): string {
   if (full === null) throw refused('%@ não é um caminho inteiro.', path);
   return full;
 }
+
+/** The same for a path that begins in `folder`, unless it is a whole one. */
+export const pathFrom = (disk: Disk, folder: string, path: string): string =>
+  absolutePath(disk, path) ?? mustBeAbsolute(disk, disk.paths.join(folder, path));

@@ -28,7 +28,7 @@ export interface FileOptions {
 }
 
 export { Copies } from './copies.ts';
-export { mustBeAbsolute, type Disks } from './disks.ts';
+export { pathFrom, type Disks } from './disks.ts';
 
 /** `disks`: for whoever else copies files. */
 export function filesOf({ db, env, folder, events, host, node, tasks, written }: FileOptions): {

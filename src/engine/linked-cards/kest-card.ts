@@ -1,5 +1,4 @@
 // `kest card`: an agent uses the cards that a cable joins to its own.
-import { posix } from 'node:path';
 import type { How } from '../../shared/approvals.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { isShellNode } from '../../shared/maestro.ts';
@@ -134,16 +133,12 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     for (const path of [from, to]) {
       const [, id, there] = /^([\da-f-]{4,36}):(.*)$/.exec(path) ?? [];
       if (id === undefined) {
-        ends.push({ target: act.own.terminal!.target, path: posix.resolve(act.call.cwd, path) });
+        ends.push({ target: act.own.terminal!.target, folder: act.call.cwd, path });
         continue;
       }
       const node = terminalIn(act, id);
       await need(act, node, 'copy', `${from} → ${to}`);
-      const isWhole = /^[/~]/.test(there!);
-      ends.push({
-        target: node.terminal.target,
-        path: isWhole ? there! : posix.join(await shells.folder(node.id), there!),
-      });
+      ends.push({ target: node.terminal.target, folder: await shells.folder(node.id), path: there! });
     }
     return copying.copy(ends[0]!, ends[1]!, act.call.signal);
   };

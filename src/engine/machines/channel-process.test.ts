@@ -1,9 +1,9 @@
-import { once } from 'node:events';
 import { Duplex, Readable } from 'node:stream';
 import { expect, test } from 'vitest';
 import type { Channel } from 'ssh2';
 import { outputOf } from '../child-output.ts';
 import { ChannelProcess } from './channel-process.ts';
+import { refusedSession } from './failures.ts';
 
 /** As the library hands over one whose program has ended already: its code comes when all has been read. */
 function ended(text: string, ...code: (number | null)[]): Channel {
@@ -25,9 +25,8 @@ test.each([
   expect([heard, stdout.length]).toEqual([code, 200_000]);
 });
 
-test('one that the server does not open ends as ssh would', async () => {
-  const program = new ChannelProcess(Promise.reject(new Error('open failed')));
-  program.stdout.resume();
-  program.stderr.resume();
-  expect(await once(program, 'close')).toEqual([255, null]);
+test('one that the server does not open ends as ssh would, and tells why', async () => {
+  const program = new ChannelProcess(Promise.reject(new Error('(SSH) Channel open failure: open failed')));
+  const { code, stderr } = await outputOf(program.asChild);
+  expect([code, refusedSession(stderr)?.code]).toEqual([255, 'refused']);
 });

@@ -73,9 +73,9 @@ const MISSING: Readonly<Record<SecretKind, string>> = {
 export const missingSecret = (server: ServerSettings, kind: SecretKind): EngineError =>
   told('refused', MISSING[kind], serverName(server));
 
-/** Why a program did not run over a connection that is there. */
+/** Why a program did not run over a connection that is there, as ssh and the library say it. */
 export function refusedSession(printed: string): EngineError | null {
-  if (!/Session open refused/.test(printed)) return null;
+  if (!/Session open refused|Channel open failure: open failed/.test(printed)) return null;
   return told('refused', 'O servidor não abre mais sessões ao mesmo tempo (MaxSessions). Feche um terminal dele.');
 }
 

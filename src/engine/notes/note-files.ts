@@ -45,6 +45,8 @@ const OWN_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.md$/;
 const SETTLE_MS = 300;
 /** Who writes without a pause is not kept waiting for one. */
 const LONGEST_MS = 1000;
+/** A full disk may have room again; on Windows nobody changes a file that another program has open. */
+const AGAIN_MS = 3000;
 /** A larger text did not come from a note. */
 const MOST_BYTES = 8_000_000;
 
@@ -98,11 +100,11 @@ export class NoteFiles {
     if (node.note.text.trim() === '') return rmSync(path, { force: true });
     const gone = this.freePath('deleted', nameOf(node, node.note.text));
     writeFileSync(gone, node.note.text, { mode: 0o600 });
-    rmSync(path, { force: true });
     const told = (problem: string | null): void => {
       if (problem !== null) report(new Error(`a nota ficou em ${gone}: ${problem}`));
     };
     this.trashing = this.trashing.then(() => this.options.trash(gone).then(told).catch(report));
+    rmSync(path, { force: true });
   }
 
   /** A text that is too long for its card, also for one that is no note. Only the person deletes its file. */
@@ -145,16 +147,20 @@ export class NoteFiles {
     this.stirred(name);
   }
 
-  /** It stays the same file: a program may go on writing at its end for minutes. `there`: what it says now. */
+  /** `there`: what the file says now. */
   private write({ id, note }: Note, there: string | null = null): void {
+    if (there !== note.text) this.fill(id, Buffer.from(note.text), there === null ? 'w' : 'r+');
     this.known.wrote(id, note.text);
-    if (there === note.text) return;
+  }
+
+  /** It stays the same file: a program may go on writing at its end for minutes. */
+  private fill(id: string, bytes: Buffer, flag: 'w' | 'r+'): void {
     const path = this.pathOf(id);
-    const bytes = Buffer.from(note.text);
     try {
-      writeFileSync(path, bytes, { flag: there === null ? 'w' : 'r+', mode: 0o600 });
+      writeFileSync(path, bytes, { flag, mode: 0o600 });
       truncateSync(path, bytes.length); // not before: whoever reads it meanwhile finds a text
     } catch (error) {
+      this.stirred(id + ENDING, AGAIN_MS);
       rmSync(path, { force: true, recursive: true }); // half of it would come into the card, as if a program had written it
       throw error;
     }
@@ -168,7 +174,7 @@ export class NoteFiles {
     return readFileSync(path, 'utf8').replace(/\r\n?/g, '\n');
   }
 
-  private stirred(name: string): void {
+  private stirred(name: string, settle = SETTLE_MS): void {
     if (!name.endsWith(ENDING)) return;
     const now = performance.now();
     const { since, timer } = this.settling.get(name) ?? { since: now };
@@ -177,7 +183,7 @@ export class NoteFiles {
       this.settling.delete(name);
       attempt(() => this.take(name.slice(0, -ENDING.length)));
     };
-    const wait = Math.max(0, Math.min(SETTLE_MS, since + LONGEST_MS - now));
+    const wait = Math.max(0, Math.min(settle, since + Math.max(settle, LONGEST_MS) - now));
     this.settling.set(name, { since, timer: setTimeout(settled, wait).unref() });
   }
 
@@ -188,7 +194,11 @@ export class NoteFiles {
     if (workspace === null || !isOurs(node)) return;
     const there = this.read(id);
     const { text: written } = node.note;
-    if (there === null || there === this.known.last(id)) return;
+    const last = this.known.last(id);
+    if (there === null || there === last) {
+      if (last !== undefined && last !== written) this.write(node, there); // it could not take the newest text before
+      return;
+    }
     const text = joined(this.known.origin(id, there) ?? written, written, there);
     this.known.found(id, text === written ? written : there);
     if (text === written) return this.write(node, there);

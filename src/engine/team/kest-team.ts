@@ -1,6 +1,5 @@
 // `kest team`: a Maestro recruits agents, gives them work and hears of it. Its recruits are ordinary cards, which the person may
 // read, use and close.
-import { posix } from 'node:path';
 import { canBeginWith, codingAgent, CODING_AGENTS, type CodingAgent } from '../../shared/coding-agents.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { makeRole, recruitsOf } from '../../shared/maestro.ts';
@@ -11,6 +10,7 @@ import type { KestSubject } from '../agent-tool/index.ts';
 import type { Messages } from '../agents/messages.ts';
 import { chatAgent } from '../chat/index.ts';
 import { fromAgent } from '../chat/from-agent.ts';
+import { fullPath } from '../full-path.ts';
 import { actSubject, found, textOf, titleOf, type Act, type Consent } from '../linked-cards/index.ts';
 import type { ServerSettings } from '../machines/server-book.ts';
 import type { EngineServer } from '../server.ts';
@@ -256,7 +256,7 @@ function agentNamed(name: string | null): CodingAgent {
   throw new Error(`"${name}" cannot be recruited; choose one with --agent: ${able.join(', ')}`);
 }
 
-const folderOf = (folder: string, cwd: string): string => (/^[/~]/.test(folder) ? folder : posix.resolve(cwd, folder));
+const folderOf = (folder: string, cwd: string): string => (/^[/~]/.test(folder) ? folder : fullPath(folder, cwd));
 
 const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim().slice(0, 180);
 
