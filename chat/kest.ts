@@ -4,7 +4,7 @@ import type { ChatImage, ChatUnread } from '../src/shared/chat-messages.ts';
 import { renderChrome } from './around/chrome.ts';
 import { renderStatus } from './around/status.ts';
 import { attachImages, restoreAttachments } from './composer/attachments.ts';
-import { focusInput, insertText, restoreDraft, returnText, takeTyped } from './composer/box.ts';
+import { focusInput, input, insertText, restoreDraft, returnText, takeTyped } from './composer/box.ts';
 import { showConversations } from './composer/conversations.ts';
 import { whenWhole } from './composer/half-typed.ts';
 import { prepend } from './conversation/earlier.ts';
@@ -32,6 +32,13 @@ function connection(next: ChatConnection<string>): void {
   renderChrome();
 }
 
+/** Whoever stops the agent may have the message in the box again already. */
+function giveBack({ text, images }: ChatUnread): void {
+  if (input.value !== text) returnText(text);
+  const missing = images.filter(({ data }) => !state.attachments.some((attached) => attached.data === data));
+  if (missing.length > 0) attachImages(missing);
+}
+
 export const kest = {
   reset: (payload: ChatPayload) => guarded('reset', () => applyPayload(payload, true)),
   update,
@@ -47,10 +54,7 @@ export const kest = {
   pictures: (images: readonly ChatImage[]) => restoreAttachments(images),
   insert: whenWhole(insertText),
   typed: whenWhole(takeTyped),
-  giveBack: whenWhole(({ text, images }: ChatUnread) => {
-    returnText(text);
-    if (images.length > 0) attachImages(images);
-  }),
+  giveBack: whenWhole(giveBack),
   find: () => openFind(),
   voiceBegin: whenWhole(voiceBegin),
   voiceInterim: whenWhole(voiceInterim),

@@ -29,8 +29,9 @@ beforeEach(async () => {
 });
 afterEach(() => engine.dispose());
 
-async function note(client: TestClient, workspace: string, text: string): Promise<void> {
-  await client.change(workspace, { kind: 'createNote', frame: { x: 0, y: 0, w: 200, h: 200 }, text });
+async function note(client: TestClient, workspace: string, text: string): Promise<string> {
+  const frame = { x: 0, y: 0, w: 200, h: 200 };
+  return (await client.change<{ node: string }>(workspace, { kind: 'createNote', frame, text })).node;
 }
 
 async function texts(client: TestClient): Promise<string[]> {
@@ -75,23 +76,28 @@ test.each(faults)(
   async (_, harm, kind) => {
     let client = await engine.connect();
     const { id } = await client.ask<{ id: string }>('workspace.create', { name: 'A', icon: '', color: null });
-    for (let card = 0; card < 30; card++) await note(client, id, `old-${'x'.repeat(3000)}`);
+    let node = '';
+    for (let card = 0; card < 30; card++) node = await note(client, id, `old-${'x'.repeat(3000)}`);
     client = await copied();
     await note(client, id, 'new-');
+    await client.change(id, { kind: 'setNoteText', node, text: 'newer' });
     await engine.stop();
     harm();
     const harmed = readFileSync(file());
 
     await engine.start();
     client = await engine.connect();
-    expect(await texts(client)).toEqual(Array(30).fill('old-x'));
+    const back = [...Array<string>(29).fill('old-x'), 'newer']; // that note's file has its last words
+    await expect.poll(() => texts(client)).toEqual(back);
     const heard = async (): Promise<unknown> => (await client.ask('data.loss')).loss;
     const loss = parseDataLoss(await heard());
     expect(loss).toMatchObject({ kind, copy: expect.closeTo(Date.now(), -5) });
     const other = await client.ask<{ id: string }>('workspace.create', { name: 'B', icon: '', color: null });
     await client.ask('workspace.delete', other); // with it go the files of cards that nobody knows
+    await client.change(id, { kind: 'setNoteText', node, text: 'old-, and more' });
     const notes = loss.aside.replace(/\.db$/, '-notes');
-    expect(readdirSync(notes).map((name) => readFileSync(join(notes, name), 'utf8'))).toContain('new-');
+    const kept = readdirSync(notes).map((name) => readFileSync(join(notes, name), 'utf8'));
+    expect(kept).toEqual(expect.arrayContaining(['new-', 'newer']));
     if (harmed.length > 0) expect(readFileSync(loss.aside).subarray(100, 200)).toEqual(harmed.subarray(100, 200));
 
     await engine.stop();

@@ -34,7 +34,9 @@ createServer((socket) => {
       at += 4 + length;
     }
   });
-}).listen(socketPath);
+}).listen(socketPath, () => {
+  while (mode === 'busy');
+});
 `;
 
 export function writeEngineScript(folder: string): string {

@@ -2,7 +2,9 @@ import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { EngineError } from '../src/engine/method.ts';
 import { workspaceArea, Workspaces } from '../src/engine/workspaces/index.ts';
+import { NoteText } from '../src/renderer/notes/note-text.ts';
 import { WorkspaceStore, type Outcome } from '../src/renderer/workspaces/store.ts';
+import { changeNode } from '../src/shared/draft.ts';
 import type { EngineReply } from '../src/shared/protocol.ts';
 import { setReporter } from '../src/shared/report.ts';
 import { parseWorkspace, type Workspace } from '../src/shared/workspace.ts';
@@ -12,7 +14,7 @@ import { randomNumbers } from './random-numbers.ts';
 const overTheWire = <T>(value: T): T => JSON.parse(JSON.stringify(value ?? {})) as T;
 const settled = () => new Promise((done) => setImmediate(done));
 
-/** A window and an engine, and between them a link that delivers one message at a time, in any order. */
+/** A window and an engine, and between them a link that delivers one message at a time, mostly in any order. */
 class Link {
   db = new Database(':memory:');
   workspaces!: Workspaces;
@@ -20,9 +22,12 @@ class Link {
   private readonly underWay = new Set<{ deliver(): void; lose?(): void }>();
   private methods!: ReturnType<typeof workspaceArea>['methods'];
   onPatch: (patch: unknown) => void = () => {};
+  private readonly isGood: boolean;
 
-  constructor(random: () => number) {
+  /** `isGood`: everything arrives in its order, and nothing is refused. */
+  constructor(random: () => number, isGood = false) {
     this.random = random;
+    this.isGood = isGood;
     this.start();
   }
 
@@ -56,7 +61,8 @@ class Link {
     });
 
   private carryOut(name: string, params: unknown): EngineReply {
-    if (name === 'workspace.intent' && this.random() < 0.05) return { err: { code: 'refused', msg: 'refused' } };
+    if (name === 'workspace.intent' && !this.isGood && this.random() < 0.05)
+      return { err: { code: 'refused', msg: 'refused' } };
     const method = this.methods[name]!;
     try {
       return { ok: overTheWire(method.run(method.parse(params) as never)) };
@@ -69,7 +75,7 @@ class Link {
   /** false: nothing was under way. */
   async deliverOne(): Promise<boolean> {
     const messages = [...this.underWay];
-    const message = messages[Math.floor(this.random() * messages.length)];
+    const message = messages[this.isGood ? 0 : Math.floor(this.random() * messages.length)];
     if (message) this.underWay.delete(message);
     message?.deliver();
     await settled();
@@ -132,6 +138,67 @@ async function run(seed: number): Promise<void> {
 test('window and engine end with the same workspace, whatever the link does', async () => {
   for (let seed = 1; seed <= Number(process.env.SEEDS ?? 60); seed++) {
     await run(seed).catch((error: unknown) => {
+      throw new Error(`seed ${seed}`, { cause: error });
+    });
+  }
+});
+
+/** The person and an agent write in one note, while the engine is killed now and then. */
+async function writeTogether(seed: number): Promise<void> {
+  const random = randomNumbers(seed);
+  const link = new Link(random, true);
+  const id = link.workspaces.create('A', '', null);
+  const frame = { x: 0, y: 0, w: 100, h: 100 };
+  const node = link.workspaces.intent(id, 0, { kind: 'createNote', frame, text: 'a b c\nd e f\ng h i' }).node!;
+  const textIn = () => link.workspaces.node(id, node)!.note!.text;
+  const opening = WorkspaceStore.open(link, id);
+  while (await link.deliverOne());
+  const store = await opening;
+  let text = textIn();
+  const editor = new NoteText(text, {
+    read: () => text,
+    write: (given) => (text = given),
+    whenWhole: (run) => run(),
+    send: async (given, on) =>
+      (await store.intent({ kind: 'setNoteText', node, text: given }, [on])).status !== 'failed',
+    notice: () => {},
+  });
+  link.onPatch = (patch) => store.applyPatch(patch);
+  store.onChange = (view) => editor.arrived(view.nodes[0]!.note!.text);
+
+  const words: string[] = [];
+  const withWord = (before: string): string => {
+    const word = String.fromCharCode(0x3b1 + words.length);
+    words.push(word);
+    const ends = [...before.matchAll(/\s|$/g)].map(({ index }) => index);
+    const at = ends[Math.floor(random() * ends.length)]!;
+    return `${before.slice(0, at)}${random() < 0.5 ? ' ' : '\n'}${word}${before.slice(at)}`;
+  };
+  for (let turn = 0; turn < 60; turn++) {
+    const chance = random();
+    if (chance < 0.2) {
+      text = withWord(text);
+      editor.typed();
+      void editor.flush();
+    } else if (chance < 0.3) {
+      const changed = withWord(textIn());
+      link.workspaces.change(id, (draft) =>
+        changeNode(draft, node, (now) => ({ ...now, note: { ...now.note!, text: changed } })),
+      );
+    } else if (chance < 0.33) {
+      link.restart();
+      await settled();
+      void store.reload(true);
+    } else await link.deliverOne();
+  }
+  while (await link.deliverOne());
+  expect(textIn().split(/\s+/).toSorted()).toEqual([...'abcdefghi', ...words].toSorted());
+  expect(text).toBe(textIn());
+}
+
+test('no word of a note that two write in is lost or doubled, whenever the engine ends', async () => {
+  for (let seed = 1; seed <= Number(process.env.SEEDS ?? 60); seed++) {
+    await writeTogether(seed).catch((error: unknown) => {
       throw new Error(`seed ${seed}`, { cause: error });
     });
   }

@@ -5,7 +5,7 @@ import { ask } from '../around/aside.ts';
 import { scrollToBottom } from '../conversation/reading.ts';
 import { post } from '../link.ts';
 import { closeMenu } from '../menus/menu.ts';
-import { refusedPermission } from '../requests/dock.ts';
+import { answeredPermission } from '../requests/dock.ts';
 import { state } from '../state.ts';
 import { attachImages, renderAttachments } from './attachments.ts';
 import { boxChanged, emptyBox, input, typeOver } from './box.ts';
@@ -33,7 +33,7 @@ export function send(now = false): void {
   const { attachments } = state;
   if (attachments.length === 0 && runs(text)) return;
   closeMenu();
-  const permission = refusedPermission();
+  const permission = answeredPermission();
   if (permission && attachments.length === 0) {
     post({ type: 'deny', id: permission.id, message: text, written: text });
     emptyBox();

@@ -79,14 +79,14 @@ export const pendingPermission = (): ChatRequest | undefined =>
   state.requests.find(({ kind }) => kind === 'permission');
 
 /** The one that the text in the box answers. What was begun before it came is meant for the agent's work. */
-export function refusedPermission(): ChatRequest | undefined {
+export function answeredPermission(): ChatRequest | undefined {
   const request = pendingPermission();
   const shown = cards.get(request?.id ?? '');
   return shown && !isBegunBefore(shown.since) ? request : undefined;
 }
 
 /** In the box a digit is text, which may go on. Alone, and sent, it is the number of a choice. */
-export const isChoice = (text: string): boolean => /^[1-9]$/.test(text.trim()) && pendingPermission() !== undefined;
+export const isChoice = (text: string): boolean => /^[1-9]$/.test(text.trim()) && answeredPermission() !== undefined;
 
 /** Nobody allows by key what they cannot have read: that press only shows it, and is answered with true. */
 export function showPermission(): boolean {

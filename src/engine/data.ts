@@ -1,6 +1,8 @@
 // The data as the engine starts with it. What cannot be used is set aside, never deleted, and the newest good copy takes its
 // place, or without one what can still be read; the person hears of it until they have read it.
 import {
+  constants,
+  copyFileSync,
   existsSync,
   linkSync,
   mkdirSync,
@@ -44,28 +46,39 @@ function opened(file: string, copies: DataCopies): Database | DataFault {
   }
 }
 
-/** When an engine last stored something here, in milliseconds; 0 when none has. */
-export function storedAt(folder: string): number {
+export interface Data {
+  readonly db: Database;
+  /** When an engine last stored something in it, in milliseconds; 0 when none has, and for a copy. */
+  readonly storedAt: number;
+}
+
+function storedAt(folder: string): number {
   const files = ['kestrun.db', 'kestrun.db-wal'].map((name) => statSync(join(folder, name), { throwIfNoEntry: false }));
   return Math.max(...files.map((file) => file?.mtimeMs ?? 0));
 }
 
-export function openData(folder: string, copies: DataCopies): Database {
+export function openData(folder: string, copies: DataCopies): Data {
   const file = join(folder, 'kestrun.db');
   const suspect = suspectFile(folder);
+  const lastStored = storedAt(folder);
   const first = existsSync(suspect) ? 'damaged' : opened(file, copies);
-  if (typeof first !== 'string') return first;
+  if (typeof first !== 'string') return { db: first, storedAt: lastStored };
   const aside = setAside(folder, file, first);
   rmSync(suspect, { force: true });
   for (const copy of copies.list()) {
     if (dataVersionOf(copy.file) > DATA_VERSION) continue; // it waits for the newer version
     renameSync(copy.file, file); // it does not stay a copy: if it fails as well, the next start takes an older one
     const db = opened(file, copies);
-    if (typeof db !== 'string') return told(db, folder, { kind: first, aside, copy: copy.at });
+    if (typeof db !== 'string') {
+      tell(folder, { kind: first, aside, copy: copy.at });
+      return { db, storedAt: 0 };
+    }
     setAside(folder, file, db);
   }
   if (first === 'damaged') salvage(aside, file);
-  return told(openDatabase(file), folder, { kind: first, aside, copy: null });
+  const db = openDatabase(file);
+  tell(folder, { kind: first, aside, copy: null });
+  return { db, storedAt: lastStored };
 }
 
 /** The newest changes may lie in a second file, and the newest notes and files would go, since no card names them any more. */
@@ -73,27 +86,27 @@ function setAside(folder: string, file: string, fault: DataFault): string {
   let aside = join(folder, `kestrun-${fault}-${dated(Date.now())}.db`);
   while (existsSync(aside)) aside = aside.replace(/\.db$/, '-.db');
   for (const end of ['', '-wal']) if (existsSync(file + end)) renameSync(file + end, aside + end);
-  for (const name of ['notes', 'files']) {
-    attempt(() => keepToo(join(folder, name), aside.replace(/\.db$/, `-${name}`)));
-  }
+  const beside = (name: string): string => aside.replace(/\.db$/, `-${name}`);
+  // a note's card goes on writing in the same file; files may be large, and a second name takes no room
+  attempt(() => keepToo(join(folder, 'notes'), beside('notes'), copy));
+  attempt(() => keepToo(join(folder, 'files'), beside('files'), linkSync));
   return aside;
 }
 
-/** By second names, which take no room. */
-function keepToo(from: string, to: string): void {
+const copy = (from: string, to: string): void => copyFileSync(from, to, constants.COPYFILE_FICLONE);
+
+function keepToo(from: string, to: string, keep: typeof copy): void {
   if (!existsSync(from)) return;
   mkdirSync(to, { mode: 0o700 });
   for (const item of readdirSync(from, { withFileTypes: true })) {
     const [path, goal] = [join(from, item.name), join(to, item.name)];
-    if (item.isDirectory()) keepToo(path, goal);
-    else linkSync(path, goal);
+    if (item.isDirectory()) keepToo(path, goal, keep);
+    else keep(path, goal);
   }
 }
 
-function told(db: Database, folder: string, loss: DataLoss): Database {
+const tell = (folder: string, loss: DataLoss): void =>
   writeFileSync(lossFile(folder), JSON.stringify(loss), { mode: 0o600 });
-  return db;
-}
 
 export function dataArea(folder: string): EngineArea {
   return {

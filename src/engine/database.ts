@@ -22,6 +22,12 @@ export class UnusableData extends Error {
 export const isDamage = (error: unknown): boolean =>
   /^SQLITE_(CORRUPT|NOTADB)/.test((error as NodeJS.ErrnoException).code ?? '');
 
+/** The disk with the person's data has no room: they can help that themselves. */
+export function isFull(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException;
+  return code === 'SQLITE_FULL' || code === 'ENOSPC';
+}
+
 /**
  * With the write-ahead log every committed transaction survives the end of this process; `synchronous = FULL` would also
  * survive the end of power, at the price of a disk flush for each change.

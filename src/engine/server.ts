@@ -25,6 +25,7 @@ import {
 import { attempt } from '../shared/report.ts';
 import { Signal } from '../shared/signal.ts';
 import { obj, ProtocolError, str } from '../shared/validate.ts';
+import { isFull } from './database.ts';
 import { callMethod, EngineError, told, type EngineArea, type Events, type Method } from './method.ts';
 
 /** What the terminals take and give beside their methods. */
@@ -50,12 +51,6 @@ const OPEN_METHODS: ReadonlySet<string> = new Set(['hello.prove', 'hello']);
 function sameText(a: string, b: string): boolean {
   const [left, right] = [Buffer.from(a), Buffer.from(b)];
   return left.length === right.length && timingSafeEqual(left, right);
-}
-
-/** The disk with the person's data has no room: they can help that themselves. */
-function isFull(error: unknown): boolean {
-  const { code } = error as NodeJS.ErrnoException;
-  return code === 'SQLITE_FULL' || code === 'ENOSPC';
 }
 
 /** One frame of several pieces, each copied once. */

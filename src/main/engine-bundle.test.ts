@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { writeEngineScript } from '../../test/engine-script.ts';
 import { EngineHandover, isEngineCommand, isRunning, WindowsEngineHandover } from './engine-bundle.ts';
@@ -38,8 +39,20 @@ test('an engine of this build is ended too when it answers nobody, also later', 
   const handover = new EngineHandover(pidPath(), 'old-build', vi.fn(), 60);
   expect(await handover.prepare()).toBe(false);
   engine!.kill('SIGSTOP');
-  expect(await handover.prepare(true)).toBe(true);
+  await pause(100);
+  for (const silent of [1, 2, 3]) expect(await handover.prepare(silent)).toBe(false);
+  expect(await handover.prepare(4)).toBe(true);
   await vi.waitFor(() => expect(engine!.signalCode).toBe('SIGKILL'));
+});
+
+test('an engine that answers nobody while it works is only busy, for some minutes', async () => {
+  await running('busy');
+  const handover = new EngineHandover(pidPath(), 'old-build', vi.fn(), 60);
+  for (let silent = 1; silent < 30; silent++) {
+    expect(await handover.prepare(silent)).toBe(false);
+    await pause(30);
+  }
+  expect(await handover.prepare(30)).toBe(true);
 });
 
 test('where nothing tells of processes, an engine is known by its address', async () => {

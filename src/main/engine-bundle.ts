@@ -9,6 +9,10 @@ import { parseRunningEngine } from '../shared/engine-place.ts';
 import type { Log } from './desktop.ts';
 
 const CHECK_EVERY = 20;
+/** An engine that takes connections and leaves so many without an answer, one after the other, stands still. */
+const MOST_SILENT = 3;
+/** One that works meanwhile is only busy, as a slow disk can make it: it has some minutes. */
+const MOST_BUSY = 30;
 
 /** The engine is a script, so it stands behind its interpreter in the process's arguments. */
 export function isEngineCommand(args: readonly string[]): boolean {
@@ -30,6 +34,8 @@ export interface ReplacedEngine {
 export class EngineHandover {
   readonly replaced: ReplacedEngine[] = [];
   private done = false;
+  /** The processor time that an engine without an answer had used when it was last looked at. */
+  private used: string | null = null;
   private readonly pidPath: string;
   private readonly build: string;
   private readonly log: Log;
@@ -45,15 +51,17 @@ export class EngineHandover {
 
   /**
    * Tells whether it ended an engine. It looks at the build once: an engine that comes later was started by this process, or
-   * by a copy that may well be newer.
+   * by a copy that may well be newer. `silent`: how many connections in a row had no answer.
    */
-  async prepare(standsStill = false): Promise<boolean> {
+  async prepare(silent = 0): Promise<boolean> {
+    const standsStill = silent >= MOST_SILENT;
     if (this.done && !standsStill) return false;
     this.done = true;
     const running = parseRunningEngine(await read(this.pidPath));
     if (!running?.build || (running.build === this.build && !standsStill)) return false;
     const { pid } = running;
     if (!(await this.isEngine(pid))) return false;
+    if (standsStill && (await this.works(pid)) && silent < MOST_BUSY) return false;
     if (standsStill) this.log(`o motor ${pid} não responde`);
     this.log(
       `outro motor rodando (pid ${pid}): encerrando para subir o desta versão; as sessões dos terminais continuam`,
@@ -70,6 +78,15 @@ export class EngineHandover {
   /** The file outlives an engine that was killed, and its number may belong to any program by now. */
   protected async isEngine(pid: number): Promise<boolean> {
     return isEngineCommand((await read(`/proc/${pid}/cmdline`)).split('\0'));
+  }
+
+  /** Since the last look; the first one cannot tell. */
+  protected async works(pid: number): Promise<boolean> {
+    const stat = await read(`/proc/${pid}/stat`);
+    const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
+    const { used } = this;
+    this.used = fields.slice(11, 13).join(' ');
+    return fields[0] === 'D' || used !== this.used; // who waits for the disk could not even be ended
   }
 
   protected async isAlive(pid: number): Promise<boolean> {
@@ -107,6 +124,10 @@ export class WindowsEngineHandover extends EngineHandover {
     } finally {
       probe.destroy();
     }
+  }
+
+  protected override works(): Promise<boolean> {
+    return Promise.resolve(true); // nobody can tell, so it has the time of one that does
   }
 
   protected override isAlive(pid: number): Promise<boolean> {

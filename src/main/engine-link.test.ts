@@ -147,12 +147,12 @@ test('a link is given up when its engine leaves a question without an answer and
   expect(link.status.state).toBe('lost');
 });
 
-test('an engine that leaves several connections without an answer stands still', async () => {
+test('it is counted how many connections an engine leaves without an answer', async () => {
   const prepare = vi.fn(async () => {});
   engine.answers['hello.prove'] = () => SILENT;
   await engine.listen();
   newLink({ prepare, timeoutMs: 20, bin: 'false' }).start();
-  await vi.waitFor(() => expect(prepare.mock.calls.slice(0, 5).flat()).toEqual([false, false, false, true, false]));
+  await vi.waitFor(() => expect(prepare.mock.calls.slice(0, 4).flat()).toEqual([0, 1, 2, 3]));
 });
 
 test('without an engine the reason is logged once', async () => {

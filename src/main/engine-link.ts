@@ -17,8 +17,6 @@ const STARTING_RETRY = 150;
 const MISSING_RETRY = 2000;
 const INCOMPATIBLE_RETRY = 5000;
 const LOST_RETRY = 500;
-/** An engine that takes connections and leaves so many without an answer, one after the other, stands still for good. */
-const MOST_SILENT = 3;
 /** How long one may take to say that it is still there, after it has left a question without an answer. */
 const STILL_THERE_LIMIT = 10_000;
 
@@ -32,8 +30,8 @@ export interface EngineLinkOptions extends Omit<EngineProgram, 'bin'> {
   log: Log;
   /** How long an engine may take to answer a new connection, in milliseconds. */
   timeoutMs?: number;
-  /** Runs before every connection attempt. `standsStill`: the engine that is there answers nobody. */
-  prepare?(standsStill: boolean): Promise<unknown>;
+  /** Runs before every connection attempt. `silent`: how many in a row the engine left without an answer. */
+  prepare?(silent: number): Promise<unknown>;
 }
 
 export class EngineLink {
@@ -48,7 +46,6 @@ export class EngineLink {
   private timer: NodeJS.Timeout | undefined;
   private stopped = false;
   private connecting = false;
-  /** How many connections in a row had no answer. */
   private silent = 0;
   /** Folder watches of the app page now shown. A page that reloads forgets them, so they are released for it. */
   private readonly watches = new Set<string>();
@@ -124,10 +121,8 @@ export class EngineLink {
     if (this.stopped || this.connecting || this.client) return;
     this.connecting = true;
     const { socketPath, version, variant, log, prepare, timeoutMs } = this.options;
-    const standsStill = this.silent >= MOST_SILENT;
-    if (standsStill) this.silent = 0;
     try {
-      await prepare?.(standsStill).catch((error: unknown) => log('antes de conectar:', error));
+      await prepare?.(this.silent).catch((error: unknown) => log('antes de conectar:', error));
       const client = await EngineClient.connect({ socketPath, version, variant, ...(timeoutMs && { timeoutMs }) });
       if (this.stopped) client.close();
       else this.connected(client);
@@ -141,6 +136,7 @@ export class EngineLink {
   /** Nothing may be awaited from here to the ready status: the events that the client kept follow right behind it. */
   private connected(client: EngineClient): void {
     this.client = client;
+    this.silent = 0;
     client.onEvent = (name, payload) => {
       if (name === 'terminal.exit') this.terminals.exited(payload);
       this.onEvent?.(name, payload);

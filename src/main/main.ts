@@ -105,7 +105,7 @@ const link = new EngineLink({
   log,
   bin: engine,
   logFile: join(userData, 'logs', 'engine.log'),
-  prepare: (standsStill) => handover.prepare(standsStill),
+  prepare: (silent) => handover.prepare(silent),
 });
 
 // ---- windows and the desktop around them

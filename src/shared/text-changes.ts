@@ -19,6 +19,8 @@ export function changeBetween(before: string, after: string): TextChange {
 
 /** The table of both texts' lines grows with their product: beyond this, what differs counts as one change. */
 const MOST_CELLS = 1_000_000;
+/** The same where many texts are compared. */
+const FEW_CELLS = 20_000;
 
 /** The last line ends as all others do, so that it is still the same one when more lines follow. */
 const linesOf = (text: string): string[] => text.split('\n').map((line) => `${line}\n`);
@@ -39,15 +41,20 @@ export function changesBetween(before: string, after: string): TextChange[] {
   let last = 0;
   while (last < most - first && allOld.at(-1 - last) === allNow.at(-1 - last)) last++;
   const [old, now] = [allOld, allNow].map((lines) => lines.slice(first, lines.length - last)) as [string[], string[]];
-  if (old.length * now.length > MOST_CELLS) return [changeBetween(before, after)];
+  const at = allOld.slice(0, first).reduce((length, line) => length + line.length, 0);
+  const changes = changesOf(old, now, at) ?? [changeBetween(before, after)];
+  return changes.map((change) => (change.to > before.length ? withBreakBefore(change) : change));
+}
+
+/** What differs between two lists of pieces, the first of which begins at `at`; null when they are too long. */
+function changesOf(old: readonly string[], now: readonly string[], at: number, most = MOST_CELLS): TextChange[] | null {
+  if (old.length * now.length > most) return null;
   const changes: TextChange[] = [];
   let [i, j, gone, come] = [0, 0, '', ''];
-  let at = allOld.slice(0, first).reduce((length, line) => length + line.length, 0);
   const end = (): void => {
     if (gone !== come) {
       const { from, to, insert } = changeBetween(gone, come);
-      const change = { from: at + from, to: at + to, insert };
-      changes.push(change.to > before.length ? withBreakBefore(change) : change);
+      changes.push({ from: at + from, to: at + to, insert });
     }
     at += gone.length;
     gone = come = '';
@@ -65,12 +72,37 @@ export function changesBetween(before: string, after: string): TextChange[] {
   return changes;
 }
 
+const wordsOf = (text: string): string[] => text.match(/[\p{L}\p{N}]+|[^]/gu) ?? [];
+
+/** The same change word by word. */
+const inWords = (before: string, change: TextChange, most?: number): readonly TextChange[] =>
+  changesOf(wordsOf(before.slice(change.from, change.to)), wordsOf(change.insert), change.from, most) ?? [change];
+
+const meet = (one: TextChange, other: TextChange): boolean => one.to > other.from && other.to > one.from;
+
+/** Those that meet others word by word. */
+const apart = (before: string, changes: readonly TextChange[], others: readonly TextChange[]): TextChange[] =>
+  changes.flatMap((change) => (others.some((other) => meet(change, other)) ? inWords(before, change) : change));
+
 /** In letters. */
 const FEW_WORDS = 40;
 
 /** Whether more than a few words in one place have gone, so that somebody may want them back. */
 export const takesAway = (before: string, after: string): boolean =>
   changesBetween(before, after).some(({ from, to }) => to - from > FEW_WORDS);
+
+/** Who changes a text adds more often than they delete. */
+const distance = (one: string, other: string): number =>
+  changesBetween(one, other)
+    .flatMap((change) => inWords(one, change, FEW_CELLS))
+    .reduce((sum, { from, to, insert }) => sum + 2 * (to - from) + insert.length, 0);
+
+/** From which of some texts another one was made: from the nearest, and of equals from the last. */
+export function originOf(text: string, texts: readonly string[]): string {
+  if (texts.length === 1) return texts[0]!;
+  const far = texts.map((one) => distance(one, text));
+  return texts[far.lastIndexOf(Math.min(...far))]!;
+}
 
 /** What both add at the same place: `mine` first, unless it is the beginning of a line before which others have put theirs. */
 function together(mine: string, theirs: string, beginsLine: boolean): string {
@@ -79,20 +111,23 @@ function together(mine: string, theirs: string, beginsLine: boolean): string {
   return mine + (/\n/.test(mine + theirs) ? '\n' : '') + theirs;
 }
 
-const clash = (a: TextChange, b: TextChange): boolean => a.to > b.from && b.to > a.from;
+function sides(before: string, mine: string, theirs: string): [own: TextChange[], others: TextChange[]] {
+  const [own, others] = [changesBetween(before, mine), changesBetween(before, theirs)];
+  return [apart(before, own, others), apart(before, others, own)];
+}
 
 /** Whether both change the same words, each in a way of their own. */
 export function disagree(before: string, mine: string, theirs: string): boolean {
-  const others = changesBetween(before, theirs);
-  return mine !== theirs && changesBetween(before, mine).some((a) => others.some((b) => clash(a, b)));
+  const [own, others] = sides(before, mine, theirs);
+  return mine !== theirs && own.some((change) => others.some((other) => meet(change, other)));
 }
 
 /** Both changes of a text in one. Of words that both change, `mine` stay. */
 export function joined(before: string, mine: string, theirs: string): string {
   if (before === theirs || mine === theirs) return mine;
   if (before === mine) return theirs;
-  const own = changesBetween(before, mine);
-  const others = changesBetween(before, theirs).filter((b) => !own.some((a) => clash(a, b)));
+  const [own, all] = sides(before, mine, theirs);
+  const others = all.filter((change) => !own.some((other) => meet(change, other)));
   let [text, at] = ['', 0];
   while (own.length > 0 || others.length > 0) {
     const [a, b] = [own[0], others[0]];

@@ -66,10 +66,18 @@ test.concurrent.each(BOTH)('what is half written at the prompt of %s comes along
   const page = new ChatPage(client, await client.card({ agent, directory: '~/work' }));
   const terminal = await client.attach(page.card, COLS, ROWS);
   await shows(terminal, READY[agent]);
-  terminal.type('half a thought');
+  terminal.type('?'); // shows the shortcuts, and is no part of the message
+  await pause(500);
+  terminal.type('half a thought: ');
   await shows(terminal, /half a thought/);
+  const long = Array.from({ length: 30 }, (_, line) => `line ${line} of a long text that was copied elsewhere`).join(
+    '\n',
+  );
+  terminal.type(`\x1b[200~${long.replaceAll('\n', '\r')}\x1b[201~`);
+  await shows(terminal, /\[Pasted/);
   await turn(page);
-  await expect.poll(() => page.last.giveBack).toEqual({ text: 'half a thought', images: [] });
+  await until('the words', () => page.last.giveBack);
+  expect(page.last.giveBack).toEqual({ text: `half a thought: ${long}`, images: [] });
 });
 
 const CHOSEN = {

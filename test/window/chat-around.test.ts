@@ -199,12 +199,14 @@ test('stopping gives back the message that had no answer yet', async () => {
   await stage.call('update', { status: busy, items });
   await press('Escape');
   expect(await posted()).toEqual([{ type: 'interrupt' }]);
+  await stage.call('giveBack', { text: 'faça', images: [] }); // the engine had not handed it over yet
   expect(await box()).toBe('faça');
   await press('Control+z');
   expect(await box()).toBe('');
   const images = [{ type: PICTURE.mediaType, data: PICTURE.data }, { type: 'image/png' }];
   await stage.call('update', { items: [user('c', 'veja', { images })] });
   await press('Escape');
+  await stage.call('giveBack', { text: 'veja', images: [PICTURE] });
   await press('Enter');
   expect(await posted()).toMatchObject([{ type: 'interrupt' }, { type: 'send', text: 'veja', images: [PICTURE] }]);
   await stage.call('update', { items: [{ id: 'd', kind: 'tool', tool: { name: 'LS', input: {} } }] });
@@ -254,11 +256,17 @@ test('a permission is answered by number, Esc or a click; digits in a text stay 
   expect(await stage.read('document.activeElement.id')).toBe('input');
 });
 
-test('what was typed before a permission came does not answer it', async () => {
+test('a number answers no permission that came after it, nor one that nobody can have read', async () => {
   await stage.call('update', { status: busy });
   await type('1');
+  await seen();
   await stage.call('update', { requests: [PERMISSION] });
+  await seen();
   await press('Enter');
+  expect(await posted()).toMatchObject([{ type: 'send', text: '1' }]);
+  await stage.call('update', { requests: [] });
+  await stage.call('update', { requests: [PERMISSION] });
+  await type('1\n');
   expect([await box(), await posted()]).toEqual(['1', []]);
   await seen();
   await press('Enter');

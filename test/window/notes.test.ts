@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { appendFileSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { kill } from 'node:process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -88,6 +90,25 @@ test('what the engine did not take before the window closed is there again', asy
   kill(enginePid, 'SIGKILL');
   await app.again();
   await expect.poll(() => Promise.all([id, other].map(stored))).toEqual(['sem resposta', 'parado e só']);
+});
+
+test('a text that arrived after its window had ended leaves what an agent has written since', async () => {
+  const id = await newNote();
+  const { enginePid } = app;
+  await app.page.keyboard.type('Ata');
+  await expect.poll(() => stored(id)).toBe('Ata');
+  kill(enginePid, 'SIGSTOP');
+  await app.page.keyboard.type(' de hoje');
+  await app.until(`Object.values(localStorage).some((kept) => kept.includes('Ata de hoje'))`);
+  await app.end();
+  kill(enginePid, 'SIGCONT');
+  const file = join(app.folder, `engine/notes/${id}.md`);
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('Ata de hoje');
+  appendFileSync(file, '\n- feito');
+  await pause(1000);
+  await app.again();
+  await app.until(`!Object.keys(localStorage).some((key) => key.startsWith('kest.unsent'))`);
+  assert.equal(await stored(id), 'Ata de hoje\n- feito');
 });
 
 test('undo belongs to the note while it has the keyboard, then to the canvas', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isBegun } from './message-box.ts';
+import { isBegun, messageIn } from './message-box.ts';
 
 const EDGE = '─'.repeat(40);
 
@@ -23,4 +23,19 @@ test.each([
   [false, look('❯ make', 'done', '╭──────╮', '│ > |  │', '╰──────╯')], // what a command has printed, over another box
 ])('a message is begun: %s', (isIt, screen) => {
   expect(isBegun(screen)).toBe(isIt);
+});
+
+test.each([
+  ['what was typed', look('❯ one line that', '  is broken|'), 'one line that is broken', 'one line that is broken'],
+  ['not what answered a question before', look('❯ half an idea|'), '2half an idea', 'half an idea'],
+  ['a paste as it was', look('❯ see: [Pasted text #1 +9 lines]|'), 'see: a\n\nb', 'see: a\n\nb'],
+  [
+    'what the screen shows, when the keys do not tell',
+    look('❯ half |an idea', '  and more'),
+    '',
+    'half an idea and more',
+  ],
+  ['nothing in an empty box', look('❯ |Try "how do I log an error?"'), '2', ''],
+])('the message in the box is %s', (_, screen, typed, message) => {
+  expect(messageIn(screen, typed)).toBe(message);
 });

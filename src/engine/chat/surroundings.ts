@@ -10,9 +10,11 @@ import type { AgentStarts } from '../agents/agent-starts.ts';
 import type { CardConversations } from '../agents/card-conversations.ts';
 import type { Conversations } from '../agents/conversations.ts';
 import { machineFiles } from '../agents/local-files.ts';
+import { begunIn } from '../agents/message-box.ts';
 import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
 import { AgentSigns } from '../attention/index.ts';
 import { EngineError, told } from '../method.ts';
+import { paneIn } from '../sessions/held-pane.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import { inFolder } from '../terminals/in-folder.ts';
 import type { Terminals } from '../terminals/index.ts';
@@ -99,13 +101,17 @@ export class Surroundings {
   ): Promise<boolean> {
     const { running, terminals } = this.options;
     if (agent) await running.conversations([agent]); // notes where it was
-    const text = agent ? await terminals.unsent(card).catch(() => '') : '';
+    const text = agent ? await this.begunIn(agent).catch(() => '') : '';
     if (!wanted()) return false;
     if (text) unsent(text);
     const ended = terminals.end(card); // also one that has ended by itself: its last screen would show when the card turns back
     ended.catch(() => {}); // whoever opens the chat hears of it
     this.leaving.set(card.id, ended);
     return true;
+  }
+
+  private begunIn({ card, place, session, running }: AgentInCard): Promise<string> {
+    return begunIn(paneIn(place, session.server, running.pane), this.options.terminals.unsent(card.id));
   }
 
   /** Reads the card's conversation again, as far as its agent's files tell it. */

@@ -1,7 +1,7 @@
 // What the files of notes have said lately. A program that writes a whole file anew has read it some time before: while the
 // person goes on writing in the note, its text does not know their newest words, and did not mean to delete them.
 
-import { changesBetween } from '../../shared/text-changes.ts';
+import { originOf } from '../../shared/text-changes.ts';
 
 /** Who has written nothing for so long is not writing now. */
 const WRITING_MS = 10_000;
@@ -13,10 +13,6 @@ const MOST = 4_000_000;
 interface Known {
   readonly text: string;
   readonly at: number;
-}
-
-function distance(one: string, other: string): number {
-  return changesBetween(one, other).reduce((sum, { from, to, insert }) => sum + to - from + insert.length, 0);
 }
 
 export class KnownTexts {
@@ -36,9 +32,11 @@ export class KnownTexts {
     this.notes.set(id, [...recent.slice(first), { text, at }]);
   }
 
-  /** Another program has written the file: whatever it said before is settled. */
-  found(id: string, text: string): void {
+  /** Another program has written the file: whatever it said before is settled, unless the function is called that this returns. */
+  found(id: string, text: string): () => void {
+    const before = this.notes.get(id);
     this.notes.set(id, [{ text, at: performance.now() }]);
+    return () => (before ? this.notes.set(id, before) : this.notes.delete(id));
   }
 
   /** The text that another program has made this one from. */
@@ -46,8 +44,10 @@ export class KnownTexts {
     const known = this.notes.get(id) ?? [];
     const last = known.at(-1);
     if (!last || performance.now() - last.at > WRITING_MS) return last?.text;
-    const far = known.map((one) => distance(one.text, text));
-    return known[far.lastIndexOf(Math.min(...far))]!.text;
+    return originOf(
+      text,
+      known.map((one) => one.text),
+    );
   }
 
   forget(id: string): void {

@@ -19,6 +19,7 @@ import { attempt, report } from '../../shared/report.ts';
 import { joined, takesAway } from '../../shared/text-changes.ts';
 import type { Node, NoteSpec } from '../../shared/workspace.ts';
 
+import { isFull } from '../database.ts';
 import { told } from '../method.ts';
 import { readableName } from '../readable-name.ts';
 import type { WorkspaceChange, Workspaces } from '../workspaces/index.ts';
@@ -30,7 +31,7 @@ export interface NoteFilesOptions {
   readonly workspaces: Workspaces;
   /** The engine's folder of data. */
   readonly folder: string;
-  /** When an engine last stored something, before this one began. */
+  /** When an engine last stored something, before this one began: what was written in the files since is not in the cards. */
   readonly storedAt: number;
   /** Whether the history keeps the closed card. */
   readonly isClosed: (card: string) => boolean;
@@ -78,9 +79,10 @@ export class NoteFiles {
     attempt(() =>
       watch(this.folder, { persistent: false }, (_, name) => name && this.stirred(name)).on('error', report),
     );
-    // agents go on while no engine runs
-    for (const name of readdirSync(this.folder)) {
-      if (OWN_NAME.test(name) && statSync(join(this.folder, name)).mtimeMs > options.storedAt) this.stirred(name);
+    // agents go on while no engine runs; but a power failure may leave a file empty
+    for (const name of readdirSync(this.folder).filter((one) => OWN_NAME.test(one))) {
+      const { mtimeMs, size } = statSync(join(this.folder, name));
+      if (mtimeMs > options.storedAt && size > 0) this.stirred(name);
     }
   }
 
@@ -200,11 +202,17 @@ export class NoteFiles {
       return;
     }
     const text = joined(this.known.origin(id, there) ?? written, written, there);
-    this.known.found(id, text === written ? written : there);
+    const forget = this.known.found(id, text === written ? written : there);
     if (text === written) return this.write(node, there);
     const edit = (draft: Draft): void => changeNode(draft, id, (now) => ({ ...now, note: { ...node.note, text } }));
-    if (takesAway(written, text)) workspaces.step(workspace, 'edit', edit);
-    else workspaces.change(workspace, edit);
+    try {
+      if (takesAway(written, text)) workspaces.step(workspace, 'edit', edit);
+      else workspaces.change(workspace, edit);
+    } catch (error) {
+      forget(); // else the card's next text would take the place of what the program has written
+      if (!isFull(error)) throw error;
+      this.stirred(id + ENDING, AGAIN_MS);
+    }
   }
 
   /** The notes of a deleted workspace lie in the trash with the rest of it. */

@@ -256,9 +256,9 @@ export class Board {
 
   /**
    * What was written does not wait for the engine to be there: the store holds it until it is. Answers false when the
-   * engine has refused it. `on`: the text that a note's new one was made from.
+   * engine has refused it. `on`: the text that a note's new one was made from, if it is known.
    */
-  async keepWritten(intent: WrittenIntent, on?: string): Promise<boolean> {
+  async keepWritten(intent: WrittenIntent, on: readonly string[] = []): Promise<boolean> {
     if (!stillMakesSense(intent, this.store.view)) return true;
     return (await this.store.intent(intent, on)).status !== 'failed';
   }

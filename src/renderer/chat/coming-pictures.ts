@@ -12,7 +12,8 @@ interface Coming {
 
 export class ComingPictures {
   private readonly coming = new Set<Coming>();
-  private lastSent: Promise<void> | null = null;
+  /** The last message is on its way until then. */
+  lastSent: Promise<void> | null = null;
 
   /** Answers them, unless a message has taken them along. */
   async add(pictures: Promise<readonly ChatImage[]>): Promise<readonly ChatImage[]> {

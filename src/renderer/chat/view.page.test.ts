@@ -63,12 +63,14 @@ test('a message takes along the pictures that are still being read, and what com
   let read: (pictures: ReturnType<typeof picture>[]) => void;
   void view.attachPictures(new Promise((resolve) => (read = resolve)));
   say({ kestChat: { type: 'send', text: 'veja', images: [picture('a')] } });
+  say({ kestChat: { type: 'draft', text: '' } }); // until then the engine keeps the text
   say({ kestChat: { type: 'send', text: 'e mais', images: [] } });
   const next = view.attachPictures(Promise.resolve([picture('c')]));
   read!([picture('b')]);
-  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  await vi.waitFor(() => expect(asked).toHaveLength(3));
   expect(sent()).toEqual([
     { type: 'send', text: 'veja', images: [picture('a'), picture('b')] },
+    { type: 'draft', text: '' },
     { type: 'send', text: 'e mais', images: [] },
   ]);
   await next;

@@ -224,7 +224,15 @@ export class ChatView {
       this.goOnTyping();
     }
     keepLast(this.stats.posted, type, KEEP);
-    void (type === 'send' ? this.send(message) : this.post(type, message)).catch(report);
+    const posted =
+      type === 'send' ? this.send(message) : type === 'draft' ? this.keepDraft(message) : this.post(type, message);
+    void posted.catch(report);
+  }
+
+  /** The engine keeps the text of a message until it has the message itself, also when the window ends meanwhile. */
+  private async keepDraft(message: Fields): Promise<void> {
+    if (this.pictures.lastSent) await this.pictures.lastSent;
+    await this.post('draft', message);
   }
 
   private answer(type: string, message: Fields): void {

@@ -113,3 +113,12 @@ test('a refused text stays in the editor and is tried again', async () => {
   await answer();
   expect([editor, sent]).toEqual(['ab', ['ab', 'ab']]);
 });
+
+test('a refused text joins what others have written meanwhile', async () => {
+  type('ab');
+  void note.flush();
+  note.arrived('ab');
+  note.arrived('a\n- feito'); // taken back, and changed
+  await answer(false);
+  expect(editor).toBe('ab\n- feito');
+});

@@ -24,6 +24,8 @@ export class NoteText {
   private stored: string;
   /** What the editor was last given, or gave. */
   private known: string;
+  /** The last of those that the engine has. */
+  private shared: string;
   private unsent = false;
   /** What came from elsewhere has joined what is not sent yet. */
   private mixed = false;
@@ -33,7 +35,7 @@ export class NoteText {
   private underWay = 0;
 
   constructor(text: string, host: NoteTextHost) {
-    this.stored = this.known = text;
+    this.stored = this.known = this.shared = text;
     this.host = host;
   }
 
@@ -66,8 +68,9 @@ export class NoteText {
   private async send(text: string, on: string): Promise<void> {
     const taken = await this.host.send(text, on);
     this.underWay--;
-    if (!taken && this.known === text) {
-      this.known = this.stored;
+    if (taken) this.shared = text;
+    else if (this.known === text) {
+      this.known = this.shared;
       this.unsent = true; // it goes with the next key, or when the person leaves the note
     }
     this.host.whenWhole(() => this.settle());
@@ -85,11 +88,12 @@ export class NoteText {
     const shown = host.read();
     if (stored === shown) {
       this.known = stored;
+      if (this.underWay === 0) this.shared = stored; // else it may only be on its way
       this.mixed = false;
     }
     if (stored !== this.known && this.underWay === 0) {
       const text = this.unsent ? joined(this.known, shown, stored) : stored;
-      this.known = stored;
+      this.known = this.shared = stored;
       this.mixed = this.unsent;
       host.write(text);
     }

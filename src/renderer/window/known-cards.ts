@@ -32,7 +32,7 @@ export function installCards(): void {
   cardKinds.set('note', {
     shows: () => true,
     create: (node, board) =>
-      new NoteCard(node, (text, on) => board.keepWritten({ kind: 'setNoteText', node: node.id, text }, on)),
+      new NoteCard(node, (text, on) => board.keepWritten({ kind: 'setNoteText', node: node.id, text }, [on])),
   });
   cardKinds.set('file', {
     shows: (node) => node.file !== undefined && has('attachments'),

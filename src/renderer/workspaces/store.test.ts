@@ -146,8 +146,8 @@ test('a text is sent until it arrives, however often the engine has moved on', a
 
 test('a text typed while another program wrote in the note joins what it wrote', async () => {
   const { engine, store } = opened(note('n', 'ata'));
-  void store.intent(typed('ata: um'), 'ata');
-  void store.intent(typed('ata: um, dois'), 'ata: um');
+  void store.intent(typed('ata: um'), ['ata']);
+  void store.intent(typed('ata: um, dois'), ['ata: um']);
   await engine.next().answer(err('stale', current(5, note('n', 'ata\n- feito'))));
   const again = engine.next();
   expect(again.params).toMatchObject({ rev: 5, intent: { text: 'ata: um\n- feito' } });
@@ -175,6 +175,35 @@ test('a lost link takes changes back, but typed text waits for the reload', asyn
   expect(store.base.nodes).toMatchObject([{ note: { text: 'a' } }, { text: { text: 'b' } }]);
 });
 
+test.each(['lost', 'timeout'])(
+  'after a text was %s, others keep what they wrote, whether it had arrived or not',
+  async (fault) => {
+    for (const arrived of [false, true]) {
+      const { engine, store } = opened(note('n', 'ata'));
+      void store.intent(typed('ata: um'), ['ata']);
+      await engine.next().answer(err(fault));
+      void store.intent(typed('ata: um, dois'), ['ata: um']);
+      const now = current(5, note('n', `${arrived ? 'ata: um' : 'ata'}\n- feito`));
+      if (fault === 'lost') {
+        void store.reload(true);
+        await engine.next('workspace.open').answer({ ok: now });
+      } else await engine.next().answer(err('stale', now));
+      await engine.next().answer({ ok: { rev: 6 } });
+      if (engine.calls.length > 0) await engine.next().answer({ ok: { rev: 7 } });
+      expect(store.base.nodes[0]!.note!.text).toBe('ata: um, dois\n- feito');
+    }
+  },
+);
+
+test('a text made from another one than that which waits stands on its own', async () => {
+  const { engine, store } = opened(note('n', 'ata\n- feito'));
+  void store.intent({ kind: 'raiseNode', node: 'n' });
+  void store.intent(typed('ata: um'), ['ata']); // from an earlier page
+  void store.intent(typed('ata: um, dois\n- feito'), ['ata: um\n- feito']);
+  for (const rev of [2, 3, 4]) await engine.next().answer({ ok: { rev } });
+  expect(store.base.nodes[0]!.note!.text).toBe('ata: um, dois\n- feito');
+});
+
 test('what is typed after a loss of the link comes after all that was typed before', async () => {
   const { engine, store } = opened(note('n'));
   for (const text of ['a', 'ab']) void store.intent(typed(text));
@@ -198,7 +227,7 @@ test('a full disk takes changes back, but typed text goes there as soon as there
   for (let sent = 0; sent < 2; sent++) await engine.next().answer(err('full'));
   expect(errors).toEqual(['full']);
   void store.intent(typed('ab'));
-  expect(store.unsent).toEqual([typed('ab')]);
+  expect(store.unsent).toMatchObject([{ intent: typed('ab') }]);
   vi.advanceTimersByTime(ROOM_MS);
   await engine.next().answer(err('full'));
   vi.advanceTimersByTime(ROOM_MS);

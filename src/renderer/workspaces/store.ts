@@ -24,7 +24,7 @@ import { EngineError, type ErrorRecord } from '../../shared/protocol.ts';
 import { provisionalIds, withEngineIds } from '../../shared/provisional.ts';
 import { attempt, report } from '../../shared/report.ts';
 import { stillMakesSense } from '../../shared/still-makes-sense.ts';
-import { joined } from '../../shared/text-changes.ts';
+import { joined, originOf } from '../../shared/text-changes.ts';
 import { ProtocolError } from '../../shared/validate.ts';
 import type { Workspace } from '../../shared/workspace.ts';
 import type { EngineApi } from '../base/engine-api.ts';
@@ -57,7 +57,14 @@ export type Outcome =
   | { readonly status: 'dropped' }
   | { readonly status: 'failed'; readonly error: ErrorRecord };
 
-interface PendingIntent {
+/** What the person has written and the engine has not taken yet. */
+export interface Unsent {
+  readonly intent: Intent;
+  /** What a note may say below its new text: what it said when that was written, and what may have arrived of it since. */
+  readonly on: readonly string[];
+}
+
+interface PendingIntent extends Unsent {
   intent: Intent;
   /** How many stale answers it was sent again after. */
   tries: number;
@@ -71,8 +78,7 @@ interface PendingIntent {
   before: ReadonlySet<string>;
   /** The ids that the window gave to what it makes. */
   readonly provisional: Set<string>;
-  /** What the note said when its new text was written; null when that text may have arrived already. */
-  on: string | null;
+  on: readonly string[];
 }
 
 export type PatchOutcome = 'other' | 'old' | 'gap' | 'applied';
@@ -131,8 +137,8 @@ export class WorkspaceStore {
   }
 
   /** What a person has written and the engine has not taken yet, oldest first. */
-  get unsent(): Intent[] {
-    return this.pending.map(({ intent }) => intent).filter(isWritten);
+  get unsent(): Unsent[] {
+    return this.pending.filter(({ intent }) => isWritten(intent)).map(({ intent, on }) => ({ intent, on }));
   }
 
   /** The engine has answered everything that was under way. */
@@ -161,11 +167,11 @@ export class WorkspaceStore {
     return true;
   }
 
-  /** Never rejects. `on`: the text that a note's new one was made from. */
-  intent(given: Intent, on: string | null = null): Promise<Outcome> {
+  /** Never rejects. `on`: as in `Unsent`. */
+  intent(given: Intent, on: readonly string[] = []): Promise<Outcome> {
     return new Promise((done) => {
       const intent = withEngineIds(given, this.named);
-      const waiting = this.mergeable(intent);
+      const waiting = this.mergeable(intent, on);
       if (waiting) {
         waiting.intent = merged(waiting.intent, intent);
         waiting.done.push(done);
@@ -265,16 +271,18 @@ export class WorkspaceStore {
 
   /**
    * The entry that takes in a newer intent of the same kind for the same card; never past a step back. After a loss of the
-   * link several may wait, and the last of them has the last word.
+   * link several may wait, and the last of them has the last word. A text that was made from another one goes by itself.
    */
-  private mergeable(intent: Intent): PendingIntent | undefined {
+  private mergeable(intent: Intent, on: readonly string[]): PendingIntent | undefined {
     if (!isMerged(intent)) return undefined;
     const step = this.pending.findLastIndex(({ intent: { kind } }) => kind === 'undo' || kind === 'redo');
-    return this.pending
+    const last = this.pending
       .slice(step + 1)
       .findLast(
         (entry) => entry.state !== 'sent' && entry.intent.kind === intent.kind && entry.intent.node === intent.node,
       );
+    const mayHaveArrived = 'text' in intent && on.includes(intent.text);
+    return last && (on.length === 0 || (isMadeFrom({ intent, on }, last) && !mayHaveArrived)) ? last : undefined;
   }
 
   private async pump(): Promise<void> {
@@ -311,23 +319,34 @@ export class WorkspaceStore {
       this.recompute('stale');
       if (!intent) finish(head, { status: 'dropped' });
     } else if (err.code === 'lost' && isWritten(head.intent)) {
-      head.state = 'held';
-      head.on = null;
+      head.on = withSent(head);
+      this.hold(head);
     } else if (err.code === 'full' && isWritten(head.intent)) {
-      head.state = 'held';
       this.room ??= setTimeout(() => this.release(), ROOM_MS);
       if (!head.isFullTold) attempt(() => this.onFull?.());
       head.isFullTold = true;
+      this.hold(head);
     } else if (err.code === 'timeout' && isWritten(head.intent)) {
       head.state = 'queued'; // the engine stands still, and may go on
-      head.on = null;
+      head.on = withSent(head);
     } else {
       this.remove(head);
-      for (const entry of this.pending) if (madeFrom(entry, head)) entry.on = head.on;
+      for (const entry of this.pending) if (isMadeFrom(entry, head)) entry.on = head.on;
       this.recompute('rollback');
       attempt(() => this.onError?.(err, head.intent));
       finish(head, { status: 'failed', error: err });
     }
+  }
+
+  /** A later text that was made from it takes its place. */
+  private hold(head: PendingIntent): void {
+    head.state = 'held';
+    const later = this.pending.find((entry) => entry !== head && isMadeFrom(entry, head));
+    if (!later) return;
+    this.remove(head);
+    later.on = [...new Set([...head.on, ...later.on])];
+    later.isFullTold = head.isFullTold;
+    later.done.unshift(...head.done);
   }
 
   /** Lets intents go on that waited, but for those whose card has gone. */
@@ -417,16 +436,20 @@ export class WorkspaceStore {
 
 /** What the person wrote in a note joins what others have written there meanwhile. */
 function onTop(workspace: Workspace, { intent, on }: PendingIntent): Intent {
-  if (intent.kind !== 'setNoteText' || on === null) return intent;
+  if (intent.kind !== 'setNoteText' || on.length === 0) return intent;
   const text = nodeOf(workspace, intent.node)?.note?.text;
-  return text === undefined ? intent : { ...intent, text: joined(on, intent.text, text) };
+  return text === undefined ? intent : { ...intent, text: joined(originOf(text, on), intent.text, text) };
 }
 
-const madeFrom = (entry: PendingIntent, { intent }: PendingIntent): boolean =>
+const isMadeFrom = ({ intent, on }: Unsent, { intent: other }: Unsent): boolean =>
   intent.kind === 'setNoteText' &&
-  entry.intent.kind === 'setNoteText' &&
-  entry.intent.node === intent.node &&
-  entry.on === intent.text;
+  other.kind === 'setNoteText' &&
+  intent.node === other.node &&
+  on.includes(other.text);
+
+/** What a text may stand on that may have arrived already. */
+export const withSent = ({ intent, on }: Unsent): readonly string[] =>
+  intent.kind !== 'setNoteText' || on.length === 0 || on.includes(intent.text) ? on : [...on, intent.text];
 
 function finish(entry: PendingIntent, outcome: Outcome): void {
   for (const done of entry.done.splice(0)) done(outcome);

@@ -6,12 +6,17 @@ import { attempt } from '../../shared/report.ts';
 import { stillMakesSense } from '../../shared/still-makes-sense.ts';
 import { arr } from '../../shared/validate.ts';
 import { forget, remember, remembered } from '../base/remember.ts';
-import type { WorkspaceStore } from './store.ts';
+import { withSent, type Unsent, type WorkspaceStore } from './store.ts';
 
 /** An engine that is well answers within a fraction of this. */
 const LATE_MS = 300;
 
 const keyOf = (store: WorkspaceStore): string => `unsent.${store.id}`;
+
+/** What the page remembers of each. */
+type Kept = Intent & { readonly on?: readonly string[] };
+
+const kept = ({ intent, on }: Unsent): Kept => (on.length > 0 ? { ...intent, on } : intent);
 
 interface Open {
   readonly boards: ReadonlyMap<string, { readonly store: WorkspaceStore; readonly writing: Intent | null }>;
@@ -34,10 +39,10 @@ export class UnsentTexts {
   /** What an earlier page could not send. */
   send(store: WorkspaceStore): void {
     attempt(() => {
-      const kept = arr(JSON.parse(remembered(keyOf(store)) ?? '[]'), 'unsent');
-      for (const intent of kept as readonly Intent[]) {
+      const unsent = arr(JSON.parse(remembered(keyOf(store)) ?? '[]'), 'unsent');
+      for (const { on = [], ...intent } of unsent as readonly Kept[]) {
         // the engine reads them with all care, and no start waits for that
-        if (stillMakesSense(intent, store.view)) void store.intent(intent);
+        if (stillMakesSense(intent, store.view)) void store.intent(intent, withSent({ intent, on }));
       }
     });
   }
@@ -46,7 +51,7 @@ export class UnsentTexts {
     clearTimeout(this.timer);
     this.timer = undefined;
     for (const { store, writing } of this.open.boards.values()) {
-      const unsent = [...store.unsent, ...(writing ? [writing] : [])];
+      const unsent = [...store.unsent.map(kept), ...(writing ? [writing] : [])];
       if (unsent.length > 0) remember(keyOf(store), JSON.stringify(unsent));
       else if (remembered(keyOf(store)) !== null) forget(keyOf(store));
     }
