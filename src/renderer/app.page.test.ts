@@ -103,6 +103,20 @@ test('the delete button deletes the selected terminal, without a question', asyn
   document.querySelector<HTMLElement>('.sheet .primary')!.click();
 });
 
+test('whoever closes what stands over the cards closes no card behind it', async () => {
+  const close = (id: string) => {
+    app.canvas.select([id]);
+    app.keys.run({ kind: 'deleteSelected' });
+  };
+  engine.asked.length = 0;
+  app.keys.run({ kind: 'palette' });
+  close('one');
+  app.keys.run({ kind: 'palette' });
+  close('two');
+  await vi.waitFor(() => expect(engine.intents).toEqual([{ kind: 'deleteNodes', nodes: ['two'] }]));
+  await vi.waitFor(() => document.querySelector<HTMLElement>('.sheet .primary')!.click());
+});
+
 test('what is typed right after a note was asked for in a folder stands in it, also what begins with an accent', async () => {
   setFeatures(['notes.edit']);
   let letter: Awaited<ReturnType<typeof accent>> = async () => {};

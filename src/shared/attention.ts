@@ -29,8 +29,11 @@ export interface Work {
   readonly cards: readonly string[];
   readonly groups: readonly string[];
   readonly workspaces: readonly string[];
+  /** Those whose agent waits for an answer, whether or not the person has seen it. */
+  readonly asking?: readonly string[];
   /** ISO times by card id. */
   readonly since?: Readonly<Record<string, string>>;
+  /** Of all chats in the middle of something, also of those that wait for an answer. */
   readonly status?: Readonly<Record<string, WorkStatus>>;
 }
 
@@ -81,11 +84,12 @@ function parseWorkStatus(value: unknown): WorkStatus | null {
 }
 
 export function parseWork(value: unknown, path = 'work'): Work {
-  const { cards, groups, workspaces, since, status } = obj(value, path);
+  const { cards, groups, workspaces, asking, since, status } = obj(value, path);
   const work = {
     cards: strings(cards, `${path}.cards`),
     groups: strings(groups, `${path}.groups`),
     workspaces: strings(workspaces, `${path}.workspaces`),
+    ...(asking != null && { asking: strings(asking, `${path}.asking`) }),
     ...(since != null && { since: groupMap(since, `${path}.since`) }),
   };
   if (status == null) return work;

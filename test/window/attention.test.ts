@@ -73,3 +73,28 @@ test('cards of two workspaces ask and finish, and the person goes to the one tha
   await loaded;
   await app.until(`__kest.workingCards().join() === '${tests}'`);
 });
+
+test('an Enter that follows a closed terminal reaches no agent that works or asks', async () => {
+  const { keyboard } = app.page;
+  const idOf = (title: string) => app.run<string>(`__kest.cards().find((card) => card.title === '${title}').id`);
+  const close = async (card: string) => {
+    await app.run(`__kest.focusCard('${card}')`);
+    await app.until(`__kest.terminal('${card}').focused && __kest.terminal('${card}').quiet > 3000`);
+    await keyboard.press('Control+Shift+KeyW');
+    await app.until(`!__kest.view().nodes.some(({ id }) => id === '${card}')`);
+    await keyboard.press('Enter');
+  };
+  await app.run(`__kest.open('${shop}')`);
+  const [menu, cart] = [await idOf('Menu'), await idOf('Carrinho')];
+  const [first, rest] = await app.send(shop, [agent('Antes', 'claude', -460), agent('Resto', 'claude', 1380)]);
+  await app.until(`${heard(first!)} && ${heard(rest!)}`);
+  await close(cart);
+  await app.until(`__kest.terminal('${rest}').focused || __kest.terminal('${first}').focused`);
+
+  await app.run(`__kest.setView('tabs')`); // where the next tab is the only one to have the keyboard
+  await close(first!);
+  await app.until(`__kest.terminal('${menu}').focused`);
+  await app.type(menu, 'sim');
+  await app.until(`__kest.terminal('${menu}').lines.join('').includes('[heard sim]')`);
+  expect(await app.run(`__kest.terminal('${menu}').lines.join('')`)).not.toContain('[heard ]');
+});

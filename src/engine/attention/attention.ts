@@ -355,20 +355,22 @@ export class Attention {
 
   private work(): Work {
     const { cards, node, isConnected } = this.options;
-    const working = [...this.followed].flatMap(([id, followed]) => {
+    const begun = [...this.followed].flatMap(([id, followed]) => {
       const card = cards.get(id);
       const isAtWork = followed.sign.doing === 'working' || hasHelpers(followed);
-      return card && isAtWork && isConnected(card.terminal.target)
-        ? [{ ...card, since: followed.since, work: followed.agent.work }]
+      return card && (isAtWork || followed.sign.doing === 'asking') && isConnected(card.terminal.target)
+        ? [{ ...card, isAtWork, since: followed.since, work: followed.agent.work }]
         : [];
     });
+    const working = begun.filter(({ isAtWork }) => isAtWork);
     const groups = working.flatMap(({ workspace, id }) => node(workspace, id)?.group ?? []);
     return {
       cards: working.map(({ id }) => id),
       groups: [...new Set(groups)],
       workspaces: [...new Set(working.map(({ workspace }) => workspace))],
+      asking: begun.flatMap(({ id, isAtWork }) => (isAtWork ? [] : id)),
       since: Object.fromEntries(working.map(({ id, since }) => [id, since])),
-      status: Object.fromEntries(working.flatMap(({ id, work }) => (work ? [[id, work]] : []))),
+      status: Object.fromEntries(begun.flatMap(({ id, work }) => (work ? [[id, work]] : []))),
     };
   }
 

@@ -121,6 +121,16 @@ test('an agent is at work as long as its subagents are, and has finished when th
   assert.deepEqual([attention.items.length, atWork()], [1, []]);
 });
 
+test('a conversation that waits for an answer is known to be in the middle of something', () => {
+  const attention = attentionOf('rules', null);
+  const begun = (): readonly string[] => Object.keys((told['work.changed'] as Work).status ?? {});
+  attention.followChat(CARD, sign('working', '1'), ending, { kind: 'turn' });
+  attention.followChat(CARD, sign('asking', '1'), ending, { kind: 'turn' });
+  assert.deepEqual(begun(), [CARD.id]);
+  attention.followChat(CARD, sign('still', '1'), ending, { kind: 'turn' });
+  assert.isEmpty(begun());
+});
+
 test('what only the person may allow calls them when they leave without an answer, and once', () => {
   const attention = attentionOf('rules', null);
   isInFront = true;

@@ -9,6 +9,7 @@ interface WorkState {
   readonly cards: ReadonlySet<string>;
   readonly groups: ReadonlySet<string>;
   readonly workspaces: ReadonlySet<string>;
+  readonly asking: ReadonlySet<string>;
   /** Milliseconds since 1970, by card. */
   readonly since: ReadonlyMap<string, number>;
   readonly status: ReadonlyMap<string, WorkStatus>;
@@ -18,6 +19,7 @@ const EMPTY_WORK: WorkState = {
   cards: new Set(),
   groups: new Set(),
   workspaces: new Set(),
+  asking: new Set(),
   since: new Map(),
   status: new Map(),
 };
@@ -48,12 +50,13 @@ export class AttentionState implements Attention {
     }
   }
 
-  setWork({ cards, groups, workspaces, since = {}, status = {} }: Work): void {
+  setWork({ cards, groups, workspaces, asking = [], since = {}, status = {} }: Work): void {
     const times = Object.entries(since).map(([card, time]): [string, number] => [card, Date.parse(time)]);
     this.work = {
       cards: new Set(cards),
       groups: new Set(groups),
       workspaces: new Set(workspaces),
+      asking: new Set(asking),
       since: new Map(times.filter(([, time]) => !Number.isNaN(time))),
       status: new Map(Object.entries(status)),
     };
@@ -97,6 +100,10 @@ export class AttentionState implements Attention {
     return this.cardWorking(card) ? { kind: 'working', reason: '', text: '' } : null;
   }
 
+  isQuiet(card: string): boolean {
+    return !this.work.cards.has(card) && !this.work.asking.has(card);
+  }
+
   group(group: string, members: readonly string[]): GroupSignals {
     const alerts = members.flatMap((card) => this.alerts.get(card) ?? []);
     const asking = alerts.filter(({ kind }) => kind === 'asking').length;
@@ -127,9 +134,9 @@ export class AttentionState implements Attention {
     return [...this.work.cards].filter((card) => !this.alerts.has(card));
   }
 
-  /** Agents that work behind a conversation. Unlike those in terminals they end with the engine. */
+  /** Agents that work or ask behind a conversation. Unlike those in terminals they end with the engine. */
   get chatsAtWork(): number {
-    return [...this.work.cards].filter((card) => this.work.status.has(card)).length;
+    return this.work.status.size;
   }
 
   get workingWorkspaces(): string[] {

@@ -50,6 +50,8 @@ export interface LinkPreview {
 /** Who waits, who works: what cards and groups show of it. */
 export interface Attention {
   signal(id: string): CardSignal | null;
+  /** No agent works in the card, or waits for an answer there. */
+  isQuiet(id: string): boolean;
   group(group: string, members: readonly string[]): GroupSignals;
   /** Those of the cards that have an alert, the longest waiting first. */
   waiting(cards: readonly string[]): string[];

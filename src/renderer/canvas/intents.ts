@@ -107,13 +107,17 @@ export class Intents {
     if (rest.length > 0) this.send(board, { kind: 'deleteNodes', nodes: rest.map((node) => node.id) }, true);
   }
 
-  /** The person has closed the card that they were using: the nearest one of its kind takes the keyboard. */
+  /**
+   * The person has closed the card that they were using: the nearest quiet one of its kind takes the keyboard. An Enter meant
+   * for a question about the closed card would else stop an agent, or allow what it asks.
+   */
   private goOnBeside(board: Board, inUse: CardView): void {
     const { frame, node } = inUse;
     const { canvas } = this.host;
     if (canvas.current !== board || canvas.tabsMode) return;
     const away = (card: CardView) => Math.hypot(midX(card.frame) - midX(frame), midY(card.frame) - midY(frame));
-    const alike = [...board.cards.values()].filter((card) => card.node.kind === node.kind);
+    const isQuiet = ({ id }: CardView) => board.attention?.isQuiet(id) !== false;
+    const alike = [...board.cards.values()].filter((card) => card.node.kind === node.kind && isQuiet(card));
     const [next] = alike.toSorted((a, b) => away(a) - away(b));
     if (!next) return canvas.viewport.focus({ preventScroll: true });
     canvas.moves.reveal(next);

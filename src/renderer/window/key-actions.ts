@@ -1,6 +1,13 @@
 import type { KeyAction } from '../../shared/keymap.ts';
+import { modalOpen } from '../ui/undo-owner.ts';
 
 type Kind = KeyAction['kind'];
+
+/** They are about the cards in use: whoever presses them in a sheet or a palette means something there. */
+const ON_CARDS: ReadonlySet<Kind> = new Set([
+  ...(['deleteSelected', 'duplicate', 'shellBeside', 'fileTree', 'chatToggle', 'clearTerminal'] as const),
+  ...(['group', 'ungroup', 'folderToggle', 'connect', 'organize', 'organizeReading'] as const),
+]);
 
 /** What the window does for each kind of key action. A kind without a handler does nothing. */
 export type KeyHandlers = { readonly [K in Kind]?: (action: KeyAction & { kind: K }) => void };
@@ -31,6 +38,7 @@ export class KeyActions {
 
   readonly run = (action: KeyAction): void => {
     this.leaderHint(action.kind === 'leader' && action.armed);
+    if (ON_CARDS.has(action.kind) && modalOpen()) return;
     if (this.tabs(action)) return;
     const handler = this.handlers[action.kind] as ((action: KeyAction) => void) | undefined;
     handler?.(action);

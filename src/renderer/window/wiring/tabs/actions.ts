@@ -3,9 +3,11 @@
 import { report } from '../../../../shared/report.ts';
 import { activeTabCard, isTabCard } from '../../../../shared/tabs.ts';
 import type { Frame } from '../../../../shared/workspace.ts';
+import { ARM_MS } from '../../../base/typing-watch.ts';
 import type { Board } from '../../../canvas/board.ts';
 import type { CardTool } from '../../../canvas/gestures/card-tools.ts';
 import type { NewTabKind } from '../../../tabs/host.ts';
+import { typeAhead } from '../../../ui/type-ahead.ts';
 import type { Parts } from '../../parts.ts';
 import { newNote } from '../new-note.ts';
 import type { TabsMode } from './mode.ts';
@@ -33,7 +35,7 @@ export function newTab(
 }
 
 export async function closeCards(
-  app: Parts<'history' | 'intents' | 'unsaved'>,
+  app: Parts<'canvas' | 'history' | 'intents' | 'unsaved'>,
   mode: TabsMode,
   board: Board,
   ids: readonly string[],
@@ -51,5 +53,17 @@ export async function closeCards(
   if (terminals.length === 0) history.closing.archiveCards(board, others);
   else if (!(await history.closeTerminals(board, terminals, others))) return;
   const next = activeTabCard(board.store.view);
-  if (next !== null && mode.board === board) mode.screen.focusCard(next);
+  if (next === null || mode.board !== board) return;
+  if (board.attention?.isQuiet(next) === false) focusLater(app, board, next);
+  else mode.screen.focusCard(next);
+}
+
+/** An Enter meant for a question about the closed tab would stop the agent in this one, or allow what it asks. */
+function focusLater({ canvas, intents }: Parts<'canvas' | 'intents'>, board: Board, id: string): void {
+  const ahead = typeAhead(canvas.viewport);
+  setTimeout(() => {
+    const card = board.cards.get(id);
+    if (card && !ahead.left) intents.open(board, card, { ahead, drawn: true });
+    else ahead();
+  }, ARM_MS);
 }
