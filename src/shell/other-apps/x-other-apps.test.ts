@@ -152,6 +152,7 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     const release = apps.hold(to, () => {});
     await allSeen();
     down(Key[key]);
+    await allSeen();
     const pasted = apps.paste('olá', to);
     await pause(100);
     assert.equal(editor.text, '');
