@@ -1,7 +1,7 @@
 // Which cards wait for the person or work, and what the engine asks the window to do about it.
 
 import type { ChatActivity } from './chat-status.ts';
-import { arr, fieldsOf, groupMap, isRecord, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
+import { arr, fieldsOf, groupMap, num, obj, optStr, ProtocolError, str, strings } from './validate.ts';
 
 /** A card that waits for the person, or has finished. */
 export interface AttentionItem {
@@ -67,16 +67,20 @@ export function parseAttention(value: unknown, path = 'attention'): AttentionIte
   return list.map((item, index) => parseAttentionItem(item, `${path}.items[${index}]`));
 }
 
-function parseActivity({ kind, subject }: Readonly<Record<string, unknown>>): ChatActivity {
-  return { kind: str(kind, 'activity.kind') as ChatActivity['kind'], ...(typeof subject === 'string' && { subject }) };
+function parseActivity(value: unknown): ChatActivity | null {
+  const { kind, subject } = fieldsOf(value);
+  if (typeof kind !== 'string') return null;
+  return { kind: kind as ChatActivity['kind'], ...(typeof subject === 'string' && { subject }) };
 }
 
+/** Never throws: what one card does must not hide that the others work. */
 function parseWorkStatus(value: unknown): WorkStatus | null {
   const { kind, activity, done, total, count } = fieldsOf(value);
   if (typeof kind !== 'string') return null;
+  const doing = parseActivity(activity);
   return {
     kind,
-    ...(isRecord(activity) && { activity: parseActivity(activity) }),
+    ...(doing && { activity: doing }),
     ...(typeof done === 'number' && { done }),
     ...(typeof total === 'number' && { total }),
     ...(typeof count === 'number' && { count }),

@@ -66,6 +66,14 @@ export function shownFrame(workspace: Workspace, id: string): Frame | undefined 
   return folderHolding(workspace, id)?.frame ?? nodeOf(workspace, id)?.frame;
 }
 
+/** The card's own place on the canvas: one that is folded away goes along with its folder, and is put there by spreading. */
+export function ownPlace(workspace: Workspace, { id, frame: own }: Node): Frame {
+  const folder = folderHolding(workspace, id);
+  if (!folder) return own;
+  const { active, frame, anchor = frame } = folder;
+  return id === active ? frame : offset(own, frame.x - anchor.x, frame.y - anchor.y);
+}
+
 /** All nodes by their ids, with the frames that they are drawn at. `live`: where some are under the hand. */
 export function drawnNodes({ nodes, folders }: Workspace, live?: ReadonlyMap<string, Frame>): Map<string, Node> {
   const drawn = new Map(
@@ -168,12 +176,12 @@ export function fold(draft: Draft, ids: readonly string[], active: string | unde
 export function spread(draft: Draft, key: string): void {
   const folder = folderAt(draft, key);
   if (!folder) return;
-  const { frame, anchor = frame } = folder;
+  const { frame } = folder;
   const placed = [frame];
   setFrame(draft, folder.active, frame);
   for (const id of tabs(draft, key)) {
     if (id === folder.active) continue;
-    const home = offset(nodeOf(draft, id)!.frame, frame.x - anchor.x, frame.y - anchor.y);
+    const home = ownPlace(draft, nodeOf(draft, id)!);
     const grown = inset(home, -ROOM_AROUND_SPREAD_CARDS, -ROOM_AROUND_SPREAD_CARDS);
     const taken = placed.some((other) => intersects(grown, other));
     const place = taken ? { ...home, x: Math.max(...placed.map(maxX)) + SPREAD_GAP, y: frame.y } : home;

@@ -1,6 +1,7 @@
 // Places on the canvas for cards that are made or regrouped while the tabs view hides it, and the rectangles of the panes
 // on screen.
 
+import { ownPlace } from './folders.ts';
 import type { Frame, Point, Size } from './frame.ts';
 import { place } from './free-fit.ts';
 import { dropping, normalizedFractions, type PanePath, type Side } from './panes.ts';
@@ -25,7 +26,8 @@ export function freePlace(
   except: readonly string[] = [],
   group: string | null = null,
 ): Point {
-  const obstacles = workspace.nodes.filter((node) => !except.includes(node.id)).map((node) => node.frame);
+  const others = workspace.nodes.filter((node) => !except.includes(node.id));
+  const obstacles = others.map((node) => ownPlace(workspace, node));
   if (!obstacles.some((frame) => intersects(frame, box))) return { x: box.x, y: box.y };
   for (const other of tabGroupSummaries(workspace)) {
     if (other.id !== group && !other.members.every((id) => except.includes(id))) obstacles.push(outlineOf(other.box));
@@ -37,7 +39,8 @@ export function freePlace(
 /** The top-left corner of a place beside a group's cards, or beside everything. */
 export function placeWithoutCanvas(workspace: Workspace, { w, h }: Size, group: string | null): Point {
   const members = group === null ? [] : workspace.nodes.filter((node) => node.group === group);
-  const around = unionAll((members.length > 0 ? members : workspace.nodes).map((node) => node.frame));
+  const nodes = members.length > 0 ? members : workspace.nodes;
+  const around = unionAll(nodes.map((node) => ownPlace(workspace, node)));
   const start = around
     ? { x: maxX(around) + (members.length > 0 ? GAP_IN_GROUP : GAP_TO_OTHERS), y: around.y }
     : { x: 0, y: 0 };

@@ -178,3 +178,11 @@ test('new places keep clear of cards and of other groups', () => {
   const beside = workspaceOf([card('a', { at: [50, 0], group: 'g' })]);
   expect(freePlace(beside, box)).toEqual({ x: -100, y: 0 }); // 16 for the outline, 30 between, on the grid
 });
+
+test('a folder keeps its room where it has moved to', () => {
+  const frame = { x: 900, y: 0, w: 400, h: 100 };
+  const folders = { f: { active: 'a', order: ['a', 'b'], frame, anchor: { x: 0, y: 0 } } };
+  const workspace = workspaceOf(cards('a', 'b'), { folders });
+  expect(freePlace(workspace, { x: 1000, y: 0, w: 100, h: 100 })).not.toEqual({ x: 1000, y: 0 });
+  expect(placeWithoutCanvas(workspace, { w: 100, h: 100 }, null)).toEqual({ x: 1380, y: 0 });
+});

@@ -59,7 +59,7 @@ const read: [what: string, value: unknown, expected: unknown][] = [
   ],
   [
     'a status without a kind is skipped',
-    parseWork({ status: { a: {}, b: { kind: 'k' } } }).status,
+    parseWork({ status: { a: {}, b: { kind: 'k', activity: {} } } }).status,
     { b: { kind: 'k' } },
   ],
   ['a badge without its fraction', parseEffect({ kind: 'badge', count: 2.7 }), { kind: 'badge', count: 2 }],

@@ -53,7 +53,7 @@ export function confirmSecret(sheet: Sheet, kind: SecretKind, copy: boolean, ser
 
   const title = TITLES[kind][copy ? 1 : 0](server);
   layer.ariaLabel = title;
-  const ico = drawn('sheet-icon', cardIcon('lock.shield', 20));
+  const ico = drawn('sheet-icon', cardIcon('lock.shield', 18));
   const message = copy
     ? t(
         'Este computador não tem como pedir a sua senha do sistema (Windows Hello ou polkit). Confirme para copiar. Ela sai da área de transferência em 60 s.',
