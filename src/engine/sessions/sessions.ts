@@ -30,7 +30,7 @@ export class Sessions {
   closedTitle: (card: string) => string | null = () => null;
   private readonly options: SessionsOptions;
   /** As each machine was last seen. */
-  private readonly seen = new Map<string, readonly RunningSession[]>();
+  private readonly seen = new Map<string, { readonly home: string; readonly sessions: readonly RunningSession[] }>();
   /** What each card showed, and where its shell was, when they were last compared. */
   private readonly folders = new Map<string, string>();
 
@@ -41,8 +41,8 @@ export class Sessions {
   async at(place: Place, target: Target): Promise<readonly RunningSession[]> {
     const sessions = await sessionsAt(place);
     const key = machineKey(target);
-    if (this.seen.get(key)?.length !== sessions.length) this.options.changed();
-    this.seen.set(key, sessions);
+    if (this.seen.get(key)?.sessions.length !== sessions.length) this.options.changed();
+    this.seen.set(key, { home: place.home, sessions });
     for (const card of this.options.cards.all()) {
       const isShell = card.terminal.agent === 'shell' && sameTarget(card.terminal.target, target);
       if (isShell) this.look(card, place, sessions).catch(report);
@@ -82,14 +82,15 @@ export class Sessions {
 
   /** What a new card must know to show a session that was listed a moment ago. */
   adoption(target: Target, name: string): Adoption {
-    const session = this.seen.get(machineKey(target))?.find((one) => one.name === name);
+    const seen = this.seen.get(machineKey(target));
+    const session = seen?.sessions.find((one) => one.name === name);
     if (!session) throw told('refused', 'A sessão %@ não está mais rodando.', name);
     const { server, created, agent, path } = session;
     const ownAgent = agent && !isOutside(session, []) ? agent.agent : 'shell';
     return {
       session: { server, name, created },
       agent: ownAgent,
-      directory: path,
+      directory: FilePath.fromHome(path, [seen!.home]),
       title: this.closedTitle(name) ?? name,
     };
   }

@@ -93,11 +93,11 @@ export class ConversationList {
         return [];
       case 'searching':
         return say(t('Procurando essa sessão em %@…', machine), 'spinner');
-      case 'elsewhere':
-        return [
-          ...say(t('Essa sessão é de outra pasta: %@', located.folder), 'dot waiting'),
-          pill(t('Usar essa pasta'), () => this.host.useFolder(), { name: 'use-folder' }),
-        ];
+      case 'elsewhere': {
+        const use = pill(t('Usar essa pasta'), () => this.host.useFolder());
+        use.name = 'use-folder';
+        return [...say(t('Essa sessão é de outra pasta: %@', located.folder), 'dot waiting'), use];
+      }
       case 'missing':
         return say(t('Não achei essa sessão em %@.', machine));
       case 'invalid':

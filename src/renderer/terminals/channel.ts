@@ -209,7 +209,8 @@ export class TerminalChannel {
 
   waitsFor(alias: string): boolean {
     const target = this.host.target();
-    return this.phase.kind === 'waiting' && target.kind === 'host' && target.alias === alias;
+    const waits = this.phase.kind === 'waiting' && this.host.canAttach();
+    return waits && target.kind === 'host' && target.alias === alias;
   }
 
   /** Gives the channel up for another terminal: visibly, or until the card's workspace shows again. */
@@ -345,7 +346,7 @@ export class TerminalChannel {
   }
 
   networkChanged(): void {
-    if (this.disposed || !this.engine || this.state === 'attaching') return;
+    if (this.disposed || !this.engine || this.state === 'attaching' || !this.host.canAttach()) return;
     const { kind } = this.phase;
     if (kind !== 'reconnecting' && (kind !== 'failed' || this.refused)) return;
     this.cancelReconnect();
@@ -379,7 +380,7 @@ export class TerminalChannel {
 
   /** The card can attach now: it does when it should have before. */
   resume(): void {
-    if (this.engine && this.needsAttach) this.attach();
+    if (this.engine && (this.needsAttach || this.phase.kind === 'reconnecting')) this.attach();
   }
 
   /** The card's workspace came to the screen. */

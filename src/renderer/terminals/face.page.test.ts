@@ -41,6 +41,17 @@ test('a card turns to its chat and back to the same session', async () => {
   expect(bench.attaches).toHaveLength(1);
 });
 
+test('a server that was lost behind the chat connects as soon as its terminal shows again', async () => {
+  const card = await liveCard({ ...AGENT, target: { kind: 'host', alias: 'areia' } });
+  turn(card, true);
+  bench.end.tell({ t: 'exit', code: 255 });
+  await vi.waitFor(() => expect(card.phase.kind).toBe('reconnecting'));
+  await new Promise((resolve) => setTimeout(resolve, 1100)); // the first attempt would have come
+  expect(bench.attaches).toHaveLength(1);
+  turn(card, false);
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+});
+
 test('a chat card attaches no terminal, and gets its chat, with the keyboard, as soon as that has loaded', async () => {
   const { make } = chatFace;
   delete chatFace.make;

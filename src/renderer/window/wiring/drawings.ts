@@ -39,14 +39,14 @@ export function drawings(app: WindowParts): DrawHub {
   return hub;
 }
 
-/** Pictures from other programs that fall on a drawing go into it. Everything else becomes a card, as anywhere else. */
+/** Pictures from other programs that fall on a drawing go into it, and only they. Without any, files become cards as elsewhere. */
 function takePictures({ canvas }: Parts<'canvas'>, hub: DrawHub): void {
   const dropped = (event: DragEvent): void => {
     const card = canvas.cardOf(event.target);
-    const files = [...(event.dataTransfer?.files ?? [])];
-    if (!(card instanceof DrawCard) || files.length === 0 || !files.every(isPicture)) return;
+    const pictures = [...(event.dataTransfer?.files ?? [])].filter(isPicture);
+    if (!(card instanceof DrawCard) || !card.loaded || pictures.length === 0) return;
     claim(event);
-    void hub.dropOnDraw(card, files).catch(report);
+    void hub.dropOnDraw(card, pictures).catch(report);
   };
   listen(canvas.viewport, 'drop', dropped, true);
 }
