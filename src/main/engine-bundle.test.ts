@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -46,11 +46,12 @@ test('an engine of this build is ended too when it answers nobody, also later', 
 });
 
 test('an engine that answers nobody while it works is only busy, for some minutes', async () => {
-  await running('busy');
+  const { pid } = await running('busy');
+  const used = () => readFileSync(`/proc/${pid}/stat`, 'utf8').split(' ').slice(13, 15).join(' ');
   const handover = new EngineHandover(pidPath(), 'old-build', vi.fn(), 60);
   for (let silent = 1; silent < 30; silent++) {
     expect(await handover.prepare(silent)).toBe(false);
-    await pause(30);
+    await expect.poll(used, { interval: 10 }).not.toBe(used()); // others may have the processor
   }
   expect(await handover.prepare(30)).toBe(true);
 });
