@@ -24,6 +24,7 @@ function begin(): void {
   if (kestRole === 'frame') watchFrameKeys();
   else {
     document.addEventListener('visibilitychange', () => say('look'));
+    say('look'); // a page that loads in a window in front hears of no change
     moveByStrips();
   }
   if (kestRole === 'popup') watchPopupKeys();

@@ -9,8 +9,8 @@ import { fieldsOf, num, obj, str } from '../shared/validate.ts';
 import type { FileDialogs, FileIcon, Log } from './desktop.ts';
 import type { EngineClient } from './engine-client.ts';
 import { cleanFileName, pastedName } from './file-names.ts';
-import type { OpenGuard } from './open-guard.ts';
-import { dropOldest } from './recent.ts';
+import type { OpenAttempt, OpenGuard } from './open-guard.ts';
+import { dropOldest, Recent } from './recent.ts';
 import { refusal, serveFile, type ServedFile } from './served-file.ts';
 
 const CACHE_LIFETIME = 20_000;
@@ -48,6 +48,7 @@ export interface AttachmentServices {
 
 export class Attachments {
   readonly pastedFolder: string;
+  readonly opened = new Recent<OpenAttempt>();
   private readonly cache = new Map<string, { located: Located; at: number }>();
   private readonly services: AttachmentServices;
 
@@ -84,7 +85,9 @@ export class Attachments {
   async open(workspace: unknown, node: unknown, confirmed: unknown): Promise<OpenAnswer> {
     if (typeof workspace !== 'string' || typeof node !== 'string') return false;
     const located = await this.locate(workspace, node);
-    return located?.exists ? this.services.guard.openPath(located.path, false, confirmed) : false;
+    if (located?.exists) return this.services.guard.openPath(located.path, false, confirmed, this.opened);
+    this.opened.add({ target: located?.path ?? '', ok: false });
+    return false;
   }
 
   async reveal(workspace: unknown, node: unknown): Promise<RevealAnswer> {

@@ -11,7 +11,6 @@ import type { EngineLink } from './engine-link.ts';
 import type { WindowDialogs } from './file-dialogs.ts';
 import type { IpcGuard } from './ipc-guard.ts';
 import type { Notifier } from './notifier.ts';
-import { isExternalURL } from './open-guard.ts';
 import type { Portals } from './portals/portals.ts';
 import type { KeepAwakeMain } from './power/keep-awake.ts';
 import type { Quit } from './quit.ts';
@@ -55,6 +54,12 @@ async function press(window: ShellWindow | null, key: string, modifiers: string[
   return window !== null;
 }
 
+function trayItem({ id, label, click, disabled, mark, checked, entries }: TrayEntry): object {
+  const type = label === undefined ? 'separator' : mark === 'checkmark' ? 'checkbox' : mark;
+  const enabled = disabled !== true && Boolean(click ?? entries);
+  return { id, label, type, checked, enabled, submenu: entries?.map(trayItem) };
+}
+
 const SETTINGS_LOOK = `({
   title: document.title,
   content: [innerWidth, innerHeight],
@@ -83,8 +88,6 @@ export function inspection(app: Inspected) {
     voice,
     windows,
   } = app;
-  const opens = (external: boolean) =>
-    services.guard.attempts.entries.filter(({ target }) => isExternalURL(target) === external);
   /** How the window is shown, once it is or is not; the desktop takes a moment for either. */
   const shown = async (visible: boolean) => {
     for (let tries = 0; tries < 20 && (await windows.shown()).visible !== visible; tries++) await pause(100);
@@ -107,8 +110,10 @@ export function inspection(app: Inspected) {
     setPickFiles: pickInstead,
     setAttachPick: pickInstead,
     pastedFolder: () => services.attachments.pastedFolder,
-    externalOpens: () => opens(true),
-    pathOpens: () => opens(false),
+    externalOpens: () => [...services.guard.links.entries],
+    pathOpens: () => [...services.guard.paths.entries],
+    attachmentsOpened: () =>
+      services.attachments.opened.entries.map(({ target, ...how }) => ({ path: target, ...how })),
     editorOpens: () => [...services.editors.openings.entries],
     ipcRefusals: () => [...guard.refusals.entries],
     clipboardText: () => clipboard.readText(),
@@ -138,6 +143,7 @@ export function inspection(app: Inspected) {
     updateAsks: () => ({ ...updates.asks }),
 
     portalStats: () => portals.stats,
+    portalGuests: () => portals.stats.guests,
     /** Of a card, or of a profile. */
     portalCookies: (id: string, profile = false) => portals.cookies(id, profile),
     portalKey: (card: string, key: string, modifiers: string[] = []) => portals.press(card, keyStroke(key, modifiers)),
@@ -172,14 +178,15 @@ export function inspection(app: Inspected) {
       windows.pretend(frontmost);
       return windows.state.frontmost;
     },
-    trayMenu: () => (windows.trayHost ? app.trayEntries() : null),
-    trayClick: (label: string) => {
-      const entry = app
-        .trayEntries()
-        .flatMap((one) => [one, ...(one.entries ?? [])])
-        .find((one) => one.label === label);
-      entry?.click?.();
-      return entry?.click !== undefined;
+    trayMenu: () => {
+      const entries = app.trayEntries().filter(({ id }) => id !== 'documentacao');
+      return windows.trayHost ? entries.map(trayItem) : null;
+    },
+    trayClick: (id: string) => {
+      const entries = app.trayEntries().flatMap((one) => [one, ...(one.entries ?? [])]);
+      const click = entries.find((one) => one.id === id)?.click;
+      click?.();
+      return click !== undefined;
     },
     setTrayHost: (there: boolean) => {
       windows.trayHost = there;

@@ -98,9 +98,11 @@ test('automated runs only record what would have been opened', async () => {
   const quiet = { platform: 'linux', home: folder, env: { KEST_NO_EXTERNAL_OPEN: '1' } };
   guard = new OpenGuard(opener, quiet, vi.fn());
   expect([await guard.openPath('~/notes.txt', false, false), guard.openExternal('https://a.b')]).toEqual([true, true]);
-  expect(guard.attempts.entries).toEqual([
-    { target: '~/notes.txt', ok: true },
+  expect(guard.openExternal('file:///etc/passwd')).toBe(false);
+  expect(guard.paths.entries).toEqual([{ target: '~/notes.txt', ok: true }]);
+  expect(guard.links.entries).toEqual([
     { target: 'https://a.b', ok: true },
+    { target: 'file:///etc/passwd', ok: false },
   ]);
   expect(opener.openFile).not.toHaveBeenCalled();
 });

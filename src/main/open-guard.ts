@@ -102,8 +102,11 @@ export interface OpenAttempt {
   confirmed?: boolean;
 }
 
+const attemptOf = (target: unknown, ok: boolean): OpenAttempt => ({ target: String(target).slice(0, 500), ok });
+
 export class OpenGuard {
-  readonly attempts = new Recent<OpenAttempt>();
+  readonly paths = new Recent<OpenAttempt>();
+  readonly links = new Recent<OpenAttempt>();
   private readonly opener: Opener;
   private readonly place: Surroundings;
   private readonly log: Log;
@@ -115,11 +118,15 @@ export class OpenGuard {
   }
 
   /** Opens a path with the system's default application, or shows it in the file manager. */
-  async openPath(path: unknown, reveal: boolean, confirmed: unknown): Promise<OpenAnswer> {
+  async openPath(path: unknown, reveal: boolean, confirmed: unknown, attempts = this.paths): Promise<OpenAnswer> {
     const { platform, home, env } = this.place;
     const full = fullPath(path, home, platform);
     const risk = full === null ? undefined : await openRisk(full, reveal, platform, env);
-    this.record(String(path), full !== null, reveal, risk, confirmed);
+    attempts.add({
+      ...attemptOf(path, full !== null),
+      ...(reveal && { reveal }),
+      ...(risk && { risk, confirmed: confirmed === true }),
+    });
     if (full === null) return false;
     if (risk && confirmed !== true) return { confirm: risk, path: full };
     if (this.onlyRecords) return true;
@@ -135,7 +142,7 @@ export class OpenGuard {
 
   openExternal(address: unknown): boolean {
     const ok = isExternalURL(address);
-    this.record(String(address), ok, false);
+    this.links.add(attemptOf(address, ok));
     if (!ok) {
       this.log('[chat] link recusado:', String(address).slice(0, 200));
       return false;
@@ -149,14 +156,5 @@ export class OpenGuard {
   /** Automated runs open nothing on the machine they run on. */
   private get onlyRecords(): boolean {
     return this.place.env.KEST_NO_EXTERNAL_OPEN === '1';
-  }
-
-  private record(target: string, ok: boolean, reveal: boolean, risk?: Risk, confirmed?: unknown): void {
-    this.attempts.add({
-      target: target.slice(0, 500),
-      ok,
-      ...(reveal && { reveal }),
-      ...(risk && { risk, confirmed: confirmed === true }),
-    });
   }
 }

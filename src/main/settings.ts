@@ -19,7 +19,7 @@ function joined(known: Fields, unknown: Fields): Fields {
   const fields = Object.entries(known).map(([name, value]) => {
     return [name, isRecord(value) ? joined(value, fieldsOf(unknown[name])) : value];
   });
-  return { ...unknown, ...Object.fromEntries(fields) };
+  return { ...known, ...unknown, ...Object.fromEntries(fields) }; // the known ones first, in their order
 }
 
 /** A full disk may have room again. */

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
-import { symlinkSync, mkdtempSync, rmSync } from 'node:fs';
+import { symlinkSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'vitest';
-import { browserSwitches, forgetOtherAppImage, installKind } from './start.ts';
+import { allowsTestHooks, browserSwitches, forgetOtherAppImage, installKind, packageRecord } from './start.ts';
 import { pageURL, windowSize } from './windows.ts';
 
 test('an installed copy takes only harmless switches for its browser', () => {
@@ -13,6 +13,15 @@ test('an installed copy takes only harmless switches for its browser', () => {
     '--ignore-gpu-blocklist',
     '--remote-debugging-port=0',
   ]);
+});
+
+test('a package may be driven from outside only when it was made for that', () => {
+  const folder = mkdtempSync('/tmp/kest-start-');
+  const allowed = (packaged: boolean) => allowsTestHooks(packageRecord(folder), packaged);
+  assert.deepEqual([allowed(false), allowed(true)], [true, false]);
+  writeFileSync(join(folder, 'package.json'), '{"kestTestPackage":true}');
+  assert.equal(allowed(true), true);
+  rmSync(folder, { recursive: true });
 });
 
 test('the kind of installation', () => {

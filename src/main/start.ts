@@ -1,11 +1,25 @@
 // Rules of a start that differ between copies of the app.
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Environment } from '../shared/engine-place.ts';
+import { fieldsOf } from '../shared/validate.ts';
+
+/** What the package file beside the built files says; null when there is none to read. */
+export function packageRecord(folder: string): unknown {
+  try {
+    return JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+/** This copy may be driven and altered from outside: every unpackaged one, and a package that was made to be tested. */
+export const allowsTestHooks = (record: unknown, packaged: boolean): boolean =>
+  !packaged || fieldsOf(record).kestTestPackage === true;
 
 /** What an installed copy takes of `KEST_CHROMIUM_FLAGS`: others could open the window to other programs. */
 const HARMLESS = new Set(['--ignore-gpu-blocklist']);
 
-/** `testHooks`: this copy may be driven and altered from outside, as an unpackaged one may. */
 export function browserSwitches(text = '', testHooks: boolean): string[] {
   const switches = text.split(/\s+/).filter((part) => /^--[^=]/.test(part));
   return testHooks ? switches : switches.filter((part) => HARMLESS.has(part.split('=')[0]!));

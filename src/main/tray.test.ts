@@ -14,7 +14,8 @@ test('the menu tells what keeps the computer awake, and changes it', () => {
     };
     const nothing = (): void => {};
     const t = (text: string, ...args: readonly unknown[]) => format(text, args);
-    return trayLook({ product: 'K', icon: '', open: nothing, quit: nothing, status: () => status, change, t });
+    const host = { product: 'K', icon: '', open: nothing, docs: null, quit: nothing };
+    return trayLook({ ...host, status: () => status, change, t });
   };
   const { tip, entries } = look({}, true);
   expect([tip, entries[2]?.label]).toEqual([

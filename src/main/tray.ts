@@ -10,6 +10,8 @@ export interface TrayHost {
   icon: string;
   open(): void;
   quit(): void;
+  /** Opens the documentation; null where there is none. */
+  docs: (() => void) | null;
   status(): KeepAwakeStatus;
   change(patch: Partial<KeepAwakeSettings>): void;
   t: Translate;
@@ -22,18 +24,19 @@ export async function trayContent(host: TrayHost): Promise<TrayContent> {
   return { title: host.product, icon, click: host.open, ...trayLook(host) };
 }
 
-export function trayLook({ product, open, quit, status: read, change, t }: TrayHost): TrayLook {
+export function trayLook({ product, open, docs, quit, status: read, change, t }: TrayHost): TrayLook {
   const status = read();
   const text = statusText(status, t);
   return {
     tip: `${product} · ${text}`,
     entries: [
-      { label: t('Abrir o %@', product), click: open },
+      { id: 'abrir', label: t('Abrir o %@', product), click: open },
+      ...(docs ? [{ id: 'documentacao', label: t('Documentação do Kestrun'), click: docs }] : []),
       {},
-      { label: text },
-      { label: t('Manter acordado'), entries: awakeEntries(status, change, t) },
+      { id: 'estado', label: text },
+      { id: 'acordado', label: t('Manter acordado'), entries: awakeEntries(status, change, t) },
       {},
-      { label: t('Sair do %@', product), click: quit },
+      { id: 'sair', label: t('Sair do %@', product), click: quit },
     ],
   };
 }
@@ -41,6 +44,7 @@ export function trayLook({ product, open, quit, status: read, change, t }: TrayH
 function awakeEntries({ settings, lid }: KeepAwakeStatus, change: TrayHost['change'], t: Translate): TrayEntry[] {
   const { mode: current, lidClosed } = settings;
   const choice = (mode: KeepAwakeSettings['mode'], label: string): TrayEntry => ({
+    id: `acordado-${mode}`,
     label,
     mark: 'radio',
     checked: mode === current,
@@ -53,6 +57,7 @@ function awakeEntries({ settings, lid }: KeepAwakeStatus, change: TrayHost['chan
   ];
   if (!lid.supported) return modes;
   const closed: TrayEntry = {
+    id: 'acordado-tampa',
     label: t('Também com a tampa fechada'),
     mark: 'checkmark',
     checked: lidClosed,

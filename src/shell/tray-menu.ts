@@ -3,6 +3,8 @@ import type { Variant } from '@jellybrick/dbus-next';
 import type { Bus } from './bus.ts';
 
 export interface TrayEntry {
+  /** For whoever looks for it: its label has a language. */
+  id?: string;
   /** Absent: a line between entries. */
   label?: string;
   /** Absent: the entry only tells something, or opens its own entries. */

@@ -55,6 +55,10 @@ async function drag(by: [number, number]): Promise<void> {
   x('sleep', 0.1, 'mouseup', 1);
 }
 
+test.runIf(there)('a window that opens in front knows it', async () => {
+  await expect.poll(() => app.run('kestNative.windowState().then(({ frontmost }) => frontmost)')).toBe(true);
+});
+
 test.runIf(there)('the window is moved, fills the screen, is dragged off it, and has a smallest size', async () => {
   const [left, top] = place() as [number, number];
   await drag([90, 70]);

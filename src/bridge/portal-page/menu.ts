@@ -15,8 +15,10 @@ export function tellMenu(): void {
     if (!target) return;
     const link = target.closest<HTMLAnchorElement>('a[href]')?.href ?? '';
     const image = target instanceof HTMLImageElement && target.naturalWidth > 0 ? target.currentSrc : '';
-    const selection = String(getSelection()) !== '';
+    const editable = isField(target);
+    const selected = String(getSelection());
+    const selection = (editable ? selected : selected.trim()) !== '';
     const at = spot(event.clientX, event.clientY);
-    say({ kind: 'menu', link: String(link), image, editable: isField(target), selection, ...at });
+    say({ kind: 'menu', link: String(link), image, editable, selection, ...at });
   });
 }

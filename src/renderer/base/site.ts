@@ -1,14 +1,4 @@
-// The pages of the documentation, whose place is a setting of the build. Without one, whatever would lead there is left out.
-
-declare const KEST_SITE: string;
-
-/** Tests run without a build. */
-const base = typeof KEST_SITE === 'undefined' ? '' : KEST_SITE;
-
-const docsURL = (language: string): string | null => {
-  const code = ['en', 'es'].find((one) => language.startsWith(one)) ?? 'pt';
-  return base && `${base}/${code}/docs/`;
-};
+import { docsURL } from '../../shared/site.ts';
 
 const within = (language: string, page: string): string | null => {
   const docs = docsURL(language);
