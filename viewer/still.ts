@@ -11,7 +11,9 @@ export function still(file: PaneFile): HTMLElement {
     const picture = el('img');
     picture.src = image;
     picture.alt = name;
-    return wrap('picture', wrap('picture-room', picture), el('p', '', imageInfo));
+    const shown = wrap('picture', wrap('picture-room', picture), el('p', '', imageInfo));
+    picture.onerror = () => shown.replaceWith(still({ ...file, kind: 'error' }));
+    return shown;
   }
   const why = wrap('why', icon(kind === 'missing' ? 'missing' : kind === 'error' ? 'warning' : 'file', 28));
   if (kind === 'binary') why.append(emphasized(t('<b>Arquivo binário</b> ({0}): o painel não mostra.', size)));

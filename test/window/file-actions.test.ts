@@ -81,6 +81,7 @@ test('a file gets a new name, a copy and a place in the trash from the keyboard'
   await key('Control+KeyD');
   await shows('recado 2.txt');
   await row('recado 2.txt').click();
+  await app.page.locator('.ft-bar [data-tip="Atualizar"]').click(); // the next key is for the file, not for the card
   await key('Delete');
   await shows('recado 2.txt', false);
   assert.deepEqual(readdirSync(join(app.folder, 'home/.local/share/Trash/files')), ['recado 2.txt']);

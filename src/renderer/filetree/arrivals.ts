@@ -22,9 +22,9 @@ export class Arrivals {
     this.awaited = { path, run };
   }
 
-  /** It does not come. */
+  /** Neither it nor anything in it comes, or the person has gone on. */
   forget(path: string): void {
-    if (this.awaited?.path === path) this.awaited = null;
+    if (this.awaited && within(this.awaited.path, path)) this.awaited = null;
   }
 
   private look(): void {

@@ -34,6 +34,7 @@ export class TreeBar {
     this.path = new PathBox(
       (root) => travel.go(root),
       () => this.update(),
+      () => card.focusContent(),
     );
     this.viewChip = new Chip('view', (el) => viewMenu(card, el));
     this.el.append(

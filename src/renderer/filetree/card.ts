@@ -112,6 +112,7 @@ export class FileTreeCard extends CardView {
     this.build();
     this.owned.add(listen(this.column, 'pointerdown', () => host.touched(this.id)));
     this.owned.add(listen(this.rows.el, 'keydown', (event) => rowKey(this, event)));
+    for (const { el } of [this.bar, this.banner]) this.owned.add(listen(el, 'mousedown', (event) => this.above(event)));
     for (const dispose of [...wireMouse(this), ...wireDrops(this)]) this.owned.add(dispose);
     this.owned.add(this.arrivals.follow());
     for (const dispose of this.filePane.wire()) this.owned.add(dispose);
@@ -167,6 +168,7 @@ export class FileTreeCard extends CardView {
   /** The tree shows another folder, of which nothing is known yet. */
   reset(spec: FileTree): void {
     this.renaming?.finish(true);
+    this.arrivals.forget(this.spec.root);
     this.model.reset(spec);
     this.listing.reset();
     this.filter.clear();
@@ -214,6 +216,13 @@ export class FileTreeCard extends CardView {
 
   ref({ entry }: TreeItem): FileRef {
     return { target: this.spec.target, path: entry.path, isFolder: isFolderLike(entry) };
+  }
+
+  /** After a click above the rows the next key is for the files: a Delete would be about the whole card. */
+  private above(press: MouseEvent): void {
+    if (press.target instanceof HTMLInputElement) return;
+    press.preventDefault();
+    this.focusContent();
   }
 
   // What the base asks of a card.

@@ -16,6 +16,19 @@ import { copyRelativePaths, reveal } from './operations/path-actions.ts';
 import { pasteRefs } from './refs.ts';
 import { isFolder, type TreeItem } from './tree-item.ts';
 
+/** A program that hangs may hold the clipboard. */
+const CLIPBOARD_MS = 500;
+
+/** When nobody tells in time, the paste finds out. */
+const canPasteNow = (): Promise<boolean> =>
+  Promise.race([
+    pasteRefs().then(
+      (refs) => refs.length > 0,
+      () => false,
+    ),
+    new Promise<boolean>((settle) => setTimeout(settle, CLIPBOARD_MS, true)),
+  ]);
+
 const ctrl = (key: string): string => `Ctrl\u2009${key}`;
 
 interface Picked {
@@ -48,7 +61,7 @@ export async function contextMenu(
   clicked: TreeItem | null,
   at: Point,
 ): Promise<void> {
-  const canPaste = (await pasteRefs()).length > 0;
+  const canPaste = await canPasteNow();
   if (card.disposed) return;
   const picked = pick(card, clicked);
   const groups = [

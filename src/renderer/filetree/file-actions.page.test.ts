@@ -1,17 +1,21 @@
 import { page } from '@vitest/browser/context';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { card, terminal, workspaceOf } from '../../../test/cards.ts';
 import { listing, repository, tree } from '../../../test/file-trees.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { GitReport } from '../../shared/git.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
 import type { App } from '../app.ts';
+import { noteTyping } from '../base/typing-watch.ts';
+import { quickLook } from '../quicklook/quick-look.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import type { FileTreeCard } from './card.ts';
 import { GitRunner } from './git-runner.ts';
+import { copyInto } from './operations/copy-items.ts';
 import { moveTo } from './operations/move-items.ts';
+import { makeItem } from './operations/new-item.ts';
 import { DRAG_TYPE, treeDrag } from './tree-drag.ts';
 
 // What a person does with files, against an engine that only notes what it is asked to do.
@@ -108,6 +112,8 @@ test('the menu is about the row under the pointer, or about all chosen ones when
   expect(await menuLabels(here, null)).toEqual(['Colar', 'Nova pasta…', 'Novo arquivo…', 'Mostrar na pasta']);
   expect(await menuLabels(there, null)).toEqual(['Colar', 'Nova pasta…', 'Novo arquivo…']);
   expect(await menuLabels(there, '/q/A.txt')).toContain('Excluir…');
+  engine.native.clipboardFiles = () => new Promise(() => {}); // the program that copied last hangs
+  expect(await menuLabels(there, null)).toContain('Colar');
 });
 
 test('a deleted file can only be looked at and brought back', async () => {
@@ -226,6 +232,27 @@ for (const [typed, key, name] of names) {
   });
 }
 
+test.each([
+  ['what was typed before its row came is its name', 'api\n', null, ['nova pasta', 'api']],
+  ['whoever went on elsewhere is not called back', '', 'there', ['nova pasta']],
+  ['nor is who closed its folder', '', 'closed', ['nova pasta']],
+])('a new folder: %s', async (_, text, gone, names) => {
+  const before = disk['/p/src']!;
+  onTestFinished(() => void (disk['/p/src'] = before));
+  here.filter.focus();
+  document.execCommand('insertText', false, 'b'); // among the rows that were found it would not show
+  const making = makeItem(here, '/p/src', 'mkdir');
+  document.execCommand('insertText', false, text);
+  if (gone === 'there') there.focusContent();
+  if (gone === 'closed') here.folds.toggle(item(here, '/p/src'));
+  disk['/p/src'] = [...before, 'nova pasta/'];
+  await making;
+  if (gone === 'closed') here.folds.toggle(item(here, '/p/src'));
+  await vi.waitFor(() => expect(here.rows.indexOf('/p/src/nova pasta')).toBeGreaterThan(0));
+  expect(here.renaming).toBeNull();
+  expect(asked('files.op').map(({ name }) => name)).toEqual(names);
+});
+
 test('a name that nobody touched stays, also one that no field can show', async () => {
   there.actions.rename(item(there, '/q/uma\nnota '));
   document.querySelector<HTMLInputElement>('.ft-rename')!.blur();
@@ -254,6 +281,31 @@ test('who commits while the engine ends is told that git may have done it', asyn
   const { context } = new GitRunner(here);
   const failure = await context.run({ kind: 'commit', paths: ['a.txt'], message: 'a', all: false });
   expect(failure).toBe('O git pode ter continuado sozinho: confira antes de tentar de novo.');
+});
+
+test.each([
+  ['a look at it', () => there.actions.quickLook(refs(there, '/q/A.txt')), () => quickLook.shown],
+  [
+    'the question about the next one',
+    () => void copyInto(here, [...refs(there, '/q/A.txt'), ...refs(here, '/p/src/a.txt')], '/p'),
+    () => currentSheet()?.name === 'file-conflict',
+  ],
+])('after a long copy %s waits for whoever writes elsewhere', async (_, start, shows) => {
+  let arrived = false;
+  engine.answers['files.copy'] = async () => {
+    await new Promise((done) => setTimeout(done, 1000));
+    noteTyping();
+    arrived = true;
+    return { ok: {} };
+  };
+  engine.answers['files.resolve'] = () => ({ ok: { paths: ['/home/ana'] } });
+  engine.native.lookURL = async () => 'data:,text';
+  start();
+  await vi.waitFor(() => expect(arrived).toBe(true));
+  await settled();
+  expect(shows()).toBe(false);
+  await vi.waitFor(() => expect(shows()).toBe(true));
+  if (quickLook.shown) quickLook.close();
 });
 
 test('Ctrl+Z after a change to files takes nothing else back', async () => {

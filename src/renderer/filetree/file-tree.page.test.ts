@@ -216,6 +216,7 @@ test('the tree goes up, back and forward, and a typed path is trimmed', async ()
   path.focus();
   path.value = ' /q ';
   path.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(document.activeElement).toBe(treeCard.rows.el);
   await vi.waitFor(() => expect(rows()).toEqual(['x']));
   press('Voltar');
   press('Voltar');
@@ -251,6 +252,26 @@ test('a cable to a terminal of another machine takes the tree there, where it mo
   await vi.waitFor(() => expect(spec()).toMatchObject({ root: '/q', target: HOST }));
   treeCard.travel.go('/p');
   await vi.waitFor(() => expect(spec()).toMatchObject({ root: '/p', target: HOST }));
+});
+
+test('another machine closes the open file, and the card is as wide as before', async () => {
+  const width = () => app.canvas.current!.store.view.nodes.find(({ id }) => id === 't')!.frame.w;
+  await treeCard.filePane.open('/p/leia.md');
+  await vi.waitFor(() => expect(width()).toBe(1100));
+  treeCard.travel.go('/q', HOST);
+  await vi.waitFor(() => expect(spec()).toMatchObject({ openFile: null, target: HOST }));
+  expect(width()).toBe(340);
+});
+
+test('a file that could not be read is read once its machine answers again', async () => {
+  const lost = () => ({ err: { code: 'failed', msg: 'Sem resposta.' } });
+  Object.assign(engine.answers, { 'files.read': lost, 'files.list': lost });
+  await treeCard.filePane.open('/p/leia.md');
+  await treeCard.listing.refresh();
+  expect(treeCard.message.text).toBe('Sem resposta.');
+  engine.answers['files.list'] = answerList;
+  await treeCard.listing.refresh();
+  await vi.waitFor(() => expect(engine.of('files.read')).toHaveLength(2));
 });
 
 test('the watch follows what the tree shows, and takes only its own events', async () => {

@@ -21,8 +21,7 @@ export class FilterField {
       event.stopPropagation();
       if (event.key !== 'Escape' || event.isComposing) return;
       event.preventDefault();
-      this.clear();
-      this.apply();
+      this.end();
       card.focusContent();
     });
   }
@@ -34,6 +33,12 @@ export class FilterField {
 
   clear(): void {
     this.field.value = '';
+  }
+
+  /** All rows show again. */
+  end(): void {
+    this.clear();
+    this.apply();
   }
 
   private apply(): void {

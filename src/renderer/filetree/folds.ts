@@ -22,6 +22,7 @@ export class TreeFolds {
       return;
     }
     if (model.isExpanded(path)) {
+      card.arrivals.forget(path);
       card.change({ expanded: spec.expanded.filter((folder) => !within(folder, path)) });
     } else {
       card.change({ expanded: [...spec.expanded, path] });

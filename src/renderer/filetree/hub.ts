@@ -151,7 +151,7 @@ export class TreeHub {
   engineChanged(): void {
     for (const { filePane, watch } of this.trees()) {
       watch.engineChanged();
-      filePane.reading.engineChanged();
+      filePane.reading.retry();
     }
   }
 

@@ -148,6 +148,7 @@ export class TreeListing {
       for (const folder of shown.keys()) if (within(folder, gone)) shown.delete(folder);
     }
     if (card.spec.expanded.length !== expanded.length) card.save();
+    if (fresh.get(root) && card.message.text !== '') card.filePane.reading.retry();
     if (fresh.has(root)) card.message.show(fresh.get(root) ? '' : t('Não consegui abrir %@.', root));
     const gitChanged = git !== null && model.receiveGit(git.report);
     if (folders.size === 0 && !gitChanged) return;

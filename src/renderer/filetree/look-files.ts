@@ -5,6 +5,7 @@ import { parseFilesList, type FileRef } from '../../shared/files.ts';
 import { report } from '../../shared/report.ts';
 import { LOCAL } from '../../shared/target.ts';
 import type { LocalFile } from '../quicklook/look-item.ts';
+import { whenFree } from '../ui/sheet.ts';
 import type { FileTreeCard } from './card.ts';
 import { ask } from './operations/operation.ts';
 import { wholePaths } from './refs.ts';
@@ -19,6 +20,7 @@ let cleaned = false;
 /** Files that cannot be brought here are left out; the copy says why. */
 export async function lookFiles(card: FileTreeCard, refs: readonly FileRef[]): Promise<LocalFile[]> {
   const { host } = card;
+  const wishedAt = performance.now();
   const files: LocalFile[] = [];
   let previews: string | null = null;
   for (const ref of refs) {
@@ -36,6 +38,7 @@ export async function lookFiles(card: FileTreeCard, refs: readonly FileRef[]): P
     const remove = () => void ask(card, { op: 'delete', paths: [path] }, LOCAL).catch(report);
     if (await host.copy(ref, LOCAL, previews, copy, true)) files.push({ name, path, remove });
   }
+  await whenFree(wishedAt); // to be looked at, they take the keyboard
   return files;
 }
 

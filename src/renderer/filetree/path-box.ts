@@ -17,8 +17,8 @@ export class PathBox {
   private readonly field = h('input');
   private root = '';
 
-  /** `left`: the keyboard has gone, so the field shows the folder again. */
-  constructor(go: (root: string) => void, left: () => void) {
+  /** `left`: the keyboard has gone, so the field shows the folder again. `done`: it is to go. */
+  constructor(go: (root: string) => void, left: () => void, done: () => void) {
     const { el, field } = this;
     field.title = field.ariaLabel = t('A pasta da árvore: cole outro caminho e tecle Return');
     field.spellcheck = false;
@@ -37,7 +37,7 @@ export class PathBox {
       if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
       event.preventDefault();
       const root = field.value.trim();
-      field.blur();
+      done();
       if (event.key === 'Enter' && root !== '' && root !== this.root) go(root);
     });
   }

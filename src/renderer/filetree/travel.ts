@@ -74,8 +74,8 @@ export class Travel {
     const moved = !sameTarget(next.target, card.spec.target);
     const before = card.spec;
     card.reset(next);
-    card.filePane.follow(next, before);
-    if (save) card.save();
+    const frame = card.filePane.follow(next, before);
+    if (save) card.save(frame);
     if (moved) card.poll.start();
     card.watch.release();
     card.poll.editingChanged();

@@ -5,11 +5,12 @@ import type { FileRef } from '../../../shared/files.ts';
 import { sameTarget } from '../../../shared/target.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
+import { whenFree } from '../../ui/sheet.ts';
 import type { FileTreeCard } from '../card.ts';
 import { pasteRefs, wholePaths } from '../refs.ts';
 import { within } from '../tree-paths.ts';
 import { fileClipboard, type Written } from './file-clipboard.ts';
-import { askConflict } from './file-questions.ts';
+import { askConflict, type ConflictAnswer } from './file-questions.ts';
 import { listNow } from './operation.ts';
 
 export async function copyItems({ host, spec }: FileTreeCard, refs: readonly FileRef[]): Promise<void> {
@@ -57,6 +58,7 @@ export async function duplicate(card: FileTreeCard, refs: readonly FileRef[]): P
 export async function copyInto(card: FileTreeCard, refs: readonly FileRef[], folder: string): Promise<void> {
   const { host } = card;
   const { target } = card.spec;
+  let wishedAt = performance.now();
   const isHere = (ref: FileRef) => sameTarget(ref.target, target);
   const wanted = refs.filter((ref) => !(isHere(ref) && within(folder, ref.path)));
   if (wanted.length === 0) return;
@@ -68,7 +70,11 @@ export async function copyInto(card: FileTreeCard, refs: readonly FileRef[], fol
     let replace = false;
     if (taken.has(name)) {
       const isBeside = isHere(ref) && [folder, listing.resolved].includes(FilePath.parent(ref.path));
-      const answer = isBeside ? 'keepBoth' : await askConflict(name, folder, host.machineName(target));
+      let answer: ConflictAnswer = 'keepBoth';
+      if (!isBeside) {
+        answer = await askConflict(name, folder, host.machineName(target), await whenFree(wishedAt));
+        wishedAt = performance.now();
+      }
       if (answer === 'cancel') continue;
       if (answer === 'keepBoth') name = FilePath.freeName(name, ref.isFolder, taken);
       else replace = true;

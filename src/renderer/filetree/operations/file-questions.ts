@@ -8,8 +8,13 @@ import { ask, confirm } from '../../ui/sheet.ts';
 
 export type ConflictAnswer = 'keepBoth' | 'replace' | 'cancel';
 
-/** The folder holds an item of that name. */
-export async function askConflict(name: string, folder: string, machine: string): Promise<ConflictAnswer> {
+/** The folder holds an item of that name. `armMs`: as sheets need it that come late. */
+export async function askConflict(
+  name: string,
+  folder: string,
+  machine: string,
+  armMs?: number,
+): Promise<ConflictAnswer> {
   const answer = await ask({
     icon: treeIcon('warning', 19),
     title: t('“%@” já existe em %@', name, folder),
@@ -20,6 +25,7 @@ export async function askConflict(name: string, folder: string, machine: string)
       { label: t('Substituir'), kind: 'danger-secondary', name: 'replace' },
     ],
     cancel: t('Cancelar'),
+    armMs,
   });
   return (['keepBoth', 'replace'] as const)[answer] ?? 'cancel';
 }

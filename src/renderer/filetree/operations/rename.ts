@@ -15,8 +15,8 @@ export interface Renaming {
   finish(save: boolean): void;
 }
 
-/** The item's name becomes a field. The rows stay as they are until it is left. */
-export function beginRename(card: FileTreeCard, item: TreeItem): void {
+/** The item's name becomes a field. The rows stay as they are until it is left. `typed`: what was written for it already. */
+export function beginRename(card: FileTreeCard, item: TreeItem, typed = ''): void {
   const { listing, rows, selection } = card;
   const { name, path } = item.entry;
   if (item.ghost || card.renaming) return;
@@ -51,8 +51,8 @@ export function beginRename(card: FileTreeCard, item: TreeItem): void {
   row.el.draggable = false; // a press in the field marks text
   row.name.replaceWith(input);
   input.focus({ preventScroll: true });
-  const dot = name.lastIndexOf('.');
-  input.setSelectionRange(0, !isFolder(item) && dot > 0 ? dot : name.length);
+  const dot = shown.lastIndexOf('.');
+  input.setSelectionRange(0, !isFolder(item) && dot > 0 ? dot : shown.length);
 
   listen(input, 'keydown', (event) => {
     event.stopPropagation();
@@ -64,6 +64,9 @@ export function beginRename(card: FileTreeCard, item: TreeItem): void {
   for (const type of ['pointerdown', 'click', 'dblclick', 'contextmenu'] as const) {
     listen(input, type, (event) => event.stopPropagation());
   }
+  const [wanted = '', end] = typed.split('\n');
+  if (wanted) input.setRangeText(wanted, input.selectionStart!, input.selectionEnd!, 'end');
+  if (end !== undefined) finish(true);
 }
 
 export async function rename(card: FileTreeCard, ref: FileRef, name: string): Promise<void> {

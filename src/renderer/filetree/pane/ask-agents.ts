@@ -37,10 +37,11 @@ export function questionText(path: string, question: Omit<Question, 'type' | 'ag
 }
 
 export function resolveText(path: string, merging: string | null, conflicts: readonly ConflictMark[]): string {
-  const places = conflicts.map(({ start, end }) => `${start}-${end}`).join(', ');
+  const places = conflicts.map(({ start, end }) => t('linhas %@', `${start}-${end}`)).join(', ');
+  const count = conflicts.length;
   return t(
-    '[Kestrun] O merge de %@ deixou conflitos em %@ (linhas %@). Resolva-os: fique com o que faz sentido dos dois lados, tire os marcadores <<<<<<< ======= >>>>>>> e salve. Não faça o commit; eu concluo o merge.',
-    ...[merging ?? t('outra branch'), path, places],
+    '[Kestrun] O merge de %@ deixou %lld %@ em %@ (%@). Resolva: fique com o que faz sentido dos dois lados, tire os marcadores <<<<<<< ======= >>>>>>> e salve. Não faça o commit; eu concluo o merge.',
+    ...[merging ?? t('outra branch'), count, count === 1 ? t('conflito') : t('conflitos'), path, places],
   );
 }
 

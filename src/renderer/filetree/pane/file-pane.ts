@@ -54,14 +54,18 @@ export class FilePane implements OpenFile {
     ];
   }
 
-  /** The card's record came from elsewhere: from another window, or from the last start. */
-  follow(next: FileTree, before: FileTree): void {
+  /**
+   * The card's record came from elsewhere: from another window, from the last start, or from another machine. Answers the
+   * card's new frame when that closed the file.
+   */
+  follow(next: FileTree, before: FileTree): Frame | undefined {
     const { openFile, showsDiff } = next;
     const same = this.page !== null && openFile === this.path;
     if (!same && this.isDirty) this.insist({ ...next, openFile: this.path, showsDiff: before.showsDiff });
-    else if (openFile === null) this.shut(false);
+    else if (openFile === null) return this.shut(false);
     else if (!same) this.show(openFile, showsDiff, false);
     else if (showsDiff !== before.showsDiff) this.reading.again();
+    return undefined;
   }
 
   /** Nobody closes an unsaved edit from elsewhere: the card goes on with this record, and says so once. */
@@ -157,9 +161,9 @@ export class FilePane implements OpenFile {
     this.shut(true);
   }
 
-  private shut(save: boolean): void {
+  private shut(save: boolean): Frame | undefined {
     const { card, columns, page } = this;
-    if (!page) return;
+    if (!page) return undefined;
     const hadKeyboard = page.view.hasKeyboard;
     this.page = null;
     page.dispose();
@@ -174,6 +178,7 @@ export class FilePane implements OpenFile {
     card.poll.editingChanged();
     card.watch.sync();
     if (hadKeyboard) card.focusContent();
+    return frame;
   }
 
   dispose(): void {

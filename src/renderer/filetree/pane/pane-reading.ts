@@ -133,8 +133,8 @@ export class PaneReading {
     if (written || committed) this.soon();
   }
 
-  /** What could not be read without the engine is read now. */
-  engineChanged(): void {
+  /** Who answers for the file is there again: what could not be read is read now. */
+  retry(): void {
     if (this.pane.page && this.failed) this.soon();
   }
 }

@@ -36,6 +36,6 @@ test('an agent reads where the lines stand, and they cannot end their own quotat
   expect(quoted.endsWith('\n~~~~')).toBe(true);
   const marks = findConflicts('<<<<<<<\n=======\n>>>>>>>\n\n<<<<<<<\n=======\n>>>>>>>');
   expect(resolveText('/p/a', null, marks)).toContain(
-    'O merge de outra branch deixou conflitos em /p/a (linhas 1-3, 5-7).',
+    'O merge de outra branch deixou 2 conflitos em /p/a (linhas 1-3, linhas 5-7). Resolva: ',
   );
 });
