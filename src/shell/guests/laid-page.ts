@@ -171,6 +171,7 @@ export class LaidPage {
       pictures.show(view, 'all');
       await session.send('Runtime.evaluate', { expression: TWO_FRAMES, awaitPromise: true });
       if (isPast()) return;
+      pictures.renew(); // the last one may still have the old size
     }
     const { at, covers } = place!;
     if (view.scale > scale || covered(at, covers) > MOST_COVERED) return this.leave(view);

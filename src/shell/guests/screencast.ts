@@ -81,7 +81,7 @@ export class Screencast {
     this.isTaken = false;
     this.series++;
     this.stop();
-    this.session.tell('Page.stopScreencast');
+    if (pace === 'none') this.session.tell('Page.stopScreencast');
     this.renew();
   }
 
@@ -116,6 +116,7 @@ export class Screencast {
   private start(): void {
     const { size, scale } = this.view!;
     this.incomplete = false;
+    this.session.tell('Page.stopScreencast'); // one that goes on may never hear that the page has another size
     this.session.tell('Page.startScreencast', {
       format: 'jpeg',
       quality: QUALITY,
