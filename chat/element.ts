@@ -43,4 +43,14 @@ export const button = (label: string, className: string, action: () => void): HT
     action();
   });
 
+/**
+ * The words of an element that has nothing else. What a person types is one step for the message box's undo as long as nothing
+ * is taken out of the page meanwhile: so the text stays, and only says something else.
+ */
+export function setWords(element: HTMLElement, words: string): void {
+  const { firstChild: text } = element;
+  if (!(text instanceof Text)) element.textContent = words;
+  else if (text.data !== words) text.data = words;
+}
+
 export const spinner = (): HTMLElement => el('i', 'spinner');

@@ -16,19 +16,22 @@ export function guarded(name: string, work: () => void): void {
   }
 }
 
+/** The window writes it to its log. */
+const report = (text: string): void => post({ type: 'jsError', text, fatal: false });
+
 /** Runs the calls of the window. */
 export function hearCalls(functions: PageCalls): void {
   hear(({ fn, arg }) => {
     if (!isChatFn(fn)) return;
     const call = functions[fn] as ((arg: unknown) => void) | undefined;
     if (!call) {
-      post({ type: 'jsError', text: `kest.${fn}: ausente`, fatal: false });
+      report(`kest.${fn} não existe`);
       return;
     }
     try {
       call(arg);
     } catch (error) {
-      post({ type: 'jsError', text: `kest.${fn}: ${messageOf(error)}`, fatal: false });
+      report(`kest.${fn}: ${messageOf(error)}`);
     }
   });
 }

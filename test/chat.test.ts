@@ -37,6 +37,16 @@ test('damaged and endless output harms nothing', async () => {
   assert.deepEqual(page.texts, ['Ouvi: lixo', 'Ouvi: de novo']);
 });
 
+test('the files of a card’s folder are found before anything has been said', async () => {
+  writeFileSync(join(agentHome.path, 'loja/marmelo.txt'), '');
+  const page = await new ChatPage(
+    client,
+    await client.card({ agent: 'claude', directory: '~/loja', chat: true }),
+  ).attached();
+  await page.post('files', { query: 'marm' });
+  await expect.poll(() => page.info).toMatchObject({ fileQuery: 'marm', files: ['marmelo.txt'] });
+});
+
 test('a message to an agent that is not installed is not sent, and goes out once it is', async () => {
   const program = join(agentHome.path, 'bin/claude');
   renameSync(program, `${program}-later`);
@@ -233,6 +243,28 @@ test('an agent that ends in the middle of its work calls the person, also when t
   client = await engine.connect();
   await new ChatPage(client, page.card).attached();
   await until('an alert', () => alerts(page.card.node).includes('Parou no meio'));
+});
+
+test('an agent that has ended by itself starts again when the person wants it', async () => {
+  const chat = async () =>
+    new ChatPage(client, await client.card({ agent: 'claude', directory: '~/loja', chat: true })).attached();
+  const page = await chat();
+  await page.send('caia');
+  await until('the end', () => page.status.exitCode !== undefined);
+  page.calls.length = 0;
+  await (await chat()).say('olá'); // its card has changed a workspace
+  assert.notInclude(page.calls, 'connection');
+  await page.send('de novo');
+  await until(
+    'the next one',
+    () => (page.last.connection as ChatConnection).state !== 'connecting' && page.calls.includes('connection'),
+  );
+  assert.isUndefined(page.status.exitCode);
+  await page.hears('Ouvi: de novo');
+  await page.send('caia');
+  await until('the end', () => page.status.exitCode !== undefined);
+  await page.intent({ kind: 'setTerminalAccount', node: page.card.node, account: 'principal' });
+  await until('the one in the chosen account', () => page.status.exitCode === undefined);
 });
 
 test('an agent that worked in a deleted card is no longer looked after', async () => {

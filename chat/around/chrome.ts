@@ -1,7 +1,7 @@
 // What follows every update: the empty page, the message box's words, the chips, the status line, the send button and the
 // banner.
 import { renderSend } from '../composer/send-button.ts';
-import { byId } from '../element.ts';
+import { byId, setWords } from '../element.ts';
 import { renderContext } from '../menus/context-ring.ts';
 import { currentEffort, currentModel, effortLevels } from '../menus/levels.ts';
 import { agentLabel, agentName, effortName, modeName, ULTRA } from '../names.ts';
@@ -19,14 +19,14 @@ const modelChip = byId('model-chip');
 const effortChip = byId('effort-chip');
 
 function write(chip: HTMLElement, words: string): void {
-  if (chip.textContent !== words) chip.textContent = words;
+  setWords(chip, words);
   chip.hidden = words === '';
 }
 
 export function renderChrome(): void {
   const { info, items } = state;
   empty.hidden = items.size > 0;
-  emptyTitle.textContent = agentLabel();
+  setWords(emptyTitle, agentLabel());
 
   const effort = currentEffort();
   write(modelChip, currentModel()?.name ?? info.model ?? '');
@@ -35,9 +35,10 @@ export function renderChrome(): void {
   write(modeChip, info.permissionMode ? modeName(info.permissionMode) : '');
 
   const agent = agentName();
-  input.placeholder = input.ariaLabel = pendingPermission()
+  const wish = pendingPermission()
     ? t('Ou diga ao {0} o que fazer em vez disso…', agent)
     : t('Responder ao {0}…', agent);
+  if (input.placeholder !== wish) input.placeholder = input.ariaLabel = wish; // see `setWords`
   renderContext();
   renderStatus();
   renderSend();

@@ -1,6 +1,6 @@
 // The line at the end of the conversation: what the agent does, for how long, and what it waits for.
 import type { ChatCompacting } from '../../src/shared/chat.ts';
-import { byId } from '../element.ts';
+import { byId, setWords } from '../element.ts';
 import { post } from '../link.ts';
 import { agentName } from '../names.ts';
 import { state } from '../state.ts';
@@ -26,17 +26,23 @@ interface Situation {
   readonly busy: boolean;
   readonly sending: boolean;
   readonly background: boolean;
-  /** Seconds without a word from an agent that should be working. */
   readonly quiet: number;
   readonly silent: boolean;
   readonly summary: ChatCompacting | null;
+}
+
+/** In seconds: how long an agent that should be working has said nothing. */
+export function silence(): number {
+  const { requests, status, lastHeard } = state;
+  const works = status.busy && requests.length === 0 && !runsTool();
+  return works ? (performance.now() - lastHeard) / 1000 : 0;
 }
 
 function situation(): Situation {
   const { requests, status, sending } = state;
   const waiting = requests.length > 0;
   const { busy } = status;
-  const quiet = busy && !waiting && !runsTool() ? (performance.now() - state.lastHeard) / 1000 : 0;
+  const quiet = silence();
   const compacting = (busy && status.compacting) || null;
   const beating = compacting && compacting.beats > 1;
   const limit = !compacting ? SILENCE : beating ? COMPACT_SILENCE.beating : COMPACT_SILENCE.quiet;
@@ -74,16 +80,11 @@ export function renderStatus(): void {
   };
   for (const [look, on] of Object.entries(looks)) line.classList.toggle(look, on);
   const asksPermission = state.requests.some(({ kind }) => kind === 'permission');
-  write(text, words(now, resting));
-  write(time, clock(now));
+  setWords(text, words(now, resting));
+  setWords(time, clock(now));
   action.hidden = !silent;
   stay.hidden = !switchPending;
-  write(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 ↵ permite · esc nega') : '');
-}
-
-/** The line is drawn every second, and is selected and read aloud. */
-function write(el: HTMLElement, words: string): void {
-  if (el.textContent !== words) el.textContent = words;
+  setWords(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 ↵ permite · esc nega') : '');
 }
 
 function words(now: Situation, resting: boolean): string {

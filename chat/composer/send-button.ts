@@ -8,8 +8,13 @@ const send = byId<HTMLButtonElement>('send');
 const composer = byId('composer');
 const field = byId('field');
 
+/** Both stay in the button, as the mark below stays in the page: see `setWords`. */
+const drawings = { send: icon('arrowUp'), stop: icon('stop') };
+send.append(drawings.send, drawings.stop);
+
 const shellMark = el('p', '', t('Comando no servidor do cartão · Enter roda, a saída entra na conversa'));
 shellMark.id = 'shell-mark';
+field.before(shellMark);
 
 /** The button sends what the box holds; with nothing to send, it stops the agent's work. */
 export function renderSend(): void {
@@ -19,7 +24,8 @@ export function renderSend(): void {
   if (send.dataset.look !== look) {
     send.dataset.look = look;
     send.title = send.ariaLabel = stop ? t('Parar (esc)') : t('Enviar (Enter)');
-    send.replaceChildren(icon(stop ? 'stop' : 'arrowUp'));
+    drawings.send.hidden = stop;
+    drawings.stop.hidden = !stop;
     send.disabled = !stop && !typed;
   }
   renderShellMode();
@@ -29,6 +35,5 @@ export function renderSend(): void {
 function renderShellMode(): void {
   const on = shellCommand(input.value) !== null && state.attachments.length === 0;
   composer.classList.toggle('shell', on);
-  if (on && !shellMark.isConnected) field.before(shellMark);
-  else if (!on) shellMark.remove();
+  shellMark.hidden = !on;
 }

@@ -13,6 +13,13 @@ const ring = byId('context');
 const circle = (className: string, more = ''): string =>
   `<circle class="${className}" cx="8" cy="8" r="${RADIUS}" fill="none" stroke-width="2"${more}/>`;
 
+setDrawing(
+  ring,
+  `<svg viewBox="0 0 16 16" width="16" height="16" aria-hidden="true">` +
+    `${circle('track')}${circle('fill', ' stroke-linecap="round" transform="rotate(-90 8 8)"')}</svg>`,
+);
+const fill = ring.querySelector<SVGCircleElement>('.fill')!;
+
 /** How full the agent's context is. */
 export function renderContext(): void {
   const { contextUsed: used, contextWindow: window, usageWindow } = state.info;
@@ -25,13 +32,8 @@ export function renderContext(): void {
   const number = (count: number): string => count.toLocaleString(LOCALE);
   const usage = usageWindow === undefined ? '' : ` · ${t('uso das últimas 5 h: {0}%', Math.round(usageWindow * 100))}`;
   ring.title = ring.ariaLabel = t('{0}% do contexto: {1} de {2} tokens', share, number(used), number(window)) + usage;
-  if (ring.dataset.share === String(share)) return;
   ring.dataset.share = String(share);
   ring.classList.toggle('high', share >= HIGH);
-  const filled = ` stroke-linecap="round" stroke-dasharray="${(AROUND * share) / 100} ${AROUND}" transform="rotate(-90 8 8)"`;
-  const fill = share > 0 ? circle('fill', filled) : '';
-  setDrawing(
-    ring,
-    `<svg viewBox="0 0 16 16" width="16" height="16" aria-hidden="true">${circle('track')}${fill}</svg>`,
-  );
+  fill.style.display = share > 0 ? '' : 'none'; // its round ends would show
+  fill.setAttribute('stroke-dasharray', `${(AROUND * share) / 100} ${AROUND}`);
 }

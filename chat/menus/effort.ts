@@ -11,11 +11,16 @@ export const effortPanel = new ChipPanel('effort', 'effort-chip', 40, renderEffo
 
 let track: EffortTrack | null = null;
 
+export function recommendedEffort(): string | undefined {
+  const levels = effortLevels();
+  return [currentModel()?.defaultEffort ?? '', 'medium'].find((level) => levels.includes(level));
+}
+
 export function renderEffort(): void {
   if (!effortPanel.isOpen || track?.isHeld) return;
   const levels = effortLevels();
   const current = currentEffort();
-  const recommended = [currentModel()?.defaultEffort ?? '', 'medium'].find((level) => levels.includes(level));
+  const recommended = recommendedEffort();
   const level = levels.find((one) => one === current) ?? recommended ?? levels[0] ?? '';
 
   const help = el('span', 'help', '?');

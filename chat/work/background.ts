@@ -1,5 +1,5 @@
 // The box of work that goes on in the background, and its button under the message box.
-import { button, byId, el, icon, wrap } from '../element.ts';
+import { button, byId, el, icon, setWords, wrap } from '../element.ts';
 import { redraw } from '../redraw.ts';
 import { state } from '../state.ts';
 import { t } from '../texts.ts';
@@ -10,6 +10,7 @@ import { backgroundWords, backgroundWork, workFacts } from './work-words.ts';
 
 const box = byId('agents');
 const opener = byId('background-button');
+const shownCount = el('span');
 
 /** While a press that began in the box is held, what was pressed must stay to be released. */
 let held = false;
@@ -67,7 +68,7 @@ function renderButton(): void {
     running > 0
       ? t('Em segundo plano: {0}', backgroundWords(work))
       : t('Tarefas em segundo plano terminadas: {0}', count);
-  opener.replaceChildren(icon('background'), el('span', '', String(count)));
+  setWords(shownCount, String(count));
 }
 
 /** Once a second: the times of what runs. */
@@ -79,13 +80,14 @@ export function tickBackground(): void {
     return;
   }
   for (const task of running) {
-    const time = box.querySelector(`[data-time="${CSS.escape(task.id)}"]`);
-    if (time) time.textContent = workFacts(task);
+    const time = box.querySelector<HTMLElement>(`[data-time="${CSS.escape(task.id)}"]`);
+    if (time) setWords(time, workFacts(task));
   }
 }
 
 export function installBackground(): void {
   linesChanged.on(renderAgents);
+  opener.append(icon('background'), shownCount);
   opener.addEventListener('click', () => {
     if (backgroundWork().running.length > 0) state.agentsFolded = !state.agentsFolded;
     else state.backgroundOpen = state.finishedOpen = !state.backgroundOpen;

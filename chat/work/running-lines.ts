@@ -3,6 +3,7 @@ import type { ChatTask } from '../../src/shared/chat.ts';
 import { button, el, icon, wrap } from '../element.ts';
 import { post } from '../link.ts';
 import { state } from '../state.ts';
+import { activityWords } from '../steps.ts';
 import { t, type Piece } from '../texts.ts';
 import { firstLine } from '../words.ts';
 import { linesChanged } from './lines-changed.ts';
@@ -54,7 +55,8 @@ export function opener(task: ChatTask, open: boolean, toggle: () => void, ...par
 }
 
 function subagentLine(task: ChatTask): HTMLElement {
-  const { agentType, description, activity } = task;
+  const { agentType, description } = task;
+  const activity = task.activity && activityWords(task.activity);
   const line = wrap(
     'div',
     'work-line',

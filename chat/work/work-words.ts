@@ -67,7 +67,8 @@ export function tokensText(tokens: number): string {
 /** A model's short name. */
 export function modelName(id: string | undefined): string {
   const bare = (id ?? '').replace(/\[[^\]]*\]$/, '');
-  const known = state.info.models?.find(({ resolved, value }) => bare !== '' && (resolved === bare || value === bare));
+  const same = state.info.models?.filter(({ resolved, value }) => bare !== '' && (resolved === bare || value === bare));
+  const known = same?.find(({ value }) => value !== 'default') ?? same?.[0]; // that one is no name of a model
   if (known) return known.name;
   const [, family, major, minor] = /^claude-([a-z]+)-(\d+)(?:-(\d+))?/.exec(bare) ?? [];
   if (!family) return bare;

@@ -39,7 +39,8 @@ export interface ChatTask {
   readonly description?: string;
   readonly name?: string;
   readonly command?: string;
-  readonly activity?: string;
+  /** What a subagent does now. */
+  readonly activity?: ChatActivity;
   readonly lastEvent?: string;
   readonly events?: number;
   readonly elapsedMs?: number;

@@ -67,6 +67,8 @@ test.concurrent.each(BOTH)('%s: subagents ask after the main turn, and report in
   const page = await chat(agent);
   await page.send('agents');
   await page.hears('They work.');
+  const doing = () => (page.status.background ?? []).map(({ activity }) => activity?.subject);
+  await until('a subagent’s step', () => doing().includes('touch from-agent.txt'));
   await allowing(page, () => page.sorted.filter(isRow).every(({ tool }) => tool.status === 'done'));
   const rows = page.sorted.filter(isRow);
   expect(rows.map(({ tool }) => [String(tool.input.description).toLowerCase(), tool.outputHTML])).toEqual([

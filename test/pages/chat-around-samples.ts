@@ -70,7 +70,7 @@ export const BACKGROUND: ChatStatus = {
       kind: 'local_agent',
       agentType: 'revisor',
       description: 'Revisar a rota',
-      activity: 'lendo',
+      activity: { kind: 'read', subject: 'a.ts' },
       tokens: 12_400,
     },
     WORKFLOW,

@@ -193,6 +193,28 @@ test('what was typed for the box before it had the keyboard comes in pieces', as
   expect(await stage.posted('draft')).toHaveLength(2); // the window waits for each
 });
 
+test('one undo takes back what was typed in one go, also while the agent writes', async () => {
+  const answer = (html: string): ChatItem => ({
+    id: 'a',
+    kind: 'text',
+    html,
+    source: html,
+    text: html,
+    streaming: true,
+  });
+  await at('#input').fill('antes');
+  await press('Enter');
+  await type('um ');
+  await stage.call('update', { status: { busy: true, activity: { kind: 'answer' } }, items: [answer('<p>Eu</p>')] });
+  await type('dois ');
+  await seen();
+  await stage.call('update', { status: busy, items: [answer('<p>Eu <b>acho</b> que</p><p>sim</p>')] });
+  await seen();
+  await type('mais');
+  await press('Control+z');
+  expect(await box()).toBe('');
+});
+
 test('stopping gives back the message that had no answer yet', async () => {
   const others = ['kestrun', 'app'].map((origin) => user(origin, 'de fora', { origin }));
   const items = [user('a', 'antiga'), user('b', 'faça'), ...others];

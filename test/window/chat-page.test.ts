@@ -139,6 +139,16 @@ test('a growing answer replaces only what changed, and is copied as its source',
   expect((await stage.read<string>('getSelection().toString()')).split(/\s+/)).toEqual(['um', 'dois', 'três', 'x']);
 });
 
+test('how a turn ended shows under the pointer, and covers nothing before it', async () => {
+  const end = (id: string): ChatItem => ({ id, kind: 'result', stats: { isError: false, durationMs: 65_000 } });
+  await stage.call('update', { items: [text('a', '<p>a</p>'), end('one'), user('u', { failed: true }), end('two')] });
+  await stage.chat.getByRole('button', { name: 'Tentar de novo' }).click();
+  const opacity = (id: string) => stage.each<string>(`[data-id=${id}]`, 'getComputedStyle(one).opacity');
+  expect(await opacity('one')).toEqual(['0']);
+  await stage.chat.locator('[data-id=one]').hover();
+  await expect.poll(() => opacity('one')).toEqual(['1']);
+});
+
 test('only the last answer of a turn can be copied', async () => {
   const items = [text('a', 'a'), tool('t', 'LS'), text('b', 'b'), user('u'), text('c', 'c')];
   await stage.call('update', { items: [...items, { id: 'd', kind: 'divider' }, text('e', 'e')] });

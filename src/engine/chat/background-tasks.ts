@@ -1,6 +1,7 @@
 // What an agent has left running in the background, and what has ended there.
-import type { ChatTask } from '../../shared/chat.ts';
+import type { ChatActivity, ChatTask } from '../../shared/chat.ts';
 import { without } from '../../shared/draft.ts';
+import type { Speaker } from './speaker.ts';
 
 const MOST_FINISHED = 200;
 
@@ -27,6 +28,11 @@ export class BackgroundTasks {
     const task = this.running.get(id);
     const now = Date.now();
     if (task) this.running.set(id, { ...task, heardAt: now, elapsedMs: now - task.began, ...news });
+  }
+
+  /** What a subagent does now. */
+  step(speaker: Speaker, activity: ChatActivity): void {
+    for (const [id, task] of this.running) if (task.toolUseID === speaker) this.running.set(id, { ...task, activity });
   }
 
   end(id: string, ending: TaskEnding, news: Partial<ChatTask>): void {

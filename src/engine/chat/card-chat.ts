@@ -88,7 +88,6 @@ export class CardChat {
       },
       connected: (connection) => this.connected(connection),
       live: () => {
-        page.report({ exitCode: undefined });
         if (this.tells) this.outbox.found(page.conversation, false);
         this.orders.catchUp();
         this.outbox.next();
@@ -150,6 +149,11 @@ export class CardChat {
     return this.runs || this.link.isOpening;
   }
 
+  /** Its page is there. */
+  get isShown(): boolean {
+    return this.view.isThere;
+  }
+
   get sign(): Sign | null {
     return this.link.driver && this.turns.sign;
   }
@@ -173,11 +177,18 @@ export class CardChat {
 
   attach(): void {
     this.view.come(this.isRead);
-    this.follow();
+    this.open();
   }
 
-  /** The card shows its chat, which may become known only after its page has come. */
+  /**
+   * The card shows its chat, which may become known only after its page has come. An agent that has ended by itself, or did not
+   * open, waits for the person.
+   */
   follow(): void {
+    if (this.link.connection.state === 'connecting') this.open();
+  }
+
+  private open(): void {
     if (this.view.isThere && !this.isElsewhere) this.link.open();
   }
 
@@ -263,6 +274,7 @@ export class CardChat {
     if (connection.state === 'connecting') this.isElsewhere = false;
     if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
     if (connection.state === 'offline') this.outbox.fail();
+    if (connection.state === 'starting') this.page.report({ exitCode: undefined });
     this.page.flush(); // what has come before shows first
     this.view.call('connection', connection);
     this.options.signed();
@@ -329,7 +341,6 @@ export class CardChat {
     this.link.reopen();
     this.outbox.lose();
     this.turns.gone('interrupted');
-    this.page.report({ exitCode: undefined });
   }
 
   private goTo(conversation: string): void {

@@ -119,7 +119,7 @@ export class Chats {
   /** The agent of an account that has changed. */
   restart(card: string): void {
     const chat = this.chats.get(card);
-    if (chat?.isActive) chat.restart();
+    if (chat?.isActive || chat?.isShown) chat.restart();
   }
 
   async end(card: string): Promise<void> {

@@ -1,6 +1,6 @@
 // Finds files of the agent's folder by what the person types. What the project's own rules leave out is left out here too.
 import { fuzzyMatch } from '../../shared/fuzzy.ts';
-import { filesBelow } from '../agents/local-files.ts';
+import { filesBelow, machineFiles } from '../agents/local-files.ts';
 import { READING } from '../git/reading.ts';
 import type { Machine } from '../terminals/machine.ts';
 
@@ -48,7 +48,10 @@ export class FolderFiles {
   }
 }
 
-async function listed(machine: Machine, folder: string): Promise<readonly string[]> {
+/** Before the agent has said where it works, the folder is as its card has it: `~/project`. */
+async function listed(machine: Machine, shown: string): Promise<readonly string[]> {
+  const folder = await machineFiles(machine).realPath(shown);
+  if (folder === null) return [];
   if (machine.has?.('git') === false) return filesBelow(folder, MOST_LISTED); // with it came a shell
   const { stdout } = await machine.run(['sh', '-c', LIST, 'sh', folder, String(MOST_LISTED)]);
   return stdout.split('\n').filter(Boolean);

@@ -3,14 +3,14 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import type { ChatRequest } from '../../../shared/chat.ts';
-import type { ServiceFault } from '../../../shared/chat-status.ts';
-import { fieldsOf, isRecord, type Fields } from '../../../shared/validate.ts';
+import type { ChatActivity, ServiceFault } from '../../../shared/chat-status.ts';
+import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { AgentChild } from '../agent-child.ts';
 import { clipped } from '../clipped.ts';
 import { ULTRACODE, type Choices } from '../../agents/choices.ts';
 import { serviceFault } from '../../agents/service-fault.ts';
 import type { ChatDriver, DriverEvents, PersonMessage, RequestAnswer } from '../driver.ts';
-import { text } from '../loose.ts';
+import { records, text } from '../loose.ts';
 import type { PageState } from '../page-state.ts';
 import { PendingRequests } from '../pending-requests.ts';
 import { SignsOfLife } from '../signs-of-life.ts';
@@ -173,9 +173,17 @@ export class ClaudeDriver implements ChatDriver {
         if (speaker === AGENT) this.turn.work();
         const message = fieldsOf(record.message);
         this.items.assistant({ message, uuid, speaker });
-        if (speaker !== AGENT) break;
+        const step = stepIn(message);
+        if (speaker !== AGENT) {
+          if (!step) break;
+          this.tasks.step(speaker, step);
+          this.page.report(this.tasks.status);
+          break;
+        }
         this.turn.fault = faultIn(record);
-        this.said(message);
+        const used = contextUsed(fieldsOf(message.usage));
+        if (used !== undefined) this.page.tell({ contextUsed: used });
+        if (step) this.page.report({ activity: step });
         break;
       }
       case 'user': {
@@ -243,15 +251,6 @@ export class ClaudeDriver implements ChatDriver {
     this.requests.add(asked, request);
   }
 
-  private said({ usage, content }: Fields): void {
-    const used = contextUsed(fieldsOf(usage));
-    if (used !== undefined) this.page.tell({ contextUsed: used });
-    const calls = (Array.isArray(content) ? content.filter(isRecord) : []).filter(({ type }) => type === 'tool_use');
-    const { name, input } = calls.at(-1) ?? {};
-    if (typeof name !== 'string') return;
-    this.page.report({ activity: activityOf({ name, input: fieldsOf(input) }) });
-  }
-
   private exited(code: number, errors: string): void {
     this.hasEnded = true;
     this.life.stop();
@@ -260,6 +259,12 @@ export class ClaudeDriver implements ChatDriver {
     this.requests.clear();
     this.events.exited(code, errors);
   }
+}
+
+/** What is done next. */
+function stepIn({ content }: Fields): ChatActivity | undefined {
+  const { name, input } = records(content).findLast(({ type }) => type === 'tool_use') ?? {};
+  return typeof name === 'string' ? activityOf({ name, input: fieldsOf(input) }) : undefined;
 }
 
 /** Of a message that the program itself wrote in the agent's place. */

@@ -1,8 +1,9 @@
 // What Claude Code has left running in the background: commands, monitors, subagents and workflows.
-import type { ChatTask, ChatTool } from '../../../shared/chat.ts';
+import type { ChatActivity, ChatTask, ChatTool } from '../../../shared/chat.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { BackgroundTasks } from '../background-tasks.ts';
 import { given, someNumber, someText } from '../loose.ts';
+import type { Speaker } from '../speaker.ts';
 import { workflowIn } from './workflow.ts';
 
 const KINDS = ['local_bash', 'local_agent', 'local_workflow'] as const;
@@ -25,6 +26,10 @@ export class ClaudeTasks {
 
   get status(): BackgroundTasks['status'] {
     return this.tasks.status;
+  }
+
+  step(speaker: Speaker, activity: ChatActivity): void {
+    this.tasks.step(speaker, activity);
   }
 
   /** Whether the message was about a task. */
@@ -79,8 +84,7 @@ export class ClaudeTasks {
 
   private progressed(id: string, record: Fields): void {
     const { total_tokens: tokens, duration_ms: elapsed } = fieldsOf(record.usage);
-    const activity = someText(record.summary) ?? someText(record.last_tool_name);
-    const news = { activity, tokens: someNumber(tokens), elapsedMs: someNumber(elapsed) };
+    const news = { tokens: someNumber(tokens), elapsedMs: someNumber(elapsed) };
     this.tasks.progress(id, { ...given<Partial<ChatTask>>(news), ...workflowIn(record) });
   }
 

@@ -287,10 +287,12 @@ export class CodexDriver implements ChatDriver {
     const isWritten = isRunning && (item.kind === 'text' || item.kind === 'thinking');
     this.page.put({ ...item, ...under(speaker), ...(isWritten && { streaming: true }) });
     if (!isRunning && speaker === AGENT) this.ask(item);
-    if (!isRunning || speaker !== AGENT) return;
+    if (!isRunning) return;
     const activity =
       item.kind === 'tool' ? activityOf(item.tool) : ({ kind: item.kind === 'thinking' ? 'think' : 'answer' } as const);
-    this.page.report({ activity });
+    if (speaker === AGENT) return this.page.report({ activity });
+    this.subagents.step(speaker, activity);
+    this.page.report(this.subagents.status);
   }
 
   private printed(id: string, more: string): void {

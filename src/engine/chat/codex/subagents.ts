@@ -1,5 +1,6 @@
 // Codex's subagents. Each works in a thread of its own, and one connection tells of all threads. In the conversation a subagent
 // is a row, with its steps and at last its report.
+import type { ChatActivity } from '../../../shared/chat-status.ts';
 import { fieldsOf, type Fields } from '../../../shared/validate.ts';
 import { BackgroundTasks, type TaskEnding } from '../background-tasks.ts';
 import { text } from '../loose.ts';
@@ -65,6 +66,10 @@ export class CodexSubagents {
     this.agents.set(thread, agent);
     this.page.put({ kind: 'tool', id: row, tool: { name: 'Agent', input: { description } }, ...under(speaker) });
     this.work(thread, agent);
+  }
+
+  step(speaker: Speaker, activity: ChatActivity): void {
+    this.tasks.step(speaker, activity);
   }
 
   /** Its turn is over: `status` as Codex names it. */
