@@ -165,10 +165,12 @@ export abstract class CardFace {
     return !this.unsavedEl.hidden;
   }
 
-  setUnsaved(on: boolean): void {
-    if (on !== this.unsavedEl.hidden) return;
+  /** Answers whether the card looks different now. */
+  protected showUnsaved(on: boolean): boolean {
+    if (on === this.isUnsaved) return false;
     this.unsavedEl.hidden = !on;
     this.measureTab();
+    return true;
   }
 
   /** `render` fills the container of the badges, and shows or hides it. */

@@ -11,7 +11,7 @@ export interface CardHooks {
   close?(card: CardView): void;
   /** Whether this is the card that the workspace on screen shows for its node. */
   isShown?(card: CardView): boolean;
-  /** The card looks different now: its signal or its connection changed. */
+  /** The card looks different now: its signal, its connection or its unsaved edits changed. */
   looked?(card: CardView): void;
   nameByAI?(card: CardView): void;
   unblur?(card: CardView): void;

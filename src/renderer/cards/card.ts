@@ -227,6 +227,10 @@ export class CardView extends CardFace {
     if (this.showSignal(signal)) cardHooks.looked?.(this);
   }
 
+  setUnsaved(on: boolean): void {
+    if (this.showUnsaved(on)) cardHooks.looked?.(this);
+  }
+
   place(): void {
     if (this.pane) {
       this.stand(this.pane.screen);

@@ -20,16 +20,19 @@ function label(row: PaletteRow): HTMLElement {
   return el;
 }
 
-/** Who waits for the person stands out; the rest is a dot and a word. */
-function badge(kind: PaletteBadge): HTMLElement {
-  const text = {
+export const badgeText = (kind: PaletteBadge): string =>
+  ({
     online: t('online'),
     connecting: t('conectando'),
     offline: t('sem conexão'),
     working: t('trabalhando'),
     asking: t('esperando você'),
     done: t('terminou'),
-  }[kind];
+  })[kind];
+
+/** Who waits for the person stands out; the rest is a dot and a word. */
+function badge(kind: PaletteBadge): HTMLElement {
+  const text = badgeText(kind);
   if (kind === 'asking' || kind === 'done') return h('span', `palette-alert ${kind}`, text);
   const look = { online: 'running', connecting: 'waiting', offline: '', working: '' }[kind];
   const el = h('span', `presence ${look}`);

@@ -92,9 +92,11 @@ test('Tab chooses the folder in which terminals of that machine open', async () 
   });
   await search('banco{Tab}');
   await vi.waitFor(() => expect(document.querySelector('.fb-notice')?.textContent).toBe('Nenhuma pasta aqui'));
+  expect(state()).toMatchObject({ chosen: null, choosingFolder: 'host:banco', sections: [] });
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(state()).toMatchObject({ query: 'Banco', chosen: 'server:host:banco' }));
   expect(state().sections[0]!.rows[0]!.detail).toBe('Produção  › ~');
+  expect(state()).toMatchObject({ choosingFolder: null, folders: { 'host:banco': '~' } });
   await userEvent.keyboard('{Enter}');
   expect(engine.intents).toMatchObject([{ target: host('banco'), directory: '~' }]);
   engine.ready(['servers', 'agents', 'chatNaming']);
@@ -127,8 +129,8 @@ test('it begins with the machines, where terminals were closed lately, and who w
   const [, recent, running] = state().sections;
   expect(recent!.rows.map(({ trailing }) => trailing)).toEqual(['ontem', 'semana passada']);
   expect(running!.rows.map(({ badge, trailing }) => [badge, trailing])).toEqual([
-    ['asking', 'Rascunhos'],
-    ['working', 'Pagamentos'],
+    [{ kind: 'waiting', text: 'esperando você' }, 'Rascunhos'],
+    [{ kind: 'working' }, 'Pagamentos'],
   ]);
   await userEvent.keyboard('antigo{Enter}');
   expect(engine.intents).toMatchObject([{ target: host('web'), directory: '~/antigo', agent: null }]);

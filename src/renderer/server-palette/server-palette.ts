@@ -12,6 +12,7 @@ import { icon } from '../ui/icons.ts';
 import { borrowKeyboard } from '../ui/keyboard.ts';
 import { PaletteList } from './list.ts';
 import { type Program, programLabel, PROGRAMS } from './programs.ts';
+import { badgeText } from './row.ts';
 import { type PaletteData, type PaletteRow, paletteSections } from './sections.ts';
 
 export interface ServerPaletteHost {
@@ -45,8 +46,8 @@ export class ServerPalette {
   });
   /** The last one chosen on each machine. */
   private readonly chosenFolders = new Map<string, string>();
-  /** Stops the choice of a folder, which has taken the place of the list. */
-  private choosing: AbortController | null = null;
+  /** The choice of a folder for a machine, which has taken the place of the list. */
+  private choosing: { readonly machine: string; readonly stop: AbortController } | null = null;
   private giveKeyboardBack = (): void => {};
   private opened = new Disposers();
 
@@ -62,15 +63,18 @@ export class ServerPalette {
 
   /** What the person sees, for inspection. */
   get state() {
-    const { shown, field, list, foot } = this;
+    const { shown, choosing, field, list, foot } = this;
+    const lists = shown && !choosing;
     return {
       shown,
       query: shown ? field.value : '',
       destination: shown ? this.host.destination() : '',
-      chosen: shown ? (list.selected?.id ?? null) : null,
-      sections: shown ? list.sections : [],
-      footer: shown ? Array.from(foot.children, (hint) => hint.lastChild!.textContent) : [],
-      empty: shown ? (list.el.querySelector('.palette-empty')?.textContent ?? null) : null,
+      chosen: lists ? (list.selected?.id ?? null) : null,
+      choosingFolder: choosing?.machine ?? null,
+      folders: Object.fromEntries(this.chosenFolders),
+      sections: lists ? list.sections.map(({ title, rows }) => ({ title, rows: rows.map(shownRow) })) : [],
+      footer: lists ? Array.from(foot.children, (hint) => hint.lastChild!.textContent) : [],
+      empty: lists ? (list.el.querySelector('.palette-empty')?.textContent ?? null) : null,
     };
   }
 
@@ -99,8 +103,10 @@ export class ServerPalette {
     listen(field, 'keydown', (event) => this.key(event));
     listen(field, 'blur', () => requestAnimationFrame(() => this.shown && !this.choosing && field.focus()));
     listen(layer, 'mousedown', (event) => {
-      if (event.target !== field && !this.choosing) event.preventDefault(); // the field keeps the keyboard
-      if (event.target === layer) this.close();
+      const beside = event.target === layer;
+      // the field keeps the keyboard, or whoever gets it back
+      if (beside || (event.target !== field && !this.choosing)) event.preventDefault();
+      if (beside) this.close();
     });
   }
 
@@ -128,7 +134,7 @@ export class ServerPalette {
   /** Without giving the keyboard back: what opens takes it. */
   private leave(): void {
     this.opened.dispose();
-    this.choosing?.abort();
+    this.choosing?.stop.abort();
     this.showList();
     this.layer.remove();
   }
@@ -143,12 +149,12 @@ export class ServerPalette {
     if (to.kind === 'running') return;
     const key = machineKey(to.target);
     if (to.kind === 'recent') this.chosenFolders.set(key, to.folder);
-    const choosing = (this.choosing = new AbortController());
+    const choosing = (this.choosing = { machine: key, stop: new AbortController() });
     const into = h('div', 'palette-folders');
     this.panel.replaceChildren(into);
     const start = this.chosenFolders.get(key) ?? '';
     const browseFolder = await folderBrowser.load();
-    const folder = await browseFolder(this.host.folders, to.target, start, { into, signal: choosing.signal });
+    const folder = await browseFolder(this.host.folders, to.target, start, { into, signal: choosing.stop.signal });
     if (this.choosing !== choosing) return; // the palette has closed
     this.showList();
     this.field.focus();
@@ -232,6 +238,12 @@ export class ServerPalette {
     this.host.launch(to.target, program, folder);
   }
 }
+
+const shownRow = ({ id, title, detail, lit, trailing, badge }: PaletteRow) => ({
+  ...{ id, title, detail, lit, trailing },
+  badge:
+    badge === 'asking' || badge === 'done' ? { kind: 'waiting', text: badgeText(badge) } : badge && { kind: badge },
+});
 
 function hint(keys: string, title: string): HTMLElement {
   const el = h('span', 'palette-hint');

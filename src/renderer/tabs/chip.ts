@@ -1,7 +1,7 @@
 import type { Node } from '../../shared/workspace.ts';
 import { t } from '../base/i18n.ts';
 import { withKeys } from '../base/shortcuts.ts';
-import { claim, drawn, h, listen } from '../ui/element.ts';
+import { claim, drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { hicon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
@@ -74,6 +74,7 @@ export function tabChip(look: TabLook, handlers: ChipHandlers): HTMLElement {
   close.type = 'button';
   close.innerHTML = markup(hicon('close', 12, 2));
   tip(close, { title: tabCloseTitle(count, node.terminal?.agent === 'shell') });
+  leavesKeyboard(close);
   onClick(close, (event) => {
     event.stopPropagation();
     handlers.close(card);

@@ -7,7 +7,7 @@ import '../styles/terminal.css';
 import '../styles/sidebar.css';
 import '../styles/tabs.css';
 import '../styles/tabs-header.css';
-import { page } from '@vitest/browser/context';
+import { page, userEvent } from '@vitest/browser/context';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { terminal } from '../../../test/cards.ts';
 import { node, openStage, workspace, type Stage } from '../../../test/pages/canvas-stage.ts';
@@ -241,10 +241,12 @@ test('plain typing in a pane is told, shortcuts are not', () => {
   expect(host.typed).toHaveBeenCalledExactlyOnceWith('a');
 });
 
-test('a split closes whole by its chip and part by part with the key', () => {
+test('a split closes whole by its chip and part by part with the key', async () => {
   open(pair(), split);
-  chips()[0]!.querySelector<HTMLElement>('.tab-chip-close')!.click();
+  view('a').field.focus();
+  await userEvent.click(chips()[0]!.querySelector('.tab-chip-close')!);
   expect(host.closeCards).toHaveBeenLastCalledWith(stage.board, ['a', 'b']);
+  expect(document.activeElement).toBe(view('a').field); // there may be a question, and “no” the answer
   view('b').field.focus();
   screen.closeCurrent();
   expect(host.closeCards).toHaveBeenLastCalledWith(stage.board, ['b']);

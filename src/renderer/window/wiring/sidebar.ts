@@ -53,6 +53,7 @@ export class SidebarHost {
     servers.onChange(() => {
       this.sidebar.renderServers();
       for (const terminal of allTerminals) terminal.labels.showPlace();
+      app.extras.now?.tabs.sync();
       terminalsServerKeys();
     });
     preferences.changed.on(({ now }) => this.showAppearance(now.appearance));

@@ -111,14 +111,6 @@ function terminalItems(
     title: withKeys(t('Duplicar (⌘D): outro terminal no mesmo servidor e pasta, com o mesmo programa')),
     run: () => void terminalCommands.duplicate(card.id).catch(report),
   });
-  if (has('editors')) {
-    items.push({
-      key: 'editor',
-      icon: cardIcon(CardIcon.editor),
-      title: t('Abrir a pasta do terminal no VS Code ou no Cursor (num servidor, pelo Remote-SSH)'),
-      run: (button) => void editors.menu(card, button.getBoundingClientRect()).catch(report),
-    });
-  }
   const wand = wandOf(card.node);
   if (wand) {
     items.push({
@@ -127,6 +119,14 @@ function terminalItems(
       title: wandTitle(wand.on),
       active: wand.on,
       run: () => toggleMaestro(app.intents, board, card.node),
+    });
+  }
+  if (has('editors')) {
+    items.push({
+      key: 'editor',
+      icon: cardIcon(CardIcon.editor),
+      title: t('Abrir a pasta do terminal no VS Code ou no Cursor (num servidor, pelo Remote-SSH)'),
+      run: (button) => void editors.menu(card, button.getBoundingClientRect()).catch(report),
     });
   }
   items.push(

@@ -15,6 +15,7 @@ const engine = new PageEngine();
 let app: App;
 let tabs: TabsMode;
 
+const onServer = { target: { kind: 'host' as const, alias: 'web' }, agent: null, chat: false, color: null };
 const frame = (x: number) => ({ x, y: 0, w: 400, h: 300 });
 
 beforeAll(async () => {
@@ -22,7 +23,7 @@ beforeAll(async () => {
   const nodes = [
     terminal('login', { title: 'Login', group: 'g', frame: frame(0) }),
     terminal('api', { title: 'API', group: 'g', frame: frame(500) }),
-    terminal('solto', { title: 'Solto', frame: frame(1000) }),
+    terminal('solto', { title: 'Solto', frame: frame(1000), terminal: onServer }),
   ];
   engine.set(workspaceOf(nodes, { id: 'a', name: 'Loja', groups: { g: 'Loja' }, view: 'tabs' }));
   engine.answers['view.state'] = () => ({ ok: {} });
@@ -71,10 +72,30 @@ test('the palette offers what can be done with tabs', () => {
   expect(open()).toBe('api');
 });
 
+test('a tab says that its card holds an unsaved edit, until it is saved', async () => {
+  const card = app.canvas.current!.cards.get('login')!;
+  const unsaved = () => document.querySelectorAll('.tab-chip .unsaved').length;
+  for (const count of [1, 0]) {
+    card.setUnsaved(count > 0);
+    await vi.waitFor(() => expect(unsaved()).toBe(count));
+  }
+});
+
 test('going to a card opens its tab, whatever group it is in', async () => {
   app.goTo('a', 'solto');
   await vi.waitFor(() => expect(open()).toBe('solto'));
   expect(app.canvas.standard.isInStandardMode('solto')).toBe(false);
+});
+
+test('a renamed server has its new name on its tabs', async () => {
+  setFeatures(['tabs', 'groups', 'attention', 'undo', 'dock', 'servers']);
+  for (const name of ['Web', 'Vitrine']) {
+    engine.answers['server.list'] = () => ({
+      ok: { groups: [], servers: [{ id: '1', alias: 'web', name, group: null }] },
+    });
+    engine.event('servers.changed', {});
+    await vi.waitFor(() => expect(document.querySelector('.tab-chip-server')?.textContent).toBe(name));
+  }
 });
 
 test('while the sidebar is hidden a capsule names the group and sums up the others', () => {
