@@ -157,6 +157,14 @@ test('a card’s agent starts again in another account, with its conversation, a
   assert.notProperty(await client.spec(card), 'account');
   assert.isFalse(existsSync(join(home, '.claude-nova')));
   assert.isTrue(existsSync(join(home, '.local/share/Trash/files/.claude-nova/projects')));
+
+  execFileSync('tmux', ['-S', join(engine.folder, 'engine/tmux.sock'), 'kill-server']);
+  await until('the end', () => terminal.exit);
+  const seen = client.events.length;
+  await client.change(card.workspace, { ...move, account: 'principal' });
+  const isWoken = ({ name, payload }: { name: string; payload: unknown }) =>
+    name === 'terminal.woken' && (payload as { node: string }).node === card.node;
+  await until('the terminal opens again', () => client.events.slice(seen).some(isWoken));
 });
 
 test('accounts that the person has already are found and imported, and no folder in use becomes a new one', async () => {

@@ -127,7 +127,7 @@ export class Agents {
     workspaces.changed.on((change) => {
       countCards();
       if (change.gone.length + change.come.length > 0) attention.tell();
-      follow(change, agents, restarts);
+      follow(change, agents, restarts, events);
     });
     workspaces.listed.on(() => {
       countCards();
@@ -139,10 +139,12 @@ export class Agents {
 }
 
 /** What the person asks for on the canvas and the agents must do. The change itself is told first. */
-function follow({ id, before, intent }: WorkspaceChange, agents: AgentArea, restarts: Restarts): void {
+function follow({ id, before, intent }: WorkspaceChange, agents: AgentArea, restarts: Restarts, events: Events): void {
   if (intent?.kind === 'setTerminalAccount') {
     const from = before.nodes.find((node) => node.id === intent.node)?.terminal?.account;
-    setImmediate(() => void restarts.moved(intent.node, from, intent.carry === true).catch(report));
+    const { node, carry = false } = intent;
+    const opened = () => events.send('terminal.woken', { node }); // a card whose session had ended shows that no longer
+    setImmediate(() => void restarts.moved(node, from, carry).then(opened).catch(report));
   }
   if (intent?.kind === 'renameNode' && before.nodes.find((node) => node.id === intent.node)?.terminal?.autoName) {
     setImmediate(() => agents.keepTitle(id, intent.node));

@@ -2,11 +2,20 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { App } from '../app.ts';
+import { menuRows } from '../ui/menu.ts';
 
 // Cards that leave for another workspace, and copies that come and go through the clipboard.
 
 const engine = new PageEngine();
-engine.set(workspaceOf([terminal('one'), terminal('two', { at: [300, 0] })], { id: 'a', name: 'Casa' }));
+const group = { group: 'g' };
+const docked = terminal('docked', { ...group, dock: { side: 'right', width: 400 } });
+const cards = [
+  terminal('one'),
+  terminal('two', { at: [300, 0] }),
+  terminal('three', { ...group, at: [600, 0] }),
+  docked,
+];
+engine.set(workspaceOf(cards, { id: 'a', name: 'Casa', groups: { g: 'Time' } }));
 engine.set(workspaceOf([], { id: 'b', name: 'Loja' }));
 let app: App;
 
@@ -51,6 +60,15 @@ for (const [code, text] of refusals) {
     await vi.waitFor(() => expect(told()).toBe(text));
   });
 }
+
+test('a group goes to another workspace with its docked cards', async () => {
+  board().chosen.select(['three'], 'g');
+  app.moves.menu(board(), new DOMRect());
+  menuRows()[0]!.button.click();
+  await vi.waitFor(() =>
+    expect(engine.of('workspace.move')).toEqual([{ from: 'a', to: 'b', nodes: ['three', 'docked'] }]),
+  );
+});
 
 test('a new workspace is made only once unsaved edits are settled', async () => {
   engine.answers['workspace.create'] = () => ({ ok: { id: 'b' } });

@@ -39,9 +39,12 @@ export class CardMoves {
     this.host = host;
   }
 
-  /** For the selection, below the action bar's button. */
+  /** For the selection, below the action bar's button. A group goes with its docked cards. */
   menu(board: Board | null, anchor: DOMRect): void {
-    if (board && has('move')) showMenu(this.entries(board, [...board.chosen.selection]), { at: anchor, name: 'move' });
+    if (!board || !has('move')) return;
+    const { selection, selectedGroup } = board.chosen;
+    const cards = [...selection, ...(selectedGroup === null ? [] : board.allMembers(selectedGroup))];
+    showMenu(this.entries(board, cards), { at: anchor, name: 'move' });
   }
 
   /** A folder moves whole. */

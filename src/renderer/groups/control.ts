@@ -132,8 +132,9 @@ export class GroupControl {
     this.served = 'card' in click ? [...served, click.card] : [];
     if ('card' in click) return this.goToCard(board.id, click.card);
     const { standard } = this.canvas;
-    if (!isLooseId(id) && members.every((member) => standard.isInStandardMode(member))) return;
-    this.canvas.moves.frameCards(isLooseId(id) ? members : board.groupOnCanvas(id), null);
+    const shown = isLooseId(id) ? members : board.groupOnCanvas(id);
+    if (!isLooseId(id) && shown.every((member) => standard.isInStandardMode(member))) return;
+    this.canvas.moves.frameCards(shown, null);
   }
 
   /** The first click of a double click has run. What it opened for the person stays. */

@@ -1,4 +1,3 @@
-import type { Node } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
@@ -8,13 +7,15 @@ import type { Intents } from '../canvas/intents.ts';
 export type GroupAction = 'group' | 'ungroup';
 
 /** What the group button does to the selection: it dissolves exactly one whole group, or one card's membership. */
-export function groupAction(nodes: readonly Node[], selection: ReadonlySet<string>): GroupAction | null {
-  const chosen = nodes.filter((node) => selection.has(node.id));
+export function groupAction(board: Board): GroupAction | null {
+  const { selection } = board.chosen;
+  const chosen = board.store.view.nodes.filter((node) => selection.has(node.id));
   const group = chosen[0]?.group;
   if (chosen.length === 0) return null;
   if (!group) return 'group';
   if (chosen.length === 1) return 'ungroup';
-  const whole = nodes.filter((node) => node.group === group).length === chosen.length;
+  // those behind folder tabs and at the window's edges cannot be chosen with the others
+  const whole = board.members(group).every((id) => selection.has(id) || board.away.isAway(id));
   return whole && chosen.every((node) => node.group === group) ? 'ungroup' : 'group';
 }
 
@@ -30,7 +31,7 @@ export class Grouping {
 
   get action(): GroupAction | null {
     const board = this.board;
-    return board && groupAction(board.store.view.nodes, board.chosen.selection);
+    return board && groupAction(board);
   }
 
   toggle(): void {
@@ -38,8 +39,9 @@ export class Grouping {
     else this.group();
   }
 
+  /** What is one group already stays as it is. */
   group(): void {
-    const board = this.board;
+    const board = this.action === 'group' ? this.board : null;
     const wanted = board && groupingFor(board.chosen.selection, board.store.view);
     if (board && wanted) this.intents.send(board, { kind: 'groupNodes', nodes: wanted.nodes, name: wanted.name });
   }
@@ -48,11 +50,8 @@ export class Grouping {
     const board = this.board;
     if (!board) return;
     const { selection, selectedGroup: group } = board.chosen;
-    const nodes = board.store.view.nodes;
-    const members = group ? nodes.filter((node) => node.group === group) : [];
-    if (group && members.length === selection.size && members.every((node) => selection.has(node.id))) {
-      this.intents.send(board, { kind: 'ungroup', group });
-    } else if (nodes.some((node) => node.group && selection.has(node.id))) {
+    if (group && groupAction(board) === 'ungroup') this.intents.send(board, { kind: 'ungroup', group });
+    else if (board.store.view.nodes.some((node) => node.group && selection.has(node.id))) {
       this.intents.send(board, { kind: 'ungroup', nodes: [...selection] });
     }
   }

@@ -20,7 +20,7 @@ import { type TasksHost, tasksSection } from './tasks-section.ts';
 import type { VoicePage } from './voice/page.ts';
 
 export interface SettingsHost extends GeneralPageHost {
-  /** The person sees them from now on. */
+  /** The person has asked for them. */
   opened(): void;
   info(): { product: string; version: string };
   /** Nothing while the engine knows no accounts. */

@@ -44,7 +44,7 @@ export class SettingsWindow {
     if (this.shown) {
       if (page) this.shown.panel.go(page);
       void native().focusSettings().catch(report);
-      return;
+      return this.host.opened();
     }
     const view = window.open('about:blank', SETTINGS_FRAME, 'popup') as OpenWindow['view'] | null;
     if (!view) return;

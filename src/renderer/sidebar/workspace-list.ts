@@ -51,14 +51,14 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
     const list = h('div', 'ws-list');
     list.append(...rows);
     const foot = h('div', 'ws-foot');
-    const { history, saved } = host;
+    const { current, history, saved } = host;
     const counted = (count: number) => (count > 0 ? { trailing: String(count) } : {});
-    if (history) {
+    if (history && current !== null) {
       const options = { shortcut: 'Ctrl⇧Y', ...counted(history.closed) };
       const open = choose(host.openHistory);
       foot.append(panelMenuRow(hicon('archive', 15), t('Histórico deste workspace'), open, options));
     }
-    if (saved) {
+    if (saved && current !== null) {
       const options = { shortcut: leader('Y'), ...counted(saved.count) };
       const open = choose(host.openSaved);
       foot.append(panelMenuRow(cloudIcon('bookmark', 15), t('Grupos salvos deste workspace'), open, options));
@@ -74,6 +74,7 @@ export function toggleWorkspaceList(holder: AnchoredPanel, button: HTMLElement, 
       next.disabled = waiting === 0;
       foot.append(next);
     }
+    if (foot.hasChildNodes()) foot.append(h('div', 'kest-menu-sep'));
     foot.append(panelMenuRow('plus', t('Novo workspace…'), choose(host.newWorkspace), { shortcut: 'Ctrl⇧N' }));
     const head = panelHeader({
       icon: 'grid',

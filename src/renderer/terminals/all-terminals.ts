@@ -20,7 +20,7 @@ export function terminalsNetworkChanged(): void {
   for (const { channel } of allTerminals) channel.networkChanged();
 }
 
-/** An agent has started a terminal again whose session had ended: the person sees what it does there. */
+/** A terminal whose session had ended goes on: an agent uses it, or its own agent has another account now. */
 export function terminalWoken(node: string): void {
   for (const { channel, id } of allTerminals) if (id === node) channel.woken();
 }

@@ -1,4 +1,5 @@
 import { groupMembers } from '../../../shared/beside.ts';
+import { withFolderMates } from '../../../shared/folders.ts';
 import type { Connection, Node, Workspace } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
 import { cardTraits, type CardTraits } from '../../cards/kinds.ts';
@@ -40,15 +41,16 @@ export function groupingFor(selection: Iterable<string>, workspace: Workspace): 
   const byId = new Map(workspace.nodes.map((node) => [node.id, node]));
   const chosen = [...selection].flatMap((id) => byId.get(id) ?? []);
   if (chosen.length === 0 || (chosen.length === 1 && chosen[0]!.group)) return null;
-  const ids = new Set(chosen.map((node) => node.id));
+  const ids = chosen.map((node) => node.id);
+  const all = new Set(withFolderMates(workspace, ids));
   const touched = new Set(chosen.flatMap((node) => node.group ?? []));
   const nameOf = (group: string) => workspace.groups[group] ?? '';
   const whole = [...groupMembers(workspace)]
-    .filter(([, members]) => members.every((id) => ids.has(id)))
+    .filter(([, members]) => members.every((id) => all.has(id)))
     .toSorted(
       ([a, one], [b, other]) => Number(nameOf(b) !== '') - Number(nameOf(a) !== '') || other.length - one.length,
     );
   const joins = touched.size === 1 && chosen.some((node) => !node.group);
   const heir = joins ? [...touched][0] : whole[0]?.[0];
-  return { nodes: [...ids], name: (heir && nameOf(heir)) || t('Grupo') };
+  return { nodes: ids, name: (heir && nameOf(heir)) || t('Grupo') };
 }

@@ -29,6 +29,7 @@ export class AuthArea {
   readonly keyPath: HTMLInputElement;
   readonly passphrase = textInput({ name: 'passphrase', secret: true, placeholder: t('Se a chave tiver senha') });
   private readonly vault: ServerVault;
+  private held: HTMLElement | null = null;
   private readonly placeholders = new Map([this.password, this.passphrase].map((el) => [el, el.placeholder]));
 
   constructor(vault: ServerVault, { auth, keyPath, keyInVault }: AuthStart) {
@@ -67,14 +68,20 @@ export class AuthArea {
     return this.way === 'key' && this.keyMode.value === 'paste';
   }
 
-  /** The keyboard stays where it was: in the same input, or on the new button of the same name. */
+  /**
+   * The keyboard stays where it was: in the same input, or on the new button of the same name. One that is off for a moment
+   * gets it back later.
+   */
   draw(): void {
     const focused = document.activeElement as HTMLElement | null;
-    const held = this.el.contains(focused) ? focused : null;
+    if (focused !== document.body) this.held = this.el.contains(focused) ? focused : null;
     this.el.replaceChildren(...this.content());
-    if (!held) return;
-    const name = held.getAttribute('name');
-    const again = this.el.contains(held) ? held : name && this.el.querySelector<HTMLElement>(`[name="${name}"]`);
+    const { el, held } = this;
+    const name = held?.getAttribute('name') ?? '';
+    const opposite = name.replace(/^(show|hide)-/, (verb) => (verb === 'show-' ? 'hide-' : 'show-'));
+    const again = el.contains(held)
+      ? held
+      : name && el.querySelector<HTMLElement>(`[name=${name}], [name=${opposite}]`);
     if (again) again.focus({ preventScroll: true });
   }
 

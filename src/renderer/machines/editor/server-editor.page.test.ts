@@ -101,6 +101,7 @@ test('where the system cannot ask, the window does; Enter on “Cancelar” is n
   await vi.waitFor(() => expect(layer()).not.toBeNull());
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(shown()).toBe('segredo'));
+  expect(document.activeElement).toBe(by('hide-password'));
 });
 
 test('it names the first thing that is missing, and sends only the secret of the chosen way', async () => {

@@ -179,8 +179,10 @@ export class ServerEditor {
     const setBusy = (busy: boolean) => {
       this.busy = this.saver.disabled = this.tester.disabled = busy;
     };
+    const pressed = document.activeElement as HTMLElement;
     setBusy(true);
     await run().finally(() => setBusy(false));
+    if (document.activeElement === document.body) pressed.focus(); // a button that is off has no keyboard
   }
 
   private showResult(text: string, ok?: boolean): void {

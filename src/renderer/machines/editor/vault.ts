@@ -28,6 +28,12 @@ const REVEAL_MS = 30_000;
 const MARK_MS = 2000;
 const NOTICE_MS = 4000;
 
+/** Whoever inspects the window may set another time. */
+function revealMs(): number {
+  const { __kestRevealMs: set } = window as { __kestRevealMs?: unknown };
+  return typeof set === 'number' && set > 0 ? set : REVEAL_MS;
+}
+
 export interface VaultHost {
   id(): string;
   /** The server's, for the owner's prompt. */
@@ -200,7 +206,7 @@ export class ServerVault {
 
   private show(kind: SecretKind, value: string): void {
     clearTimeout(this.revealed.get(kind)?.timer);
-    this.revealed.set(kind, { value, timer: window.setTimeout(() => this.hide(kind), REVEAL_MS) });
+    this.revealed.set(kind, { value, timer: window.setTimeout(() => this.hide(kind), revealMs()) });
   }
 
   private markCopied(kind: SecretKind): void {
