@@ -5,7 +5,7 @@ declare const KEST_SITE: string;
 /** Tests run without a build. */
 const base = typeof KEST_SITE === 'undefined' ? '' : KEST_SITE;
 
-const docsURL = (language: string): string | null => {
+export const docsURL = (language: string): string | null => {
   const code = ['en', 'es'].find((one) => language.startsWith(one)) ?? 'pt';
   return base && `${base}/${code}/docs/`;
 };

@@ -120,7 +120,8 @@ export class ServerPalette {
       .catch(report);
   }
 
-  private close(): void {
+  close(): void {
+    if (!this.shown) return;
     this.leave();
     this.giveKeyboardBack();
   }
