@@ -255,6 +255,10 @@ export class App {
     keyHandlers(this),
     (armed) => this.leaderHint.show(armed),
     (action) => this.extras.now?.takesKey(action) === true,
+    () => {
+      this.serverPalette.close();
+      this.extras.now?.quickLook.close();
+    },
   );
   private readonly chrome = new Chrome({
     canvas: this.canvas,

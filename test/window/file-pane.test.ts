@@ -215,12 +215,15 @@ test('the space bar shows the chosen files over the window', async () => {
   await app.until(`__kest.quickLook()?.name === 'foto.svg' && __kest.quickLook().kind === 'image'`);
   await app.page.keyboard.press('ArrowRight');
   await app.page.getByText('rascunho # Notas').waitFor();
-  await app.page.keyboard.press('Control+Shift+KeyP');
-  await app.page.keyboard.type('a b');
-  assert.equal(await app.page.locator('.palette-input').first().inputValue(), 'a b');
-  await app.page.keyboard.press('Escape');
   await app.page.keyboard.press('Space');
   await app.until('__kest.quickLook() === null');
+  await app.page.keyboard.press('Space');
+  await app.until('__kest.quickLook()');
+  await app.page.keyboard.press('Control+Shift+KeyP'); // it would open behind them
+  await app.page.keyboard.type('a b');
+  assert.equal(await app.page.locator('.palette-input').first().inputValue(), 'a b');
+  assert.equal(await app.run('__kest.quickLook()'), null);
+  await app.page.keyboard.press('Escape');
 });
 
 test.each([

@@ -86,6 +86,33 @@ test('a card that comes into view behind a sheet has the keyboard when the sheet
   await has(right);
 });
 
+test('under a sheet no key opens what nobody sees, or leads into a card', async () => {
+  await press('Control+Shift+KeyT');
+  await app.until(`document.activeElement.closest('[data-sheet=new-terminal]')`);
+  for (const key of ['KeyP', 'KeyY', 'KeyO', 'Enter', 'Tab']) await press(`Control+Shift+${key}`);
+  await app.page.keyboard.type('meu banco');
+  expect(await app.run('document.activeElement.value')).toBe('meu banco');
+  await press('Escape');
+  await has(left);
+});
+
+test('whatever was open takes nothing from what is typed in the next card', async () => {
+  const surfaces = {
+    menu: async () => (await app.tab('Esquerda')).click({ button: 'right' }),
+    panel: () => press('Control+Shift+KeyO'),
+    palette: () => press('Control+Shift+KeyK'),
+  };
+  for (const [name, open] of Object.entries(surfaces)) {
+    await app.run(`__kest.focusCard('${left}')`);
+    await open();
+    await press('Control+Digit2');
+    await has(right);
+    await app.page.keyboard.type(`echo ${name} 12`);
+    await app.until(`__kest.terminal('${right}').lines.join('').includes('echo ${name} 12')`);
+    await press('Control+KeyU');
+  }
+});
+
 test('a panel keeps the Tab key to itself until Escape closes it', async () => {
   await press('Control+Shift+KeyY');
   await app.until(`document.activeElement.dataset.panel === 'history'`);

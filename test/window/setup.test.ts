@@ -23,6 +23,9 @@ test('a new person installs an agent, signs in, and opens it', async () => {
   await drawn('welcome');
   expect(await page.locator('.sheet').count()).toBe(0);
   await page.keyboard.press('Control+Shift+KeyT');
+  await page.keyboard.press('Control+Shift+Space');
+  expect(await page.locator('#leader-hint').isHidden()).toBe(true); // its keys do nothing here
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Enter');
   await drawn('tools');
 

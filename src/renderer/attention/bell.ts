@@ -202,6 +202,8 @@ export class Bell {
   private key(event: KeyboardEvent): void {
     const { open } = this;
     if (!open || currentSheet() || event.ctrlKey || event.metaKey || event.altKey) return;
+    const { activeElement, body } = document;
+    if (activeElement !== body && !open.el.contains(activeElement)) return; // the person has gone on elsewhere
     const { key } = event;
     const digit = /^[1-9]$/.test(key) ? Number(key) : null;
     if (key === 'Enter' && (event.target as Element).closest('.attn-panel button')) return; // it is pressed itself

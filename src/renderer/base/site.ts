@@ -1,3 +1,4 @@
+// Pages of the documentation that the window leads to.
 import { docsURL } from '../../shared/site.ts';
 
 const within = (language: string, page: string): string | null => {

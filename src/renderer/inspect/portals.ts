@@ -29,11 +29,12 @@ function described(card: PortalCard) {
     // the page
     guest: guestId || null,
     web: guestId ? { ...screenRect(view.el), cssW: pageSize.w, cssH: pageSize.h } : null,
+    phone: guestId && state.device === 'mobile' ? (view.el.getBoundingClientRect().toJSON() as unknown) : null,
     pageSize,
     pictureWidth: card.el.querySelector('canvas')?.width ?? 0,
     drawn: view.drawn,
     console: [...lines],
-    stats: { ...stats },
+    stats: structuredClone(stats),
   };
 }
 

@@ -126,7 +126,8 @@ export class ServerPalette {
       .catch(report);
   }
 
-  private close(): void {
+  close(): void {
+    if (!this.shown) return;
     this.leave();
     this.giveKeyboardBack();
   }

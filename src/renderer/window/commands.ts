@@ -1,6 +1,9 @@
 import type { KeyAction } from '../../shared/keymap.ts';
+import { report } from '../../shared/report.ts';
+import { docsURL } from '../../shared/site.ts';
 import { has } from '../base/features.ts';
-import { t } from '../base/i18n.ts';
+import { currentLanguage, t } from '../base/i18n.ts';
+import { native } from '../base/native.ts';
 import { leaderKey } from '../base/shortcuts.ts';
 import type { CardTool } from '../canvas/gestures/card-tools.ts';
 import { alignmentTitle } from '../canvas/reading/organizer.ts';
@@ -22,6 +25,13 @@ interface Command {
 
 const MOST = 9;
 const toCard = (direction: string) => `${t('Ir para o Cartão')} › ${direction}`;
+
+/** None in a build that knows no documentation. */
+function documentation(): Command[] {
+  const address = docsURL(currentLanguage());
+  const run = () => void native().openExternal(address!).catch(report);
+  return address ? [{ id: 'docs', label: t('Documentação do Kestrun'), run }] : [];
+}
 
 function fixed(
   app: Parts<
@@ -153,6 +163,7 @@ function fixed(
         app.extras.use(({ updates }) => updates.watch.check());
       },
     },
+    ...documentation(),
     { id: 'focusMode', label: t('Modo foco'), keys: 'Ctrl⇧↵', run: { kind: 'focusMode' } },
     { id: 'standardMode', label: t('Modo padrão'), keys: 'leader ↵', run: { kind: 'standardMode' } },
     {

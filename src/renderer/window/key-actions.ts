@@ -1,4 +1,6 @@
 import type { KeyAction } from '../../shared/keymap.ts';
+import { closeMenu } from '../ui/menu.ts';
+import { currentSheet } from '../ui/sheet.ts';
 import { modalOpen } from '../ui/undo-owner.ts';
 
 type Kind = KeyAction['kind'];
@@ -7,6 +9,18 @@ type Kind = KeyAction['kind'];
 const ON_CARDS: ReadonlySet<Kind> = new Set([
   ...(['deleteSelected', 'duplicate', 'shellBeside', 'fileTree', 'chatToggle', 'clearTerminal'] as const),
   ...(['group', 'ungroup', 'folderToggle', 'connect', 'organize', 'organizeReading'] as const),
+]);
+
+/** They open something over the canvas, or take the keyboard there. Under a sheet nobody would see what they type into. */
+const OVER_CANVAS: ReadonlySet<Kind> = new Set([
+  ...(['palette', 'history', 'overview', 'savedGroups', 'cloud'] as const),
+  ...(['newNote', 'focusMode', 'adjacentNode', 'walkConnection', 'goToCard'] as const),
+]);
+
+/** These take the sheet's place, or lead to a card that has the keyboard once the sheet is closed. */
+const PAST_SHEETS: ReadonlySet<Kind> = new Set([
+  ...(['newTerminal', 'newWorkspace', 'allSessions'] as const),
+  ...(['focusTerminal', 'focusSelected', 'goToGroup', 'nextAttention'] as const),
 ]);
 
 /** What the window does for each kind of key action. A kind without a handler does nothing. */
@@ -20,16 +34,22 @@ export class KeyActions {
   private readonly handlers: KeyHandlers;
   private readonly leaderHint: (armed: boolean) => void;
   private readonly tabs: (action: KeyAction) => boolean;
+  private readonly uncover: () => void;
 
-  /** `tabs` is asked first: it answers whether the key means something else while tabs show. */
+  /**
+   * `tabs` is asked first: it answers whether the key means something else while tabs show. `uncover` closes what lies over
+   * the window, but for sheets.
+   */
   constructor(
     handlers: KeyHandlers,
     leaderHint: (armed: boolean) => void,
-    tabs: (action: KeyAction) => boolean = () => false,
+    tabs: (action: KeyAction) => boolean,
+    uncover: () => void,
   ) {
     this.handlers = handlers;
     this.leaderHint = leaderHint;
     this.tabs = tabs;
+    this.uncover = uncover;
   }
 
   handles(kind: Kind): boolean {
@@ -37,9 +57,13 @@ export class KeyActions {
   }
 
   readonly run = (action: KeyAction): void => {
-    this.leaderHint(action.kind === 'leader' && action.armed);
+    this.leaderHint(false);
     if (ON_CARDS.has(action.kind) && modalOpen()) return;
+    if (OVER_CANVAS.has(action.kind) && currentSheet(window)) return;
+    if (OVER_CANVAS.has(action.kind) || PAST_SHEETS.has(action.kind)) this.uncover();
+    if (action.kind !== 'leader') closeMenu(); // it would take the letters that are typed next
     if (this.tabs(action)) return;
+    if (action.kind === 'leader') return this.leaderHint(action.armed);
     const handler = this.handlers[action.kind] as ((action: KeyAction) => void) | undefined;
     handler?.(action);
   };
