@@ -68,10 +68,12 @@ test('a new group inherits the name of the group that goes into it', () => {
     node('a', 'note', 'g'),
     node('b', 'note', 'g'),
     node('c', 'note', 'h'),
+    node('behind c', 'note', 'h'),
     node('d', 'note'),
     node('e', 'note'),
   ];
-  const workspace = { nodes, groups: { g: '', h: 'Loja' } } as unknown as Workspace;
+  const folders = { f: { active: 'c', order: ['c', 'behind c'] } };
+  const workspace = { nodes, folders, groups: { g: '', h: 'Loja' } } as unknown as Workspace;
   const nameOf = (...ids: string[]) => groupingFor(ids, workspace)?.name;
   assert.deepEqual(
     [nameOf('a', 'b', 'c'), nameOf('c', 'd'), nameOf('d', 'e'), nameOf('a')],

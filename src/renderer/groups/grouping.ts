@@ -1,21 +1,22 @@
-import type { Node } from '../../shared/workspace.ts';
+import { groupMembers } from '../../shared/beside.ts';
+import type { Workspace } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import { groupingFor } from '../canvas/gestures/links.ts';
+import { groupingFor, isChosenWhole } from '../canvas/gestures/links.ts';
 import type { Intents } from '../canvas/intents.ts';
 
 export type GroupAction = 'group' | 'ungroup';
 
 /** What the group button does to the selection: it dissolves exactly one whole group, or one card's membership. */
-export function groupAction(nodes: readonly Node[], selection: ReadonlySet<string>): GroupAction | null {
-  const chosen = nodes.filter((node) => selection.has(node.id));
+export function groupAction(view: Workspace, selection: ReadonlySet<string>): GroupAction | null {
+  const chosen = view.nodes.filter((node) => selection.has(node.id));
   const group = chosen[0]?.group;
   if (chosen.length === 0) return null;
   if (!group) return 'group';
   if (chosen.length === 1) return 'ungroup';
-  const whole = nodes.filter((node) => node.group === group).length === chosen.length;
-  return whole && chosen.every((node) => node.group === group) ? 'ungroup' : 'group';
+  const isOfOne = chosen.every((node) => node.group === group);
+  return isOfOne && isChosenWhole(view, selection, groupMembers(view).get(group)!) ? 'ungroup' : 'group';
 }
 
 /** Grouping and ungrouping of the selected cards. */
@@ -30,7 +31,7 @@ export class Grouping {
 
   get action(): GroupAction | null {
     const board = this.board;
-    return board && groupAction(board.store.view.nodes, board.chosen.selection);
+    return board && groupAction(board.store.view, board.chosen.selection);
   }
 
   toggle(): void {
@@ -39,7 +40,7 @@ export class Grouping {
   }
 
   group(): void {
-    const board = this.board;
+    const board = this.action === 'group' ? this.board : null; // what is one group already stays that one
     const wanted = board && groupingFor(board.chosen.selection, board.store.view);
     if (board && wanted) this.intents.send(board, { kind: 'groupNodes', nodes: wanted.nodes, name: wanted.name });
   }
@@ -48,11 +49,10 @@ export class Grouping {
     const board = this.board;
     if (!board) return;
     const { selection, selectedGroup: group } = board.chosen;
-    const nodes = board.store.view.nodes;
-    const members = group ? nodes.filter((node) => node.group === group) : [];
-    if (group && members.length === selection.size && members.every((node) => selection.has(node.id))) {
+    const { view } = board.store;
+    if (group && isChosenWhole(view, selection, board.allMembers(group))) {
       this.intents.send(board, { kind: 'ungroup', group });
-    } else if (nodes.some((node) => node.group && selection.has(node.id))) {
+    } else if (view.nodes.some((node) => node.group && selection.has(node.id))) {
       this.intents.send(board, { kind: 'ungroup', nodes: [...selection] });
     }
   }
