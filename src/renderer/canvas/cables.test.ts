@@ -68,17 +68,15 @@ test('a new group inherits the name of the group that goes into it', () => {
     node('a', 'note', 'g'),
     node('b', 'note', 'g'),
     node('c', 'note', 'h'),
+    node('behind c', 'note', 'h'),
     node('d', 'note'),
     node('e', 'note'),
-    node('f', 'note', 'i'),
-    node('g', 'note', 'i'),
-    node('behind g', 'note', 'i'),
   ];
-  const folders = { folder: { active: 'g', order: ['g', 'behind g'] } };
-  const workspace = { nodes, groups: { g: '', h: 'Loja', i: 'Time' }, folders } as unknown as Workspace;
+  const folders = { f: { active: 'c', order: ['c', 'behind c'] } };
+  const workspace = { nodes, folders, groups: { g: '', h: 'Loja' } } as unknown as Workspace;
   const nameOf = (...ids: string[]) => groupingFor(ids, workspace)?.name;
   assert.deepEqual(
-    [nameOf('a', 'b', 'c'), nameOf('c', 'd'), nameOf('d', 'e'), nameOf('a'), nameOf('f', 'g')],
-    ['Loja', 'Loja', 'Grupo', undefined, 'Time'],
+    [nameOf('a', 'b', 'c'), nameOf('c', 'd'), nameOf('d', 'e'), nameOf('a')],
+    ['Loja', 'Loja', 'Grupo', undefined],
   );
 });

@@ -13,7 +13,7 @@ import { setFeatures } from '../base/features.ts';
 import { CardView } from '../cards/card.ts';
 import { intersects } from '../geometry/rects.ts';
 import { message, Sheet } from '../ui/sheet.ts';
-import { cardKinds } from './card-kinds.ts';
+import { cardKinds, type CardKind } from './card-kinds.ts';
 import { motionPrefs } from './motion.ts';
 
 // A person's hand on a real board: presses, moves and keys go to what lies under the pointer, and the intents tell.
@@ -21,6 +21,14 @@ import { motionPrefs } from './motion.ts';
 /** A card of a known kind: the canvas may delete and fold it. */
 const known = (id: string, x: number, y: number, more: Partial<Node> = {}) =>
   node(id, { x, y, w: 300, h: 200 }, { kind: 'note', ...more });
+
+/** As a terminal, the card takes the keyboard from a press on its tab. */
+class Writable extends CardView {
+  override get keyboardOnTab() {
+    return true;
+  }
+}
+const writable: CardKind = { shows: () => true, create: (made) => new Writable(made) };
 
 const frames = (intent: Intent | undefined) =>
   intent?.kind === 'moveNodes' ? intent.moves.map((move) => [move.node, ...Object.values(move.frame)]) : intent;
@@ -80,6 +88,7 @@ test('cards dropped on the tab of another join its folder, the grabbed one on to
 });
 
 test('Alt drags the copies that the engine makes, even when they come after the release', async () => {
+  cardKinds.set('note', writable);
   let answer: (ids: string[]) => void = () => {};
   const duplicate = vi.fn(() => new Promise<string[]>((resolve) => (answer = resolve)));
   open([known('a', 100, 100), known('copy', 100, 100, { z: -1 })], {}, { duplicate });
@@ -87,6 +96,7 @@ test('Alt drags the copies that the engine makes, even when they come after the 
   expect(stage.sent).toEqual([]);
   answer(['copy']);
   await vi.waitFor(() => expect(stage.sent.map(frames)).toEqual([[['copy', 300, 100, 300, 200]]]));
+  expect([stage.board.chosen.activeId, stage.canvas.keyboardByTab?.id]).toEqual(['copy', 'copy']);
 });
 
 test('a resize keeps the opposite edge and the smallest size, and ends on the grid', () => {
@@ -133,16 +143,19 @@ const folder = (order: string[], active: string): Record<string, Folder> => ({
 });
 
 test('a closed folder tab opens with a click, and leaves the folder when it is dragged away', () => {
+  cardKinds.set('note', writable);
   open([known('a', 0, 0), known('b', 0, 0), known('c', 900, 600)], { folders: folder(['a', 'b'], 'a') });
   const tabAt = () => stage.board.el.querySelector<HTMLElement>('.ftab')!.getBoundingClientRect();
   let { x, y } = tabAt();
   press(x + 8, y + 8).release();
   expect(stage.sent.at(-1)).toEqual({ kind: 'openTab', node: 'b' });
+  expect(stage.canvas.keyboardByTab?.id).toBe('b');
   ({ x, y } = tabAt());
   press(x + 8, y + 8)
     .to(x + 8, y + 400)
     .release();
   expect(stage.sent.at(-1)).toMatchObject({ kind: 'takeOutOfFolder', node: 'a', frame: { w: 400, h: 200 } });
+  expect(stage.canvas.keyboardByTab?.id).toBe('a');
 });
 
 test('a folder that leaves the canvas just after a change is not drawn again', async () => {
@@ -256,6 +269,14 @@ test('a cable pulled to another card links them, and one that may not be linked 
   expect(document.body.classList.contains('linking')).toBe(false);
 });
 
+test('a cable pulled to a closed folder tab links the card of that tab', () => {
+  open([known('a', 600, 500), known('b', 0, 0), known('c', 0, 0)], { folders: folder(['b', 'c'], 'b') });
+  const { x, y } = stage.board.el.querySelector('.ftab')!.getBoundingClientRect();
+  stage.canvas.startLinking(stage.board.cards.get('a'));
+  press(x + 8, y + 8).release();
+  expect(stage.sent).toEqual([{ kind: 'connectNodes', from: 'a', to: 'c', connectionKind: 'context' }]);
+});
+
 test('Delete leaves cards alone that the window does not know', () => {
   const deleted = vi.fn();
   open([known('a', 100, 100), known('p', 600, 100, { kind: 'browser' })], {}, { deleted });
@@ -263,6 +284,30 @@ test('Delete leaves cards alone that the window does not know', () => {
   key('Delete');
   expect(stage.sent).toEqual([{ kind: 'deleteNodes', nodes: ['a'] }]);
   expect(deleted).toHaveBeenCalledWith({ deleted: 1, kept: 1 });
+});
+
+test('a Backspace that corrects what was typed beside the selected card does not delete it', () => {
+  open([known('a', 100, 100)]);
+  press(120, 110).release();
+  for (const name of ['l', 's', ' ', 'Backspace', 'Backspace']) key(name);
+  expect(stage.sent).toEqual([]);
+  press(120, 110).release();
+  key('Backspace');
+  expect(stage.sent).toEqual([{ kind: 'deleteNodes', nodes: ['a'] }]);
+});
+
+test('a key held for the canvas writes nothing where the keyboard goes meanwhile', () => {
+  open([known('a', 100, 100)]);
+  const text = stage.board.cards.get('a')!.content.appendChild(document.createElement('input'));
+  for (const code of ['Space', 'Enter']) {
+    stage.canvas.select(['a']);
+    const writes = (repeat: boolean) =>
+      text.dispatchEvent(new KeyboardEvent('keydown', { code, repeat, bubbles: true, cancelable: true }));
+    key(code === 'Space' ? ' ' : code, { code });
+    expect(writes(true)).toBe(false);
+    dispatchEvent(new KeyboardEvent('keyup', { code }));
+    expect([writes(false), writes(true)]).toEqual([true, true]);
+  }
 });
 
 test('a key pressed over a sheet, after a click on its text, is not the canvas’s', async () => {

@@ -113,10 +113,11 @@ export class Canvas {
     listen(viewport, 'contextmenu', (event) => menus.contextMenu(event));
     listen(viewport, 'focusin', ({ target }) => this.keyboardEntered(target as Element));
     listen(viewport, 'scroll', () => viewport.scrollTo(0, 0)); // the focus inside a card scrolls it into view
+    listen(window, 'keydown', (event) => keys.keepHeld(event), true);
     listen(window, 'keydown', (event) => keys.escapeLift(event), true);
     listen(window, 'keydown', (event) => keys.keyDown(event));
     listen(window, 'keyup', (event) => keys.keyUp(event));
-    listen(window, 'blur', () => keys.setSpace(false));
+    listen(window, 'blur', () => keys.letGo());
     listen(window, 'resize', () => {
       this.areas.measure();
       this.view.apply();
@@ -375,6 +376,16 @@ export class Canvas {
     this.keyboardByTab?.setUndoByTab(false);
     this.keyboardByTab = card;
     card?.setUndoByTab(true);
+  }
+
+  /** Some cards take the keyboard from a press on their tab; until something is typed, Ctrl+Z stays the canvas's. */
+  enterByTab(board: Board, card: CardView, withKeyboard = true): void {
+    if (!card.keyboardOnTab || board !== this.current) return;
+    board.chosen.activate(card.id);
+    this.planTerminals();
+    if (!withKeyboard) return;
+    card.focusContent();
+    this.markKeyboardByTab(card);
   }
 
   /** An undo key that reached a page inside a card, while the keyboard was there only by the card's tab. */

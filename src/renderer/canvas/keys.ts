@@ -30,6 +30,9 @@ function keepTexts(event: KeyboardEvent, target: Element | null): void {
 export class CanvasKeys {
   /** A drag on the empty canvas pans. */
   spaceDown = false;
+  /** Since the last press the person has written something that nothing here takes. */
+  wrote = false;
+  private held: string | null = null;
   private readonly canvas: Canvas;
   private spaceTap: { at: number; panned: boolean } | null = null;
 
@@ -45,6 +48,19 @@ export class CanvasKeys {
   /** The view is dragged while Space is held: letting go of it is no tap. */
   spacePans(): void {
     if (this.spaceTap) this.spaceTap.panned = true;
+  }
+
+  /** What the canvas has answered stays its own until it is let go: repeated elsewhere it would write there, or agree. */
+  keepHeld(event: KeyboardEvent): void {
+    if (event.code !== this.held) return;
+    if (event.repeat) claim(event);
+    else this.held = null; // pressed anew
+  }
+
+  /** The window loses the keyboard, and with it sight of the keys. */
+  letGo(): void {
+    this.held = null;
+    this.setSpace(false);
   }
 
   keyDown(event: KeyboardEvent): void {
@@ -65,7 +81,10 @@ export class CanvasKeys {
     if (target && target !== document.body && !canvas.viewport.contains(target)) return;
     if (event.code === 'Space' && target?.matches('button:focus-visible')) return; // the key presses it
     if (modalOpen()) return; // a click on a sheet's text leaves the keyboard to the page
-    if (this.answer(event)) event.preventDefault();
+    if (this.answer(event)) {
+      event.preventDefault();
+      this.held = event.code;
+    } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.wrote = true;
   }
 
   private undoKeyDown(event: KeyboardEvent, target: Element | null, redo: boolean): void {
@@ -116,7 +135,8 @@ export class CanvasKeys {
       canvas.setTool('select');
       return true;
     }
-    if ((key === 'Delete' || key === 'Backspace') && (chosen || board.chosen.selectedCable !== null)) {
+    const deletes = key === 'Delete' || (key === 'Backspace' && !this.wrote); // else it corrects what was written
+    if (deletes && (chosen || board.chosen.selectedCable !== null)) {
       hooks.deleted(this.deleteSelection());
       return true;
     }
@@ -141,6 +161,7 @@ export class CanvasKeys {
   }
 
   keyUp({ code }: KeyboardEvent): void {
+    if (code === this.held) this.held = null;
     if (code !== 'Space') return;
     const tap = this.spaceTap;
     const board = this.canvas.current;

@@ -1,27 +1,46 @@
 import assert from 'node:assert/strict';
 import { test } from 'vitest';
-import type { Board } from '../canvas/board.ts';
-import { groupAction } from './grouping.ts';
+import { card, workspaceOf } from '../../../test/cards.ts';
+import { setFeatures } from '../base/features.ts';
+import type { Canvas } from '../canvas/canvas.ts';
+import type { Intents } from '../canvas/intents.ts';
+import { groupAction, Grouping } from './grouping.ts';
 
-test('the group button dissolves a whole group, also one with a folder or a docked card', () => {
-  const groups = { a: 'g', b: 'g', 'behind b': 'g', docked: 'g', c: 'h', d: 'h', e: 'h', f: null };
-  const nodes = Object.entries(groups).map(([id, group]) => ({ id, group }));
-  const actionFor = (...ids: string[]) =>
-    groupAction({
-      chosen: { selection: new Set(ids) },
-      store: { view: { nodes } },
-      members: (group: string) =>
-        nodes.flatMap((node) => (node.group === group && node.id !== 'behind b' ? node.id : [])),
-      away: { isAway: (id: string) => id === 'docked' },
-    } as unknown as Board);
-  const cases: [chosen: string[], action: string | null][] = [
-    [[], null],
-    [['f'], 'group'],
-    [['b'], 'ungroup'],
-    [['a', 'b'], 'ungroup'],
-    [['c', 'd'], 'group'],
-    [['c', 'd', 'e'], 'ungroup'],
-    [['c', 'd', 'e', 'f'], 'group'],
-  ];
-  for (const [chosen, action] of cases) assert.equal(actionFor(...chosen), action, String(chosen));
+const frame = { x: 0, y: 0, w: 100, h: 100 };
+const folders = { f: { active: 'b', order: ['b', 'behind b'], frame } };
+const nodes = [
+  card('a', { group: 'g' }),
+  card('b', { group: 'g' }),
+  card('behind b', { group: 'g' }),
+  card('docked', { group: 'g', dock: { side: 'left', width: 400 } }),
+  card('c', { group: 'h' }),
+  card('d', { group: 'h' }),
+  card('e'),
+];
+
+const cases: [what: string, chosen: string[], action: string | null][] = [
+  ['nothing', [], null],
+  ['a card of a group', ['a'], 'ungroup'],
+  ['a card without a group', ['e'], 'group'],
+  ['all of a group on the canvas', ['a', 'b'], 'ungroup'],
+  ['cards of two groups', ['c', 'd', 'a'], 'group'],
+  ['a whole group and a card', ['c', 'd', 'e'], 'group'],
+];
+
+for (const [what, chosen, action] of cases) {
+  test(`what the group button does to ${what}`, () =>
+    assert.equal(groupAction(workspaceOf(nodes, { folders }), new Set(chosen)), action));
+}
+
+test('a group stays the one it is when it is grouped again: its tabs and its saved copy belong to it', () => {
+  setFeatures(['groups']);
+  const sent: unknown[] = [];
+  const board = { store: { view: workspaceOf(nodes, { folders }) }, chosen: { selection: new Set(['a', 'b']) } };
+  const intents = { send: (_: unknown, intent: unknown) => sent.push(intent) } as unknown as Intents;
+  const grouping = new Grouping({ current: board } as unknown as Canvas, intents);
+  grouping.group();
+  assert.deepEqual(sent, []);
+  board.chosen.selection.add('e');
+  grouping.group();
+  assert.equal(sent.length, 1);
 });

@@ -1,22 +1,22 @@
+import { groupMembers } from '../../shared/beside.ts';
+import type { Workspace } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
-import { groupingFor } from '../canvas/gestures/links.ts';
+import { groupingFor, isChosenWhole } from '../canvas/gestures/links.ts';
 import type { Intents } from '../canvas/intents.ts';
 
 export type GroupAction = 'group' | 'ungroup';
 
 /** What the group button does to the selection: it dissolves exactly one whole group, or one card's membership. */
-export function groupAction(board: Board): GroupAction | null {
-  const { selection } = board.chosen;
-  const chosen = board.store.view.nodes.filter((node) => selection.has(node.id));
+export function groupAction(view: Workspace, selection: ReadonlySet<string>): GroupAction | null {
+  const chosen = view.nodes.filter((node) => selection.has(node.id));
   const group = chosen[0]?.group;
   if (chosen.length === 0) return null;
   if (!group) return 'group';
   if (chosen.length === 1) return 'ungroup';
-  // those behind folder tabs and at the window's edges cannot be chosen with the others
-  const whole = board.members(group).every((id) => selection.has(id) || board.away.isAway(id));
-  return whole && chosen.every((node) => node.group === group) ? 'ungroup' : 'group';
+  const isOfOne = chosen.every((node) => node.group === group);
+  return isOfOne && isChosenWhole(view, selection, groupMembers(view).get(group)!) ? 'ungroup' : 'group';
 }
 
 /** Grouping and ungrouping of the selected cards. */
@@ -31,7 +31,7 @@ export class Grouping {
 
   get action(): GroupAction | null {
     const board = this.board;
-    return board && groupAction(board);
+    return board && groupAction(board.store.view, board.chosen.selection);
   }
 
   toggle(): void {
@@ -39,9 +39,8 @@ export class Grouping {
     else this.group();
   }
 
-  /** What is one group already stays as it is. */
   group(): void {
-    const board = this.action === 'group' ? this.board : null;
+    const board = this.action === 'group' ? this.board : null; // what is one group already stays that one
     const wanted = board && groupingFor(board.chosen.selection, board.store.view);
     if (board && wanted) this.intents.send(board, { kind: 'groupNodes', nodes: wanted.nodes, name: wanted.name });
   }
@@ -50,8 +49,10 @@ export class Grouping {
     const board = this.board;
     if (!board) return;
     const { selection, selectedGroup: group } = board.chosen;
-    if (group && groupAction(board) === 'ungroup') this.intents.send(board, { kind: 'ungroup', group });
-    else if (board.store.view.nodes.some((node) => node.group && selection.has(node.id))) {
+    const { view } = board.store;
+    if (group && isChosenWhole(view, selection, board.allMembers(group))) {
+      this.intents.send(board, { kind: 'ungroup', group });
+    } else if (view.nodes.some((node) => node.group && selection.has(node.id))) {
       this.intents.send(board, { kind: 'ungroup', nodes: [...selection] });
     }
   }

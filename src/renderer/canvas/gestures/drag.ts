@@ -113,9 +113,12 @@ export class CardDrag {
 
   private copied(copies: readonly string[]): void {
     if (copies.length === this.ids.length && copies.every((id) => this.board.cards.has(id))) {
+      const inHand = this.board.cards.get(copies[this.ids.indexOf(this.grabbed?.id ?? '')] ?? '');
       this.ids = copies;
       this.noteStart();
       this.canvas.select(copies);
+      // what is typed next is not for the card that stays behind
+      if (inHand && this.canvas.keyboardByTab === this.grabbed) this.canvas.enterByTab(this.board, inHand);
     }
     this.waiting = false;
     this.board.hold(this.ids);

@@ -39,6 +39,7 @@ export class Gestures {
       this.middleDown(board, event);
       return;
     }
+    canvas.keys.wrote = false;
     if (event.button === 0) canvas.markKeyboardByTab(null);
     if (event.button !== 0 || target.closest('input, .board-editor, .window-drag')) return;
     this.pressSelection = { ids: [...board.chosen.selection], time: performance.now() };
@@ -171,18 +172,8 @@ export class Gestures {
     if (event.shiftKey) canvas.select([...board.chosen.selection, card.id], card.id);
     else if (wasSelected) board.chosen.primary = card.id;
     else canvas.select([card.id]);
-    this.keyboardByTab(board, card, event);
+    canvas.enterByTab(board, card, !(event.shiftKey || event.ctrlKey || event.metaKey));
     this.dragCards(board, card, event, !event.shiftKey && wasSelected);
-  }
-
-  /** Some cards take the keyboard from a press on their tab; until something is typed, Ctrl+Z stays the canvas's. */
-  private keyboardByTab(board: Board, card: CardView, { shiftKey, ctrlKey, metaKey }: PointerEvent): void {
-    if (!card.keyboardOnTab) return;
-    board.chosen.activate(card.id);
-    this.canvas.planTerminals();
-    if (shiftKey || ctrlKey || metaKey) return;
-    card.focusContent();
-    this.canvas.markKeyboardByTab(card);
   }
 
   private dragCards(board: Board, card: CardView, event: PointerEvent, collapseOnClick: boolean): void {

@@ -1,5 +1,6 @@
 import type { Disposer } from '../../../shared/disposers.ts';
-import type { Point } from '../../../shared/workspace.ts';
+import { nodeOf } from '../../../shared/folders.ts';
+import type { Node, Point } from '../../../shared/workspace.ts';
 import { has } from '../../base/features.ts';
 import { t } from '../../base/i18n.ts';
 import type { CardView } from '../../cards/card.ts';
@@ -65,10 +66,10 @@ export class Linking {
         this.preview(card, pointOf(moved));
       },
       end: (released) => {
-        const target = canvas.cardAtPoint(released.clientX, released.clientY);
+        const target = this.targetAt(card, pointOf(released));
         this.endPreview();
         if (released.type === 'pointercancel') return;
-        if (target && target !== card) this.connect(card, target);
+        if (target) this.connect(card.node, target);
         else if (!dragged) this.start(card, pointOf(released));
       },
     });
@@ -101,9 +102,9 @@ export class Linking {
         window,
         'pointerdown',
         (event) => {
-          const target = canvas.cardAtPoint(event.clientX, event.clientY);
+          const target = this.targetAt(card, pointOf(event));
           drop(event);
-          if (target && target !== card) this.connect(card, target);
+          if (target) this.connect(card.node, target);
         },
         true,
       ),
@@ -117,10 +118,19 @@ export class Linking {
     };
   }
 
-  private connect(from: CardView, to: CardView): void {
+  /** What a cable from this card meets there; on a closed tab of a folder it is the card of that tab. */
+  private targetAt(source: CardView, { x, y }: Point): Node | undefined {
+    const { current: board } = this.canvas;
+    const card = this.canvas.cardAtPoint(x, y);
+    if (!board || !card || card === source) return undefined;
+    const tab = document.elementFromPoint(x, y)?.closest<HTMLElement>('.ftab')?.dataset.tab;
+    return nodeOf(board.store.view, tab ?? card.id);
+  }
+
+  private connect(from: Node, to: Node): void {
     const board = this.canvas.current;
     if (!board || !has('cables')) return;
-    const decision = decideLink(from.node, to.node, board.store.view.connections);
+    const decision = decideLink(from, to, board.store.view.connections);
     if (decision.ok) {
       const ends = { from: from.id, to: to.id, connectionKind: decision.kind };
       this.canvas.hooks.intent(board, { kind: 'connectNodes', ...ends });

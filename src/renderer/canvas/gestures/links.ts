@@ -1,5 +1,5 @@
 import { groupMembers } from '../../../shared/beside.ts';
-import { withFolderMates } from '../../../shared/folders.ts';
+import { isFoldedAway, nodeOf } from '../../../shared/folders.ts';
 import type { Connection, Node, Workspace } from '../../../shared/workspace.ts';
 import { t } from '../../base/i18n.ts';
 import { cardTraits, type CardTraits } from '../../cards/kinds.ts';
@@ -36,21 +36,27 @@ export interface Grouping {
   name: string;
 }
 
+/** Whether a group is chosen whole. Its closed tabs and docked cards go with the others. */
+export function isChosenWhole(workspace: Workspace, chosen: ReadonlySet<string>, members: readonly string[]): boolean {
+  const goesAlong = (id: string) => isFoldedAway(workspace, id) || nodeOf(workspace, id)?.dock !== undefined;
+  return members.some((id) => chosen.has(id)) && members.every((id) => chosen.has(id) || goesAlong(id));
+}
+
 /** What the selection becomes as one group: the cards, and the name that one of their groups had. */
 export function groupingFor(selection: Iterable<string>, workspace: Workspace): Grouping | null {
   const byId = new Map(workspace.nodes.map((node) => [node.id, node]));
   const chosen = [...selection].flatMap((id) => byId.get(id) ?? []);
   if (chosen.length === 0 || (chosen.length === 1 && chosen[0]!.group)) return null;
-  const ids = chosen.map((node) => node.id);
-  const all = new Set(withFolderMates(workspace, ids));
+  const ids = new Set(chosen.map((node) => node.id));
   const touched = new Set(chosen.flatMap((node) => node.group ?? []));
   const nameOf = (group: string) => workspace.groups[group] ?? '';
   const whole = [...groupMembers(workspace)]
-    .filter(([, members]) => members.every((id) => all.has(id)))
+    .filter(([, members]) => isChosenWhole(workspace, ids, members))
     .toSorted(
       ([a, one], [b, other]) => Number(nameOf(b) !== '') - Number(nameOf(a) !== '') || other.length - one.length,
     );
   const joins = touched.size === 1 && chosen.some((node) => !node.group);
   const heir = joins ? [...touched][0] : whole[0]?.[0];
-  return { nodes: ids, name: (heir && nameOf(heir)) || t('Grupo') };
+  const nodes = new Set([...ids, ...whole.flatMap(([, members]) => members)]);
+  return { nodes: [...nodes], name: (heir && nameOf(heir)) || t('Grupo') };
 }

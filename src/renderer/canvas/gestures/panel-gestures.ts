@@ -79,6 +79,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     mode.showPanel(board, card, panel);
     arrive(card.el, dropped, panel, 1 / board.cam.zoom);
     mode.changed();
+    mode.canvas.focusCard(card); // all else lies under the veil
   };
 
   followPointer(press, { move, end: release });

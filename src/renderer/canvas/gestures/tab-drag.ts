@@ -39,10 +39,17 @@ export function dragTab(
   const end = (released: PointerEvent) => {
     tab.classList.remove('dragging');
     tab.style.transform = '';
-    if (!dragged) return void openTab(canvas, board, id);
+    if (!dragged) {
+      const opened = openTab(canvas, board, id);
+      if (opened && !board.away.isAway(id)) canvas.enterByTab(board, opened);
+      return;
+    }
     if (released.type === 'pointercancel' || isNear(card.el.getBoundingClientRect(), released)) return;
     canvas.hooks.intent(board, { kind: 'takeOutOfFolder', node: id, frame: droppedAt(board, card, released) });
-    if (board.cards.has(id)) canvas.select([id]);
+    const taken = board.cards.get(id);
+    if (!taken) return;
+    canvas.select([id]);
+    canvas.enterByTab(board, taken);
   };
   followPointer(event, { move: follow, end });
 }

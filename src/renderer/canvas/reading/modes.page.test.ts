@@ -64,6 +64,7 @@ test('a panel dropped at an edge becomes its column, and a column dragged away t
 
   press(848, 120).to(700, 200).to(600, 300).release(); // held at a tenth of its width
   expect([focus.liftedId, onScreen('b')]).toEqual(['b', { x: 524, y: 288, w: 760, h: 628 }]);
+  expect(stage.board.chosen.activeId).toBe('b'); // nobody goes on writing under the veil
   expect(stage.sent.at(-1)).toEqual({ kind: 'setDock', node: 'b', dock: null });
 });
 
