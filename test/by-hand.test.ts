@@ -1,10 +1,11 @@
 // What the person has started by themselves: agents in the app's terminals, and sessions of their own tmux.
 import { join } from 'node:path';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
+import { parseHistorySessions, type HistorySessions } from '../src/shared/history.ts';
 import type { SessionList } from '../src/shared/running-sessions.ts';
 import type { Target } from '../src/shared/target.ts';
 import { AgentHome, HERE, MACHINES, opened, say, THERE } from './agent-home.ts';
-import { TestEngine, until, type TestClient } from './engine.ts';
+import { pause, TestEngine, until, type TestClient } from './engine.ts';
 import { settingsOf, trustServer } from './ssh-server.ts';
 import { commandLines } from './traces.ts';
 
@@ -35,6 +36,13 @@ const external = () =>
       : [],
   );
 
+async function allSessions(): Promise<HistorySessions> {
+  for (let scan = true; ; scan = false, await pause(50)) {
+    const sessions = parseHistorySessions(await client.ask('history.sessions', { scan }));
+    if (!scan && sessions.scanning.length === 0) return sessions;
+  }
+}
+
 const byHand: [agent: string, target: Target][] = [
   ['claude', HERE],
   ['cursor-agent', HERE], // only what it prints at its end tells its conversation
@@ -50,6 +58,13 @@ test.concurrent.each(byHand)('%s, started by hand, is seen and taken over (%o)',
   await say(terminal, 'pinte a porta');
   await until('the mark', () => external().at(-1)?.cards[card.node] === agent);
   assert.deepEqual(await client.ask('terminal.external', card), { agent, working: false });
+  if (agent !== 'cursor') {
+    const { entries } = await allSessions();
+    assert.deepInclude(
+      entries.find(({ conversation }) => conversation === id)!,
+      { status: 'open', ...card },
+    );
+  }
 
   const from = terminal.text.length;
   await client.ask('terminal.convert', { ...card, waitForIdle: true });

@@ -183,6 +183,10 @@ test.each(MACHINES)(
       expect((await history(client, card)).cards).toEqual([]);
       expect(await opened(await client.attach(card))).toMatchObject({ how: 'resumed', id });
 
+      await close(client, card, true); // by a window that shows it as a chat, and so has no lines of it
+      await expect.poll(async () => (await history(client, card)).cards[0]?.preview).toBe('ok');
+      await reopen(client, card);
+
       await client.ask('workspace.archive', { id: card.workspace, stopAgents: true });
       expect(await client.ask('workspace.list')).toMatchObject({ workspaces: [{ id: shell.workspace }] });
       while ((await history(client, card)).running.length > 0) await pause(50);

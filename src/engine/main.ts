@@ -131,12 +131,12 @@ async function main(): Promise<void> {
   const tasks = new TasksAgent(env, folder);
   server.add(tasks.area);
   for (const area of agents.areas({ places, terminals, cards, sessions, events: server, tasks })) server.add(area);
-  const { remember, known, search, chats } = agents;
+  const { byHand, remember, known, search, chats } = agents;
   terminals.mayStart = chats.terminalMayStart.bind(chats);
   terminals.chatLine = chats.lineElsewhere.bind(chats);
   workspaces.holds = chats.holds.bind(chats);
   const servers = (): string[] => machines.book.servers.map(({ alias }) => alias);
-  const kept = { left, remember, known, search, servers };
+  const kept = { left, byHand, remember, known, search, servers };
   const history = new History({
     db,
     workspaces,

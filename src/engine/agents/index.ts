@@ -49,6 +49,7 @@ export class Agents {
   readonly starts: AgentStarts;
   /** Notes in which conversation a card's agent is, also when the card has just left the canvas. */
   remember: RunningAgents['remember'] = () => Promise.resolve();
+  byHand: RunningAgents['byHand'] = () => Promise.resolve(new Map());
   readonly known: CardConversations;
   readonly search: ConversationSearch;
   /** Once the areas are there. */
@@ -87,6 +88,7 @@ export class Agents {
     const shared = { workspaces, places, terminals, cards, accounts, known, conversations, starts, events };
     const running = new RunningAgents({ ...shared, sessions });
     this.remember = running.remember.bind(running);
+    this.byHand = running.byHand.bind(running);
     const inChat = (card: string): void => this.chats.restart(card);
     const restarts = new Restarts({ ...shared, running, inChat });
     const attention = new Attention({

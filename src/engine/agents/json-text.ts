@@ -26,3 +26,10 @@ export function titleOf(text: string): string {
   const line = withoutLead(text).replace(/\s+/g, ' ').trim();
   return line.length > LONGEST_TITLE ? `${line.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : line;
 }
+
+const FENCE_OR_HEADING = /^ *(```.*|#{1,6} )/gm;
+const EMPHASIS_OR_CODE = /(\*\*|`)(?=\S)([^*`\n]+)(?<=\S)\1/g;
+
+/** What an agent said, as a plain line: outside its chat the marks of its markdown only disturb. */
+export const saidLine = (text: string): string =>
+  titleOf(text.replace(FENCE_OR_HEADING, '').replace(EMPHASIS_OR_CODE, '$2'));

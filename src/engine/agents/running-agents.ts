@@ -98,6 +98,11 @@ export class RunningAgents {
     );
   }
 
+  /** The conversations of agents that the person has started themselves, by card. */
+  async byHand(target: Target): Promise<ReadonlyMap<string, string>> {
+    return this.conversations((await this.on(target)).filter(({ outside }) => outside));
+  }
+
   /** Their conversations, by card. An agent in which nothing has been said yet has none. The app's own go on in them. */
   async conversations(agents: readonly AgentInCard[]): Promise<Map<string, string>> {
     const { cards, known } = this.options;

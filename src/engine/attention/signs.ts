@@ -5,7 +5,7 @@
 //   the others    nothing; but they draw a spinner as long as they work, so one that prints nothing waits
 import type { Account, Conversations } from '../agents/conversations.ts';
 import type { RunningClaude } from '../agents/claude-conversations.ts';
-import { titleOf } from '../agents/json-text.ts';
+import { saidLine } from '../agents/json-text.ts';
 import type { LastTurn } from '../agents/kept-conversation.ts';
 import type { AgentInCard, RunningAgents } from '../agents/running-agents.ts';
 import { stoppedBy } from '../agents/service-fault.ts';
@@ -81,7 +81,7 @@ export class AgentSigns {
     const turn = await this.lastTurn(agent);
     if (turn?.state === 'aborted') return null;
     const { fault = null, text = '' } = turn ?? {};
-    return { reason: fault ? stoppedBy(fault) : 'Terminou', text: titleOf(text), message: text };
+    return { reason: fault ? stoppedBy(fault) : 'Terminou', text: saidLine(text), message: text };
   }
 
   forget(card: string): void {

@@ -10,6 +10,7 @@ import { newTabPlacement, showsTabs } from '../../shared/tabs.ts';
 import type { Frame, Node, TerminalSpec, Workspace } from '../../shared/workspace.ts';
 import type { CardConversations } from '../agents/card-conversations.ts';
 import type { ConversationSearch, LocatedConversation } from '../agents/conversation-search.ts';
+import { saidLine } from '../agents/json-text.ts';
 import { fullPath } from '../full-path.ts';
 import type { Events } from '../method.ts';
 import type { Places } from '../terminals/places.ts';
@@ -23,6 +24,8 @@ export interface AllSessionsOptions {
   readonly places: Places;
   readonly search: ConversationSearch;
   readonly known: CardConversations;
+  /** The conversations of agents that the person has started in their terminals, by card. */
+  byHand(target: Target): Promise<ReadonlyMap<string, string>>;
   readonly events: Events;
   /** The aliases of the person's servers, in their order. */
   servers(): readonly string[];
@@ -55,6 +58,7 @@ export class AllSessions {
   private readonly options: AllSessionsOptions;
   /** As each machine was last searched. */
   private readonly found = new Map<string, readonly LocatedConversation[]>();
+  private readonly byHand = new Map<string, ReadonlyMap<string, string>>();
   private readonly scanning = new Map<string, Target>();
   private readonly homes = new Map<string, string>();
 
@@ -71,6 +75,15 @@ export class AllSessions {
   /** The end of one. */
   tail(which: Parameters<ConversationSearch['tail']>[1]): Promise<TailMessage[]> {
     return this.options.search.tail(this.options.places, which);
+  }
+
+  /** What the card's agent said last, in one line; empty when nobody can tell. */
+  async lastWords({ id, terminal: { target } }: Holder['node']): Promise<string> {
+    const { known, places } = this.options;
+    const { account, agent, conversation } = known.get(id) ?? {};
+    if (!agent || !conversation || !places.isConnected(target)) return '';
+    const messages = await this.tail({ target, agent, account: account ?? undefined, id: conversation });
+    return saidLine(messages.findLast(({ mine }) => !mine)?.text ?? '');
   }
 
   /** Goes on with a conversation in a new card, and answers where that is. */
@@ -98,9 +111,11 @@ export class AllSessions {
   }
 
   private async search(target: Target): Promise<LocatedConversation[]> {
-    const { places, search } = this.options;
+    const { byHand, places, search } = this.options;
     this.homes.set(machineKey(target), (await places.of(target)).home);
-    return search.on(places, target);
+    const inTerminals = byHand(target).then((cards) => this.byHand.set(machineKey(target), cards));
+    const [found] = await Promise.all([search.on(places, target), inTerminals.catch(report)]);
+    return found;
   }
 
   /** `older`: how many are left out. */
@@ -126,7 +141,15 @@ export class AllSessions {
       .map(([, conversation]) => conversation)
       .toSorted((one, other) => other.updated - one.updated);
     const listed = outside.slice(0, MOST_OUTSIDE);
-    return { entries: [...cards, ...listed.map(begunOutside)], older: outside.length - listed.length };
+    const cardOf = new Map([...this.byHand.values()].flatMap((cards) => [...cards].map(([card, id]) => [id, card])));
+    const others = listed.map((one) => ({ ...begunOutside(one), ...this.shownIn(cardOf.get(one.id)) }));
+    return { entries: [...cards, ...others], older: outside.length - listed.length };
+  }
+
+  /** Nobody else may go on with a conversation while it goes on in a card. */
+  private shownIn(node: string | undefined): object {
+    const workspace = node === undefined ? null : this.options.workspaces.workspaceOf(node);
+    return workspace === null ? {} : { status: 'open', workspace, node };
   }
 
   /** As conversations name it, as far as the machine has been searched. */

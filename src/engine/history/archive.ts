@@ -38,6 +38,8 @@ export class Archive {
   /** `stop` ends the sessions of its cards; otherwise they go on. */
   archive(id: string, stop: boolean): void {
     const { workspaces, farewells } = this.options;
+    const moves = Object.entries(workspaces.resting(id)).map(([node, frame]) => ({ node, frame }));
+    if (moves.length > 0) workspaces.intent(id, workspaces.open(id).rev, { kind: 'moveNodes', moves });
     workspaces.archive(id);
     const isArchived = (): boolean => workspaces.archived().some((row) => row.id === id);
     for (const node of workspaces.find(id)!.nodes) {

@@ -66,6 +66,7 @@ export class ClosedCards {
       back: db.prepare('update closed_cards set away = 0, ends_at = null where node = ?'),
       ended: db.prepare('update closed_cards set ends_at = null where node = ? and ends_at = ?'),
       ending: db.prepare('select * from closed_cards where away and ends_at is not null'),
+      quote: db.prepare('update closed_cards set preview = ? where node = ? and away and closed_at = ?'),
       last: db.prepare('select kept_running as keptRunning, preview from closed_cards where node = ?'),
       get: db.prepare('select * from closed_cards where node = ? and away'),
       listed: db.prepare(
@@ -97,6 +98,11 @@ export class ClosedCards {
   /** The card may have been closed once more meanwhile. */
   ended({ node, endsAt }: KeptCard): void {
     this.statements.ended.run(node.id, endsAt);
+  }
+
+  /** Answers whether the card still rests: it may have come back meanwhile. */
+  quote({ node, closedAt }: KeptCard, words: string): boolean {
+    return this.statements.quote.run(words, node.id, closedAt).changes > 0;
   }
 
   /** How the card was closed the last time. */

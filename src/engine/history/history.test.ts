@@ -54,7 +54,8 @@ class World {
       keeperFor: () => Promise.resolve(machine.keeper),
       places: { isConnected: () => true } as never,
     };
-    const agents = { remember: () => Promise.resolve(), known: new CardConversations(db), search: {} as never };
+    const known = new CardConversations(db);
+    const agents = { byHand: {} as never, remember: () => Promise.resolve(), known, search: {} as never };
     this.left = left;
     const { workspaces } = this;
     this.history = new History({
@@ -108,6 +109,24 @@ test('notes of any length are listed once they are closed, and come back whole',
   expect(list).toMatchObject({ cards: [{ node: { note: { text: expect.stringMatching(/^x+$/) as string } } }, {}] }); // they are known by how they begin
   await history.reopen({ workspace: id, nodes: nodes.slice(0, 1) });
   expect(workspaces.node(id, nodes[0]!)!.note!.text).toBe(text);
+});
+
+test('a card that was laid out to be read comes back where it rests, also with its workspace', async () => {
+  const world = new World();
+  const { history, workspaces } = world;
+  const id = workspaces.create('A', '', null);
+  const [large, resting] = [1000, 100].map((w) => ({ x: 0, y: 0, w, h: 100 }));
+  const cards = [1, 2].map(() => world.send(id, { kind: 'createNote', frame: large!, text: '' })!);
+  const frames = () => cards.map((card) => workspaces.node(id, card)?.frame);
+  const seen = { frontmost: true, workspace: id, lifted: [], standard: cards, selection: [], visible: null };
+  workspaces.screen = { ...seen, area: undefined, resting: Object.fromEntries(cards.map((card) => [card, resting!])) };
+
+  world.send(id, { kind: 'archiveNodes', nodes: [cards[0]!], keepRunning: false });
+  await history.reopen({ workspace: id, nodes: [cards[0]!] });
+  expect(frames()).toEqual([resting, large]);
+  history.archive.archive(id, true);
+  await history.archive.restore(id);
+  expect(frames()).toEqual([resting, resting]);
 });
 
 async function live(seed: number): Promise<void> {

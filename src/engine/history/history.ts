@@ -66,14 +66,13 @@ export class History {
   async list(workspace: string, connect: boolean): Promise<object> {
     const { workspaces } = this.options;
     const found = this.workspaceOf(workspace);
-    const cards = this.closed.of(workspace);
     const archivedAt = workspaces.archived().find(({ id }) => id === workspace)?.at;
-    const kept = cards.filter(({ keptRunning }) => keptRunning).map(({ node }) => node);
+    const kept = this.closed.of(workspace).flatMap(({ keptRunning, node }) => (keptRunning ? node : []));
     const running = await this.running([...kept, ...(archivedAt === undefined ? [] : found.nodes)], connect);
     return {
       workspace,
       archivedAt: archivedAt === undefined ? null : new Date(archivedAt).toISOString(),
-      cards: cards.map(described),
+      cards: this.closed.of(workspace).map(described), // a server may have taken its time
       running,
     };
   }
@@ -182,8 +181,9 @@ export class History {
     const last = closing ? null : this.closed.last(node.id);
     const keptRunning = closing?.keepRunning ?? last?.keptRunning ?? false;
     const now = Date.now();
+    const frame = this.options.workspaces.resting(id)[node.id] ?? node.frame;
     return {
-      ...closedCard(before, node),
+      ...closedCard(before, { ...node, frame }),
       workspace: id,
       closedAt: now,
       preview: closing?.previews?.[node.id] ?? last?.preview ?? null,
@@ -198,7 +198,7 @@ export class History {
       const card = this.closed.get(node.id);
       if (card) {
         this.farewells.schedule(card);
-        void this.farewells.remember(id, node); // its computer may be off before it comes back
+        void this.keepWords(card).catch(report);
       } else {
         const isAway = (): boolean => this.options.workspaces.workspaceOf(node.id) === null;
         void this.farewells.end(id, node, isAway).catch(report);
@@ -206,6 +206,15 @@ export class History {
     }
     for (const workspace of this.touched) this.announce(workspace);
     this.touched.clear();
+  }
+
+  /** The window tells what a terminal showed last; what an agent said last stands in its conversation. */
+  private async keepWords(card: KeptCard): Promise<void> {
+    const { node, preview, workspace } = card;
+    await this.farewells.remember(workspace, node); // its computer may be off before it comes back
+    if (preview !== null || !hasTerminal(node)) return;
+    const words = await this.sessions.lastWords(node);
+    if (words && this.closed.quote(card, words)) this.announce(workspace);
   }
 
   private announce(workspace: string): void {

@@ -46,7 +46,7 @@ const REPORT = '(What you say last goes back to this agent.)';
 export interface TeamSubjectOptions {
   readonly workspaces: Workspaces;
   readonly terminals: Pick<Terminals, 'wake' | 'places'>;
-  readonly messages: Pick<Messages, 'tell' | 'last'>;
+  readonly messages: Pick<Messages, 'tell'>;
   readonly consent: Consent;
   readonly teams: Teams;
   readonly server: Pick<EngineServer, 'send'>;
@@ -195,12 +195,8 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     for (const card of nodes) {
       if (card.terminal?.recruiter !== act.own.id) await consent.needToClose(act.call, act.own, card);
     }
-    const previews = await Promise.all(
-      nodes.map(async ({ id }) => [id, oneLine((await messages.last(id)).findLast(({ mine }) => !mine)?.text ?? '')]),
-    );
-    const said = Object.fromEntries(previews.filter(([, text]) => text)) as Record<string, string>;
     const closed = nodes.map(({ id }) => id).filter((id) => workspaces.node(act.call.workspace, id));
-    if (closed.length > 0) intend(act, { kind: 'archiveNodes', nodes: closed, keepRunning: false, previews: said });
+    if (closed.length > 0) intend(act, { kind: 'archiveNodes', nodes: closed, keepRunning: false });
     return 'ok';
   };
 
@@ -257,8 +253,6 @@ function agentNamed(name: string | null): CodingAgent {
 }
 
 const folderOf = (folder: string, cwd: string): string => (/^[/~]/.test(folder) ? folder : fullPath(folder, cwd));
-
-const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim().slice(0, 180);
 
 /** The beginning of the task, in whole words. */
 function titleFor(task: string): string {

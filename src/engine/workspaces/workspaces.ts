@@ -7,7 +7,7 @@ import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
 import { say } from '../../shared/said.ts';
 import { Signal } from '../../shared/signal.ts';
-import type { FileInfo, Node, Workspace } from '../../shared/workspace.ts';
+import type { FileInfo, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, told, type Events } from '../method.ts';
 import { carryOut, type Sources } from './carry-out.ts';
 import { carryOver } from './carry-over.ts';
@@ -82,6 +82,11 @@ export class Workspaces {
   /** The workspace in which the card stands. */
   workspaceOf(node: string): string | null {
     return this.ledger.storage.workspaceOf(node);
+  }
+
+  /** Where the cards rest that the window has laid out to be read. */
+  resting(id: string): Readonly<Record<string, Frame>> {
+    return (this.screen?.workspace === id && this.screen.resting) || {};
   }
 
   find(id: string): Workspace | undefined {

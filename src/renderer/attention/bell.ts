@@ -9,6 +9,7 @@ import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
 import { borrowKeyboard } from '../ui/keyboard.ts';
 import { closeButton, emptyNote, sectionTitle } from '../ui/panel.ts';
+import { replaceRows } from '../ui/row-keys.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -39,7 +40,11 @@ interface OpenPanel {
   readonly el: HTMLElement;
   readonly owned: Disposers;
   readonly giveKeyboardBack: Disposer;
+  /** As they are drawn. */
+  rows: readonly BellRow[];
   selected: number;
+  /** A row is being pressed: drawn anew, it would never hear of its click. */
+  pressed: boolean;
 }
 
 export class Bell {
@@ -114,7 +119,8 @@ export class Bell {
     el.role = 'dialog';
     el.ariaLabel = t('Precisam de você');
     el.tabIndex = -1;
-    this.open = { el, owned, giveKeyboardBack: borrowKeyboard(el), selected: -1 };
+    this.open = { el, owned, giveKeyboardBack: borrowKeyboard(el), rows: [], selected: -1, pressed: false };
+    this.holdWhilePressed(this.open);
     owned.add(listen(window, 'keydown', (event) => this.key(event), true));
     this.host.parent.append(el);
     this.draw();
@@ -125,9 +131,21 @@ export class Bell {
     owned.add(() => clearInterval(ages));
   }
 
+  private holdWhilePressed(open: OpenPanel): void {
+    const released = (): void => {
+      open.pressed = false;
+      this.draw();
+    };
+    listen(open.el, 'pointerdown', () => (open.pressed = true));
+    for (const type of ['pointerup', 'pointercancel'] as const) {
+      open.owned.add(listen(window, type, () => open.pressed && setTimeout(released), true));
+    }
+  }
+
   private draw(): void {
     const { open, rows } = this;
-    if (!open) return;
+    if (!open || open.pressed) return;
+    open.rows = rows;
     const list = h('div', 'hp-list');
     const alerts = rows.filter(({ kind }) => kind !== 'working');
     const drawnRows = rows.map((row, index) => this.row(row, index));
@@ -142,9 +160,7 @@ export class Bell {
       list.append(emptyNote(pulse(20), nobody));
     }
     const scrolled = open.el.querySelector('.hp-list')?.scrollTop ?? 0;
-    const hadKeyboard = open.el.contains(document.activeElement);
-    open.el.replaceChildren(this.head(), list, this.foot(alerts.length > 0));
-    if (hadKeyboard) open.el.focus({ preventScroll: true });
+    replaceRows(open.el, [this.head(), list, this.foot(alerts.length > 0)], open.el);
     list.scrollTop = scrolled;
   }
 
@@ -154,6 +170,7 @@ export class Bell {
     const about = `${t('em todos os workspaces')} · ${t('1–9 abre · ↑↓ e ↩')}`;
     titles.append(h('div', 'hp-title', t('Agora')), h('div', 'hp-subtitle', about));
     const close = closeButton(withShortcut(t('Fechar (⇧⌘O)')), () => this.close(true));
+    close.dataset.key = 'close';
     el.append(drawn('hp-head-ico', pulse(20)), titles, close);
     return el;
   }
@@ -166,9 +183,11 @@ export class Bell {
     });
     next.append(h('span', 'hint', leader('J')));
     next.disabled = !hasAlerts;
+    next.dataset.key = 'next';
     tip(next, { title: t('Vai ao cartão que espera há mais tempo') });
-    if (hasAlerts) el.append(button(t('Marcar tudo como visto'), 'ghost small', () => this.host.clearAll()));
-    el.append(next);
+    const clear = button(t('Marcar tudo como visto'), 'ghost small', () => this.host.clearAll());
+    clear.dataset.key = 'clear';
+    el.append(...(hasAlerts ? [clear] : []), next);
     return el;
   }
 
@@ -186,14 +205,15 @@ export class Bell {
   }
 
   private drawAges(): void {
-    this.open?.el.querySelectorAll('.now-row > .number').forEach((el, index) => {
-      const shown = ageOf(this.rows[index]!);
+    const { open } = this;
+    open?.el.querySelectorAll('.now-row > .number').forEach((el, index) => {
+      const shown = ageOf(open.rows[index]!);
       if (el.textContent !== shown) el.textContent = shown;
     });
   }
 
   private choose(index: number): void {
-    const row = this.rows[index];
+    const row = this.open?.rows[index];
     if (!row) return;
     this.close(false);
     this.host.open(row);
@@ -217,10 +237,10 @@ export class Bell {
   }
 
   private select(step: 1 | -1): void {
-    const { open, rows } = this;
-    if (!open || rows.length === 0) return;
-    const from = open.selected < 0 && step < 0 ? rows.length : open.selected;
-    open.selected = Math.min(Math.max(from + step, 0), rows.length - 1);
+    const { open } = this;
+    if (!open || open.rows.length === 0) return;
+    const from = open.selected < 0 && step < 0 ? open.rows.length : open.selected;
+    open.selected = Math.min(Math.max(from + step, 0), open.rows.length - 1);
     this.draw();
     open.el.querySelector('.now-row.selected')?.scrollIntoView({ block: 'nearest' });
   }

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
+import { pageOrigin } from '../../shared/addresses.ts';
 import type { AttentionItem } from '../../shared/attention.ts';
 import { merge } from '../../shared/settings.ts';
 import type { App } from '../app.ts';
+import { Sheet } from '../ui/sheet.ts';
 
 let engine: PageEngine;
 let app: App;
@@ -58,11 +60,44 @@ test('the number on the icon comes and goes with its setting, without the engine
   expect(app.attention.effects.stats.badges).toEqual([3, 0, 3]);
 });
 
-test('going to a card leaves the panel of the bell', async () => {
+test('a press in the page of a card, and going to one, leaves the panel of the bell', async () => {
+  app.attention.bell.toggle();
+  dispatchEvent(new MessageEvent('message', { origin: pageOrigin('chat'), data: { kestTouch: true } }));
+  expect(app.attention.bell.isOpen).toBe(false);
   app.attention.bell.toggle();
   app.goTo('w', 'a');
   expect(app.attention.bell.isOpen).toBe(false);
   await vi.waitFor(() => expect(app.attention.state.alert('a')).toBeNull());
+});
+
+test('agents that go on with something else take neither a click nor the keyboard from the panel', () => {
+  const work = (kind: string) =>
+    engine.event('work.changed', { cards: ['b'], groups: [], workspaces: ['x'], status: { b: { kind } } });
+  const row = () => document.querySelector<HTMLElement>('.attn-panel [data-node=a]')!;
+  work('turn');
+  app.attention.bell.toggle();
+  row().focus();
+  work('background');
+  expect(document.activeElement).toBe(row());
+
+  const pressed = row();
+  pressed.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  work('turn');
+  expect(pressed.isConnected).toBe(true);
+  pressed.click();
+  expect(app.attention.bell.isOpen).toBe(false);
+});
+
+test('no panel opens behind a sheet, where it would take the keyboard', () => {
+  const sheet = new Sheet({ icon: '', title: 'Novo terminal' }).open();
+  for (const kind of ['overview', 'palette'] as const) app.keys.run({ kind });
+  expect(app.attention.bell.isOpen).toBe(false);
+  expect(document.querySelector('.palette:not([hidden])')).toBeNull();
+  sheet.close();
+  for (const isOpen of [true, false]) {
+    app.keys.run({ kind: 'overview' });
+    expect(app.attention.bell.isOpen).toBe(isOpen);
+  }
 });
 
 test('while the sidebar is hidden, the panel of the workspaces leads to the card that waits', async () => {

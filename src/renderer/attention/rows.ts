@@ -1,7 +1,7 @@
 // One line of the panel that tells who waits and who works.
 import { reasonText } from '../../shared/alert-reasons.ts';
 import type { Summary } from '../../shared/answers.ts';
-import { conversationAge } from '../base/age.ts';
+import { waitingAge } from '../base/age.ts';
 import { t } from '../base/i18n.ts';
 import { tintIcon } from '../ui/colors.ts';
 import { drawn, h } from '../ui/element.ts';
@@ -43,7 +43,7 @@ export function bellRows(
 
 export function ageOf({ kind, since }: BellRow, now = Date.now()): string {
   if (since === null) return '';
-  return kind === 'working' ? elapsed(now - since) : conversationAge(since, now);
+  return kind === 'working' ? elapsed(now - since) : waitingAge(since, now);
 }
 
 export interface RowPlace {
@@ -64,7 +64,7 @@ const MARKS: Readonly<Record<BellRow['kind'], string>> = {
 export function bellRow(row: BellRow, { workspace, card, isHere, digit }: RowPlace): HTMLButtonElement {
   const el = h('button', `now-row ${row.kind}`);
   el.type = 'button';
-  el.dataset.node = row.node;
+  el.dataset.key = el.dataset.node = row.node;
   el.dataset.kind = row.kind;
   const where = h('span', 'where');
   if (workspace) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { age, conversationAge } from './age.ts';
+import { age, conversationAge, waitingAge } from './age.ts';
 
 const DAY = 86_400;
 const ages: [seconds: number, shown: string][] = [
@@ -20,4 +20,5 @@ test('the age of a conversation is one short unit', () => {
     'há 6 dias',
     'há 12 meses',
   ]);
+  expect(waitingAge(now - 9 * DAY * 1000, now)).toBe('há 9 dias');
 });

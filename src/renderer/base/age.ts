@@ -19,8 +19,12 @@ export function age(time: string, now = Date.now()): string {
 export const conversationAge = (since: number, now = Date.now()): string =>
   inOneUnit(Math.round((now - since) / 1000), Math.floor);
 
-function inOneUnit(seconds: number, whole: (count: number) => number): string {
-  const unit = UNITS.find(([, length]) => length <= seconds);
+/** How long something has waited for the person: in days, however many. */
+export const waitingAge = (since: number, now = Date.now()): string =>
+  inOneUnit(Math.round((now - since) / 1000), Math.floor, UNITS.slice(3));
+
+function inOneUnit(seconds: number, whole: (count: number) => number, units = UNITS): string {
+  const unit = units.find(([, length]) => length <= seconds);
   if (!unit) return t('agora');
   const format = new Intl.RelativeTimeFormat(currentLanguage(), { style: 'short', numeric: 'always' });
   return format.format(-whole(seconds / unit[1]), unit[0]);

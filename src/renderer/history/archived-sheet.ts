@@ -14,6 +14,7 @@ import { hicon, icon, workspaceIcon } from '../ui/icons.ts';
 import { showMenu } from '../ui/menu.ts';
 import { openAttachment } from '../ui/open-guard.ts';
 import { sectionTitle } from '../ui/panel.ts';
+import { replaceRows } from '../ui/row-keys.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { thumbnail } from './thumbnail.ts';
 
@@ -40,6 +41,9 @@ export class ArchivedSheet {
   private readonly host: ArchivedSheetHost;
   private readonly summary: ArchivedWorkspace;
   private readonly sheet: Sheet;
+  private readonly picture = h('div');
+  private readonly notes = h('div', 'archived-notes');
+  private readonly cards = h('div', 'archived-cards');
   private workspace: Workspace | null = null;
   private history: HistoryList | null = null;
 
@@ -58,9 +62,17 @@ export class ArchivedSheet {
       name: 'archived-workspace',
       onSubmit: restore,
     });
-    const { backdrop, el, footerLeft, footerRight } = this.sheet;
+    const { backdrop, body, el, footerLeft, footerRight } = this.sheet;
     backdrop.classList.add('large');
     tintIcon(el.querySelector('.sheet-icon')!, color);
+    const caption = t('Restaurar põe tudo de volta assim, e cada cartão retoma a sua conversa.');
+    const look = h('div');
+    look.append(sectionTitle(t('Como estava o canvas')), this.picture, h('div', 'archived-caption', caption));
+    const right = h('div', 'grow');
+    right.append(sectionTitle(t('Notas')), this.notes);
+    const band = h('div', 'archived-band');
+    band.append(look, right);
+    body.append(band, sectionTitle(t('Cartões')), this.cards);
     footerLeft.append(button(t('Excluir de vez…'), 'secondary danger-text', () => void this.remove(), 'delete'));
     const primary = button(t('Restaurar o espaço'), 'primary primary-action', restore, 'restore');
     primary.prepend(drawn('', hicon('undo', 12, 2.1)));
@@ -98,29 +110,26 @@ export class ArchivedSheet {
     const notes = nodes.filter(isNote);
     const running = new Set(this.history?.running);
     this.sheet.setSubtitle(this.subtitle(terminals, notes.length, running));
-
-    const look = h('div');
-    const stood = this.workspace ? [...drawnNodes(this.workspace).values()] : [];
-    const caption = t('Restaurar põe tudo de volta assim, e cada cartão retoma a sua conversa.');
-    look.append(sectionTitle(t('Como estava o canvas')), thumbnail(stood), h('div', 'archived-caption', caption));
-    const noteList = h('div', 'archived-notes');
-    noteList.append(
-      ...(notes.length > 0
-        ? notes.map((note) => noteRow(this.summary.id, note))
-        : [h('div', 'archived-none', t('Sem notas.'))]),
-    );
-    const right = h('div', 'grow');
-    right.append(sectionTitle(t('Notas')), noteList);
-    const band = h('div', 'archived-band');
-    band.append(look, right);
-
+    this.picture.replaceChildren(thumbnail(this.workspace ? [...drawnNodes(this.workspace).values()] : []));
+    const noteRows = notes.map((note) => noteRow(this.summary.id, note));
     const rows = [
       ...terminals.map((node) => this.cardRow(node, running.has(node.id))),
       ...(this.history?.cards ?? []).map((card) => this.closedRow(card)),
     ];
-    const cards = h('div', 'archived-cards');
-    cards.append(...(rows.length > 0 ? rows : [h('div', 'archived-none', t('Sem terminais.'))]));
-    this.sheet.body.replaceChildren(band, sectionTitle(t('Cartões')), cards);
+    this.fill(this.notes, noteRows, t('Sem notas.'));
+    this.fill(this.cards, rows, t('Sem terminais.'));
+  }
+
+  /** What is told late leaves the keyboard and the view where they are. */
+  private fill(list: HTMLElement, rows: readonly HTMLElement[], none: string): void {
+    const { scrollTop } = list;
+    for (const row of rows) {
+      for (const el of row.querySelectorAll('button')) el.dataset.key = `${el.name} ${row.dataset.node}`;
+    }
+    const used = document.activeElement?.closest<HTMLElement>('[data-node]')?.dataset.node;
+    const beside = rows.find(({ dataset }) => dataset.node === used)?.querySelector<HTMLElement>('button:last-child');
+    replaceRows(list, rows.length > 0 ? rows : [h('div', 'archived-none', none)], beside ?? this.sheet.el);
+    list.scrollTop = scrollTop;
   }
 
   private subtitle(terminals: readonly Node[], notes: number, running: ReadonlySet<string>): string {
@@ -196,6 +205,7 @@ function titled(title: string, about: string): HTMLElement {
 function noteRow(workspace: string, node: Node): HTMLElement {
   const { id, title } = node;
   const row = h('div', 'archived-note');
+  row.dataset.node = id;
   row.append(
     drawn('archived-mark', icon('scroll', 15, { stroke: 1.6 })),
     titled(title || t('Nota'), noteLine(node).slice(0, 200)),

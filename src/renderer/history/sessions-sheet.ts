@@ -69,6 +69,7 @@ export class SessionsSheet {
       'all',
       'status',
     );
+    for (const [status, button] of segments.buttons) button.dataset.filter = status;
     tip(segments.buttons.get('outside')!, { title: t('De fora do Kestrun') });
     segments.onChange = (status) => {
       this.state.status = status as SessionsState['status'];

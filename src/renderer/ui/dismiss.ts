@@ -1,15 +1,24 @@
 // What lies over the window for a while closes with Escape, and with a press anywhere else.
-import type { Disposer } from '../../shared/disposers.ts';
+import { isFramedPage } from '../../shared/addresses.ts';
+import { Disposers, type Disposer } from '../../shared/disposers.ts';
+import { fieldsOf } from '../../shared/validate.ts';
 import { claim, listen } from './element.ts';
 import { menuOpen } from './menu.ts';
 
+/** The pages in cards hear their presses alone, and tell of them. */
+const isPressInPage = ({ data, origin }: MessageEvent): boolean =>
+  isFramedPage(origin) && (fieldsOf(data).kestTouch === true || fieldsOf(fieldsOf(data).kestDraw).type === 'touch');
+
 /** Runs at each press that is on none of its parts, which are elements or selectors, until disposed. */
-export function onPressOutside(close: () => void, ...parts: readonly (Element | string)[]): Disposer {
-  const pressed = ({ target }: Event): void => {
-    const on = target as Element;
-    if (!parts.some((part) => (typeof part === 'string' ? on.closest(part) : part.contains(on)))) close();
+export function onPressOutside(close: (by: Event) => void, ...parts: readonly (Element | string)[]): Disposer {
+  const owned = new Disposers();
+  const pressed = (event: Event): void => {
+    const on = event.target as Element;
+    if (!parts.some((part) => (typeof part === 'string' ? on.closest(part) : part.contains(on)))) close(event);
   };
-  return listen(window, 'pointerdown', pressed, true);
+  owned.add(listen(window, 'pointerdown', pressed, true));
+  owned.add(listen(window, 'message', (event) => isPressInPage(event) && close(event)));
+  return () => owned.dispose();
 }
 
 /** Escape anywhere in the window, or only inside an element. A menu above it closes first. */

@@ -34,11 +34,17 @@ export function movable(handle: HTMLElement, id: string, list: Omit<ReorderList,
   });
 }
 
-/** Puts new rows in the place of the old ones. The keyboard stays on the row that it was on, known by `data-key`. */
-export function replaceRows(list: HTMLElement, rows: readonly HTMLElement[]): void {
+/**
+ * Puts new rows in the place of the old ones. The keyboard stays on the row that it was on, known by `data-key`; when that is
+ * gone, `otherwise` has it.
+ */
+export function replaceRows(list: HTMLElement, rows: readonly HTMLElement[], otherwise?: HTMLElement): void {
   const focused = list.ownerDocument.activeElement as HTMLElement | null;
-  const held = list.contains(focused) ? focused?.dataset.key : undefined;
+  const held = focused !== list && list.contains(focused) ? focused : null;
   list.replaceChildren(...rows);
-  if (held === undefined) return;
-  list.querySelector<HTMLElement>(`[data-key="${CSS.escape(held)}"]`)?.focus({ preventScroll: true });
+  if (!held) return;
+  const { key } = held.dataset;
+  if (key !== undefined)
+    list.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`)?.focus({ preventScroll: true });
+  if (!list.contains(list.ownerDocument.activeElement)) otherwise?.focus({ preventScroll: true });
 }

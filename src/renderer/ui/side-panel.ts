@@ -48,7 +48,7 @@ export class SidePanel {
   mount(parent: HTMLElement): void {
     parent.append(this.el);
     this.el.focus({ preventScroll: true });
-    this.owned.add(onPressOutside(() => this.leave(), this.el, BELONGING, this.options.toggle));
+    this.owned.add(onPressOutside((by) => this.leave(by), this.el, BELONGING, this.options.toggle));
   }
 
   /** For ages, which change by themselves. */
@@ -63,7 +63,8 @@ export class SidePanel {
     this.giveKeyboardBack();
   }
 
-  private leave(): void {
+  private leave({ type }: Event): void {
+    if (type === 'message') return this.options.close(); // its release comes to the page in the card
     this.el.hidden = true;
     // closing draws the sidebar anew, and a row that goes between press and release gets no click
     const released = (): void => void setTimeout(this.options.close);
