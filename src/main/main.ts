@@ -375,6 +375,10 @@ const trayHost: TrayHost = {
   product,
   icon,
   open: () => windows.bringToFront(),
+  shown() {
+    windows.trayHost = true;
+    keepAwake.update();
+  },
   docs: docsURL(language()) === null ? null : () => void services.guard.openExternal(docsURL(language())),
   quit: () => void quit.request(),
   status: () => keepAwake.status(),
@@ -474,8 +478,7 @@ async function joinDesktop(): Promise<void> {
     shuttingDown: () => void quit.now(),
   });
   tray = await desktop.showTray(() => trayContent(trayHost));
-  windows.trayHost = tray !== null;
-  keepAwake.update();
+  refreshTray(); // something may have changed meanwhile
 }
 
 process.on('exit', () => keepAwake.stopForQuit());

@@ -14,7 +14,7 @@ test('the menu tells what keeps the computer awake, and changes it', () => {
     };
     const nothing = (): void => {};
     const t = (text: string, ...args: readonly unknown[]) => format(text, args);
-    const host = { product: 'K', icon: '', open: nothing, docs: null, quit: nothing };
+    const host = { product: 'K', icon: '', open: nothing, docs: null, quit: nothing, shown: nothing };
     return trayLook({ ...host, status: () => status, change, t });
   };
   const { tip, entries } = look({}, true);

@@ -9,6 +9,8 @@ export interface TrayHost {
   /** A square PNG file. */
   icon: string;
   open(): void;
+  /** A tray has the icon now. */
+  shown(): void;
   quit(): void;
   /** Opens the documentation; null where there is none. */
   docs: (() => void) | null;
@@ -21,7 +23,7 @@ const ICON_SIZE = 48;
 
 export async function trayContent(host: TrayHost): Promise<TrayContent> {
   const icon = await pixels(host.icon).catch(() => null);
-  return { title: host.product, icon, click: host.open, ...trayLook(host) };
+  return { title: host.product, icon, click: host.open, shown: host.shown, ...trayLook(host) };
 }
 
 export function trayLook({ product, open, docs, quit, status: read, change, t }: TrayHost): TrayLook {

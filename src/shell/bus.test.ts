@@ -81,10 +81,7 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
 
   test('the tray finds the icon, its menu, and the click on an entry', async () => {
     const items: string[] = [];
-    await offer('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher', {
-      RegisterStatusNotifierItem: (name: string) => void items.push(name),
-    });
-    const [opened, left] = [next(), next()];
+    const [opened, left, shown] = [next(), next(), next()];
     const icon = { width: 1, height: 1, pixels: Uint8Array.of(255, 1, 2, 3) };
     const entries = [
       { label: 'Acordado' },
@@ -92,7 +89,12 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
       {},
       { label: 'Sair', click: left.call },
     ] as const;
-    const tray = await showTray(bus, { title: 'Kestrun', tip: 'um', icon, entries, click: opened.call });
+    const content = { title: 'Kestrun', tip: 'um', icon, entries, click: opened.call, shown: shown.call };
+    const tray = await showTray(bus, content);
+    await offer('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher', {
+      RegisterStatusNotifierItem: (name: string) => void items.push(name),
+    }); // the desktop's bar comes later
+    await shown.called;
 
     const item = { name: items[0]!, path: '/StatusNotifierItem', interface: 'org.kde.StatusNotifierItem' };
     const properties = { ...item, interface: 'org.freedesktop.DBus.Properties' };

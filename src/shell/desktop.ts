@@ -140,7 +140,7 @@ export class Desktop {
     bus.emit(LAUNCHER, 'Update', 'sa{sv}', 'application://kestrun.desktop', look);
   }
 
-  /** Null when the desktop has no tray that could show the icon. */
+  /** Null when no tray will ever show the icon. */
   showTray(content: () => Promise<TrayContent>): Promise<Tray | null> {
     return this.part('tray', async () => {
       const bus = await this.session();

@@ -15,6 +15,8 @@ export interface TrayContent extends TrayLook {
   /** Rows of pixels, each alpha, red, green and blue. */
   icon: { width: number; height: number; pixels: Uint8Array } | null;
   click(): void;
+  /** A tray has the icon now. */
+  shown(): void;
 }
 
 export interface Tray {
@@ -29,7 +31,7 @@ const WATCHER: Remote = {
 const ITEM: Omit<Remote, 'name'> = { path: '/StatusNotifierItem', interface: 'org.kde.StatusNotifierItem' };
 const MENU_PATH = '/Menu';
 
-/** Fails when the desktop has no tray. */
+/** Without a tray the icon waits for one: the desktop's bar may start later than this program. */
 export async function showTray(bus: Bus, content: TrayContent): Promise<Tray> {
   const { Variant } = bus.library;
   const { title, icon, click } = content;
@@ -51,9 +53,12 @@ export async function showTray(bus: Bus, content: TrayContent): Promise<Tray> {
     methods: { Activate: () => click(), SecondaryActivate: () => click() },
   });
   const menu = new TrayMenu(bus, MENU_PATH, content.entries);
-  const register = () => bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name);
-  await register();
-  await bus.onStart(WATCHER.name, () => void register().catch(report)); // a tray that starts again knows no icons
+  const register = async (): Promise<void> => {
+    await bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name);
+    content.shown();
+  };
+  await bus.onStart(WATCHER.name, () => void register().catch(report)); // one that starts again knows no icons either
+  await register().catch(() => {}); // there is none yet
   let shown = content.tip;
   return {
     show({ tip, entries }) {

@@ -2,17 +2,17 @@
 
 const PREFIX = 'kest.';
 
-export function remembered(key: string): string | null {
+export function remembered(key: string, prefix = PREFIX): string | null {
   try {
-    return localStorage.getItem(PREFIX + key);
+    return localStorage.getItem(prefix + key);
   } catch {
     return null;
   }
 }
 
-export function remember(key: string, value: string): void {
+export function remember(key: string, value: string, prefix = PREFIX): void {
   try {
-    localStorage.setItem(PREFIX + key, value);
+    localStorage.setItem(prefix + key, value);
   } catch {
     // the window works without it
   }

@@ -10,6 +10,8 @@ export interface AlertsPageHost {
   settings(): AlertSettings;
   change(patch: Partial<AlertSettings>): void;
   playSound(): void;
+  /** The engine alerts as the person wishes. */
+  readonly tellsEngine: boolean;
   /** Whether the engine watches workspaces that are not open. */
   readonly watchesAll: boolean;
   /** Nothing while the engine has no agent for small tasks. */
@@ -20,11 +22,33 @@ type Switch = { [K in keyof AlertSettings]: AlertSettings[K] extends boolean ? K
 
 export function alertsPage(host: AlertsPageHost, { section, row }: SettingsParts): HTMLElement[] {
   const alerts = host.settings();
-  const toggle = (field: Switch, label: string, detail = ''): HTMLElement => {
-    const el = new Toggle(label, detail, alerts[field], `alerts-${field}`);
+  const toggle = (field: Switch, label: string, detail = '', name = `alerts-${field}`): HTMLElement => {
+    const el = new Toggle(label, detail, alerts[field], name);
     el.onChange = (on) => host.change({ [field]: on });
     return el.el;
   };
+  const where = section(
+    t('Onde avisa'),
+    row(t('No cartão, na barra lateral e no painel Agora'), '', h('span', 'kest-note', t('sempre'))),
+    toggle(
+      'notify',
+      t('Notificação do sistema (também com o Kestrun na frente)'),
+      t('Clicar nela leva ao cartão.'),
+      'notify',
+    ),
+    toggle(
+      'badge',
+      t('Número no ícone'),
+      t('No lançador do Linux e na barra de tarefas do Windows: quantos cartões esperam você.'),
+      'badge',
+    ),
+    row(t('Som'), '', soundChoice(host)),
+  );
+  if (!host.tellsEngine) {
+    const about = t('O motor decide quando um agente precisa de você. Aqui você só escolhe onde o app avisa.');
+    where.append(h('div', 'kest-note', about));
+    return [where];
+  }
   const rest = [
     section(
       t('O que avisa'),
@@ -39,17 +63,7 @@ export function alertsPage(host: AlertsPageHost, { section, row }: SettingsParts
       ),
     ),
     ...(host.watchesAll ? [section(t('Em segundo plano'), toggle('background', ...background()))] : []),
-    section(
-      t('Onde avisa'),
-      row(t('No cartão, na barra lateral e no painel Agora'), '', h('span', 'kest-note', t('sempre'))),
-      toggle('notify', t('Notificação do sistema (também com o Kestrun na frente)'), t('Clicar nela leva ao cartão.')),
-      toggle(
-        'badge',
-        t('Número no ícone'),
-        t('No lançador do Linux e na barra de tarefas do Windows: quantos cartões esperam você.'),
-      ),
-      row(t('Som'), '', soundChoice(host)),
-    ),
+    where,
     ...(host.judge ? [judgeSection(host.judge, { section, row })] : []),
   ];
   for (const part of rest) part.inert = !alerts.enabled;

@@ -27,10 +27,8 @@ export interface SettingsHost extends GeneralPageHost {
   accounts(): AgentsPageHost | undefined;
   /** Nothing while the engine has no agent for small tasks. */
   tasks(): TasksHost | undefined;
-  /** Nothing while the engine watches no agents. */
-  alerts(): AlertsPageHost | undefined;
-  /** Nothing while the engine knows no portals. */
-  portals(): PortalsPageHost | undefined;
+  alerts(): AlertsPageHost;
+  portals(): PortalsPageHost;
   /** Draws the page about energy. Nothing until that part of the window has loaded. */
   energy(): ((parts: SettingsParts, test: LockTest) => HTMLElement[]) | undefined;
   /** Nothing while the engine keeps no key for it, and until that part of the window has loaded. */
@@ -67,7 +65,7 @@ export class SettingsPanel {
   private chosen: SettingsPage;
   private page: SettingsPage = 'general';
 
-  constructor(host: SettingsHost, page: SettingsPage = asPage(remembered(PAGE_KEY))) {
+  constructor(host: SettingsHost, page: SettingsPage = asPage(remembered(PAGE_KEY, ''))) {
     this.host = host;
     this.chosen = page;
     this.el.tabIndex = -1;
@@ -107,7 +105,7 @@ export class SettingsPanel {
 
   go(page: SettingsPage): void {
     this.chosen = page;
-    remember(PAGE_KEY, page);
+    remember(PAGE_KEY, page, '');
     this.render();
     this.content.scrollTop = 0;
   }
@@ -138,17 +136,16 @@ export class SettingsPanel {
   /** The pages that there are now, each with what draws it. */
   private offered(): Partial<Record<SettingsPage, () => HTMLElement[]>> {
     const { host } = this;
-    const [accounts, voice, alerts] = [host.accounts(), host.voice(), host.alerts()];
-    const tasks = host.tasks();
-    const [energy, portals, updates] = [host.energy(), host.portals(), host.updates()];
+    const [accounts, tasks, voice] = [host.accounts(), host.tasks(), host.voice()];
+    const [energy, updates] = [host.energy(), host.updates()];
     return {
       general: () => generalPage(host, settingsParts),
       ...(accounts && {
         agents: () => [...(tasks ? [tasksSection(tasks, settingsParts)] : []), ...agentsPage(accounts, settingsParts)],
       }),
       ...(voice && { voice: () => voice.draw(settingsParts) }),
-      ...(alerts && { alerts: () => alertsPage(alerts, settingsParts) }),
-      ...(portals && { portals: () => portalsPage(portals, settingsParts) }),
+      alerts: () => alertsPage(host.alerts(), settingsParts),
+      portals: () => portalsPage(host.portals(), settingsParts),
       ...(energy && { energy: () => energy(settingsParts, this.lockTest) }),
       ...(updates && { updates }),
     };

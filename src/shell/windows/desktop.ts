@@ -53,7 +53,7 @@ export class WindowsDesktop extends Desktop {
   override async showTray(content: () => Promise<TrayContent>): Promise<Tray | null> {
     const thread = await this.thread();
     if (!thread) return null;
-    const { click, ...first } = await content();
+    const { click, shown, ...first } = await content();
     let entries: readonly TrayEntry[] = [];
     const show = (look: TrayLook): Promise<boolean> => {
       entries = flat(look.entries);
@@ -65,7 +65,9 @@ export class WindowsDesktop extends Desktop {
     };
     thread.events.clicked = click;
     thread.events.chosen = (number) => entries[number - 1]?.click?.();
-    return (await show(first)) ? { show: (look) => void show(look) } : null;
+    if (!(await show(first))) return null;
+    shown();
+    return { show: (look) => void show(look) };
   }
 
   override async stayAwake(why: string | null): Promise<boolean> {

@@ -33,34 +33,29 @@ export function settingsHost(app: WindowParts): SettingsHost {
         ? { accounts, machines: () => machineChoices(servers), openCard, toast: toasts.show }
         : undefined,
     tasks: () => (has('tasksAgent') ? tasks : undefined),
-    alerts: () =>
-      has('alertSettings')
+    alerts: () => ({
+      settings: () => preferences.current.alerts,
+      change: (patch) => void preferences.update({ alerts: patch }),
+      playSound: () => app.attention.playSound(),
+      tellsEngine: has('alertSettings'),
+      watchesAll: has('backgroundWatch'),
+      judge: has('tasksAgent')
         ? {
-            settings: () => preferences.current.alerts,
-            change: (patch) => void preferences.update({ alerts: patch }),
-            playSound: () => app.attention.playSound(),
-            watchesAll: has('backgroundWatch'),
-            judge: has('tasksAgent')
-              ? {
-                  tasks,
-                  judge: () => preferences.current.alerts.judge ?? engineSettings.judge,
-                  chooseJudge: (judge) => void preferences.update({ alerts: { judge } }),
-                  showAgents: () => app.settings.open('agents'),
-                }
-              : undefined,
+            tasks,
+            judge: () => preferences.current.alerts.judge ?? engineSettings.judge,
+            chooseJudge: (judge) => void preferences.update({ alerts: { judge } }),
+            showAgents: () => app.settings.open('agents'),
           }
         : undefined,
-    portals: () =>
-      has('portals')
-        ? {
-            limits: () => preferences.current.whatsapp,
-            change: (whatsapp) => preferences.update({ whatsapp }),
-            refresh: () => app.settings.refresh(),
-            ...(has('portalProfiles') && {
-              manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()),
-            }),
-          }
-        : undefined,
+    }),
+    portals: () => ({
+      limits: () => preferences.current.whatsapp,
+      change: (whatsapp) => preferences.update({ whatsapp }),
+      refresh: () => app.settings.refresh(),
+      ...(has('portalProfiles') && {
+        manageProfiles: () => app.extras.use(({ portals }) => portals.manageProfiles()),
+      }),
+    }),
     energy: () => late()?.energy.page,
     voice: () => (has('voice') ? late()?.voicePage : undefined),
     updates: () => late()?.updates.page,
