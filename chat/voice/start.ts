@@ -1,6 +1,7 @@
 // Dictation into the message box, and polishing what is selected in it. The window has the microphone and the service; the
 // page keeps the box right, and tells the window of keys.
 import { hear } from '../../src/framed/window-link.ts';
+import { SILENT_KEYS } from '../../src/shared/voice/silent-keys.ts';
 import { input } from '../composer/box.ts';
 import { byId } from '../element.ts';
 import { post } from '../link.ts';
@@ -9,11 +10,9 @@ import { installMirror, renderVoice } from './mirror.ts';
 import { hidePolishChip, installPolish, settlePolish } from './polish.ts';
 import { voice } from './state.ts';
 
-const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock']);
-
 /** A key in the message box. Answers whether it ends here. */
 export function voiceKey({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  if (MODIFIERS.has(key)) return false;
+  if (SILENT_KEYS.has(key)) return false;
   settlePolish();
   if (voice.marks && (ctrlKey || metaKey) && key.toLowerCase() === 'z') {
     voice.marks = null;

@@ -67,6 +67,13 @@ const SETTINGS_LOOK = `({
   visible: !document.hidden,
 })`;
 
+const BAR_LOOK = `({
+  focused: document.hasFocus(),
+  visible: !document.hidden,
+  bounds: { x: screenX, y: screenY, w: outerWidth, h: outerHeight },
+})`;
+const HIDDEN = { focused: false, visible: false, bounds: null };
+
 export function inspection(app: Inspected) {
   const {
     anywhere,
@@ -147,7 +154,11 @@ export function inspection(app: Inspected) {
     /** Of a card, or of a profile. */
     portalCookies: (id: string, profile = false) => portals.cookies(id, profile),
     portalKey: (card: string, key: string, modifiers: string[] = []) => portals.press(card, keyStroke(key, modifiers)),
-    anywhere: () => ({ ...anywhere.state, bar: windows.bar !== null }),
+    anywhere: async () => {
+      const { session, ...rest } = anywhere.state;
+      const look = await windows.bar?.run(BAR_LOOK);
+      return { ...rest, session: session && { ...session, ...(look ?? HIDDEN) } };
+    },
     /** As when the program is started once more for the dictation. */
     anywhereShortcut: (outside = false) => anywhere.shortcut(outside),
     voiceStats: () => voice.stats(),

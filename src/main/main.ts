@@ -254,6 +254,7 @@ const voiceCommand = [...(env.APPIMAGE ? [env.APPIMAGE] : process.argv.slice(0, 
   .join(' ');
 
 const anywhere = new Anywhere({
+  platform,
   apart: desktop.keepsApart
     ? new ApartPrograms({
         shortcut: new GnomeShortcut({
@@ -273,7 +274,7 @@ const anywhere = new Anywhere({
   otherApps: () => desktop.otherApps(),
   isOn: () => settings.value.voice.anywhere,
   hasVoice: () => voice.isThere,
-  isOurs: (app) => shell.owns(app.process),
+  isOurs: (process) => shell.owns(process),
   caretOf: (app) => desktop.caretOf(app.process),
   tell: async (event) => {
     if (event.kind === 'start' || event.kind === 'polish') await shell.nextIsBar(desktop.keepsApart);

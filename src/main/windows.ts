@@ -170,7 +170,7 @@ export class Windows {
   private async openApp(): Promise<void> {
     const { shell, start } = this.services;
     const page = start();
-    const sizes = { ...windowSize(page.env.KEST_WINDOW_SIZE), smallest: SMALLEST_WINDOW, popups: SETTINGS_SIZE };
+    const sizes = { ...windowSize(page.env.KEST_WINDOW_SIZE), smallest: SMALLEST_WINDOW };
     const opened = shell.open({ address: pageURL(page), background: DARK, ...sizes }, this.appHost());
     this.recolour().catch(report); // the desktop answers before the browser shows anything
     await opened;
@@ -244,6 +244,7 @@ export class Windows {
   private settingsHost(): WindowHost {
     const { guard, log } = this.services;
     return {
+      size: SETTINGS_SIZE,
       ask: (sender, channel, args) => guard.ask(sender, channel, args),
       tell: (sender, channel, args) => guard.tell(sender, channel, args),
       key: () => {},
@@ -262,6 +263,7 @@ export class Windows {
   private barHost(): WindowHost {
     const { log, barOpened } = this.services;
     return {
+      size: BAR,
       ask: () => null,
       tell: () => {},
       key: () => {},

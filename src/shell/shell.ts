@@ -8,6 +8,7 @@ import { endBrowser, startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
 import { answerRequests, type PageRequest, type PageResponse } from './page-requests.ts';
 import { ShellWindow, type WindowHost } from './window.ts';
+import type { WindowSize } from './x-frame.ts';
 
 export interface ShellOptions {
   /** The folder that holds the browser's own data, so also the pages' storage. */
@@ -27,9 +28,7 @@ export interface WindowOptions {
   width: number;
   height: number;
   /** The person makes it no smaller. */
-  smallest: { readonly width: number; readonly height: number };
-  /** The fixed size of the windows that its page opens. */
-  popups: { readonly width: number; readonly height: number };
+  smallest: WindowSize;
   /** Shown until the page's first paint, as 0xRRGGBB. */
   background: number;
 }
@@ -52,6 +51,8 @@ export class Shell {
   /** The last one, which may have ended. */
   private browser: Browser | null = null;
   private background = 0;
+  /** Of the last window that a page has opened. */
+  private popupSize: WindowSize | null = null;
   /** The way back for hidden windows. */
   private hidden: Promise<(() => void) | null> | null = null;
 
@@ -72,7 +73,7 @@ export class Shell {
 
   private start(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     const { profile, switches, desktop, serve, mayFrame } = this.options;
-    const { address, width, height, smallest, popups } = options;
+    const { address, width, height, smallest } = options;
     const own = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
     // The browser begins to load the address before this process can answer. The window loads it again at once, which
     // is quicker than to begin with an empty page: that would need a process of its own.
@@ -113,7 +114,8 @@ export class Shell {
       return window.run(FIRST_PAINT).catch(() => window.run(FIRST_PAINT)); // the first document may have been on its way out
     };
     const colour = () => this.background;
-    const dress = { host: new URL(address).hostname, background: colour, smallest, popups, scale, painted };
+    const popup = () => this.popupSize;
+    const dress = { host: new URL(address).hostname, background: colour, smallest, popup, scale, painted };
     if (browser.process.pid) void desktop.dress(browser.process.pid, dress);
     return opened;
   }
@@ -196,7 +198,10 @@ export class Shell {
     this.asked.delete(openerId);
     const byPage = openerFrameId === openerId; // and not by a frame in it
     const host = request && byPage && this.windows.get(openerId)?.host.popup(request.windowName, request.url);
-    if (type === 'page' && host) return void this.adopt(browser, attached, 'popup', host);
+    if (type === 'page' && host) {
+      this.popupSize = host.size ?? null;
+      return void this.adopt(browser, attached, 'popup', host);
+    }
     browser.pipe.session(attached.sessionId).tell('Runtime.runIfWaitingForDebugger');
     const tools = url.startsWith('devtools:');
     if (type === 'page' && !tools) browser.pipe.browser.tell('Target.closeTarget', { targetId });

@@ -8,6 +8,7 @@ import { report } from '../shared/report.ts';
 import { dispatchInput } from './guests/guest-input.ts';
 import { Places, type PageEvents, type PageRole, type Place } from './page.ts';
 import type { Session } from './pipe.ts';
+import type { WindowSize } from './x-frame.ts';
 
 /** Who speaks: a window's own page (`place.main`), a frame in it, or a script that the shell put beside them. */
 export interface Sender {
@@ -17,6 +18,8 @@ export interface Sender {
 
 /** What the window asks of its owner. */
 export interface WindowHost {
+  /** The fixed size of a second window. */
+  readonly size?: WindowSize;
   ask(sender: Sender, channel: string, args: unknown[]): unknown;
   tell(sender: Sender, channel: string, args: unknown[]): void;
   /** A key that the page did not act on itself: it came from a frame, or is the main process's own. */

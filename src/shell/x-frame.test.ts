@@ -6,10 +6,7 @@ import { dressWindows } from './x-frame.ts';
 
 const BROWSER = 4711;
 const [WINDOW_CLASS, SIZE_HINTS, STRING] = [67, 40, 31];
-const [smallest, popups] = [
-  { width: 720, height: 480 },
-  { width: 820, height: 620 },
-];
+const smallest = { width: 720, height: 480 };
 
 describe.skipIf(!hasXServer)('windows on an X11 desktop', () => {
   let server: XServer;
@@ -47,11 +44,12 @@ describe.skipIf(!hasXServer)('windows on an X11 desktop', () => {
     name(first);
     await look(first); // the server has it
     const painted = () => Promise.resolve();
+    let size = { width: 820, height: 620 };
     await dressWindows(ours, BROWSER, {
       host: 'app.test',
       background: () => 0,
       smallest,
-      popups,
+      popup: () => size,
       scale: async () => 1,
       painted,
     });
@@ -61,5 +59,11 @@ describe.skipIf(!hasXServer)('windows on an X11 desktop', () => {
     await vi.waitFor(async () => assert.deepEqual(await look(popup), [bare, []]));
     name(popup);
     await vi.waitFor(async () => assert.deepEqual(await look(popup), [bare, [820, 620, 820, 620]]));
+
+    size = { width: 440, height: 56 };
+    const small = open();
+    for (const id of [small, popup]) name(id); // a page may change it at any time
+    await vi.waitFor(async () => assert.deepEqual(await look(small), [bare, [440, 56, 440, 56]]));
+    assert.deepEqual(await look(popup), [bare, [820, 620, 820, 620]]);
   });
 });

@@ -17,7 +17,7 @@ const FRAMES = 2;
 const SMALLEST = 1 << 4;
 const LARGEST = 1 << 5;
 
-interface Size {
+export interface WindowSize {
   readonly width: number;
   readonly height: number;
 }
@@ -26,8 +26,9 @@ export interface Dress {
   /** Of the pages: the browser names their windows after it, and no others. */
   readonly host: string;
   background(): number;
-  readonly smallest: Size;
-  readonly popups: Size;
+  readonly smallest: WindowSize;
+  /** The fixed size of the window that a page has opened last; null when it has none. */
+  popup(): WindowSize | null;
   /** Pixels of the screen for each of these sizes. */
   scale(): Promise<number>;
   /** The first window's page has drawn itself. */
@@ -35,7 +36,7 @@ export interface Dress {
 }
 
 /** A window's own hints with these limits; both are the same for a window of fixed size. */
-export function limited(hints: Buffer, smallest: Size, largest: Size | null): Buffer {
+export function limited(hints: Buffer, smallest: WindowSize, largest: WindowSize | null): Buffer {
   const limits = Buffer.alloc(SIZE_HINTS.words * 4);
   hints.copy(limits);
   limits.writeUInt32LE((limits.readUInt32LE() & ~LARGEST) | SMALLEST | (largest ? LARGEST : 0));
@@ -53,17 +54,22 @@ export async function dressWindows(display: XDisplay, browser: number, dress: Dr
   const ours = new Set<number>();
   /** Not the browser's menus and tools. */
   const pages: number[] = [];
+  /** Of all but the first. */
+  const sizes = new Map<number, WindowSize | null>();
 
   const limit = async (window: number): Promise<void> => {
     if (!pages.includes(window)) {
       if (!String((await display.property(window, WINDOW_CLASS)).data).startsWith(dress.host)) return;
       if (!pages.includes(window) && pages.push(window) === 1) void cover(window);
     }
-    const scale = await dress.scale();
-    const size = window === pages[0] ? dress.smallest : dress.popups;
+    const scale = await dress.scale(); // by now the browser has told which page opened it
+    const isFirst = window === pages[0];
+    if (!isFirst && !sizes.has(window)) sizes.set(window, dress.popup());
+    const size = isFirst ? dress.smallest : sizes.get(window);
+    if (!size) return;
     const smallest = { width: Math.round(size.width * scale), height: Math.round(size.height * scale) };
     const { data } = await display.property(window, SIZE_HINTS.name);
-    const wanted = limited(data, smallest, window === pages[0] ? null : smallest);
+    const wanted = limited(data, smallest, isFirst ? null : smallest);
     if (!data.equals(wanted)) client.ChangeProperty(0, window, SIZE_HINTS.name, SIZE_HINTS.type, 32, wanted);
   };
 
@@ -93,6 +99,7 @@ export async function dressWindows(display: XDisplay, browser: number, dress: Dr
     if (name === 'CreateNotify' || name === 'MapNotify' || name === 'ReparentNotify') unless(look(wid));
     else if (name === 'DestroyNotify') {
       ours.delete(wid);
+      sizes.delete(wid);
       if (pages.includes(wid)) pages.splice(pages.indexOf(wid), 1);
     }
     // The browser asks for its bar again when the window is shown, and when it leaves full screen.

@@ -84,6 +84,8 @@ describe.skipIf(missing.length > 0)('in another program', () => {
 
   test('two phrases go into a terminal, and Return waits for the one still being said', async () => {
     const live = await tapAndSpeak();
+    const [, bar] = app.page.context().pages();
+    await soon(() => bar!.evaluate('[innerWidth, innerHeight]')).toEqual([440, 56]);
     live.final('echo um\x0f');
     live.interim('e dois');
     await soon(() => app.run('__kest.voice().interim')).toBe('e dois');

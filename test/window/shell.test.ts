@@ -51,7 +51,7 @@ afterAll(async () => {
 
 function openWindow(): Promise<ShellWindow> {
   const size = { width: 400, height: 300 };
-  const look = { ...size, smallest: size, popups: size, background: 0 };
+  const look = { ...size, smallest: size, background: 0 };
   return shell.open(
     { address: pageAddress('app', '/index.html'), ...look },
     {

@@ -52,6 +52,7 @@ test('the key is stored, tested and used, and what is typed is kept while the pa
   await words.pressSequentially('Iara, Cloud Run e mais uma palavra', { delay: 40 }); // stored several times meanwhile
   await page.locator('[name=voice-test]').press('Enter');
   await page.getByText('É, ENTÃO, RODA OS TESTES').waitFor();
+  await page.locator('[name=voice-test]').fill('Outra frase');
   expect(service.polishes.at(-1)!.user).toContain('Vocabulário do contexto: Iara, Cloud Run e mais uma palavra\n');
   expect(await words.inputValue()).toBe('Iara, Cloud Run e mais uma palavra');
 
@@ -68,6 +69,7 @@ test('the key is stored, tested and used, and what is typed is kept while the pa
 
 test('the settings open again as usable as before, also by keyboard', async () => {
   const page = await voiceSettings();
+  expect(await page.locator('[name=voice-test]').inputValue()).toBe('Outra frase');
   await page.locator('[name=voice-vocabulary]').fill('Iara');
   await page.locator('[name=voice-silence-5]').press('Enter');
   await expect

@@ -10,6 +10,8 @@ import { ApartPrograms } from './apart.ts';
 
 // Everything that reaches another program, the page and the person is written down in order.
 
+const OWN = 9;
+
 let folder: string;
 let done: string[];
 let front: FrontApp;
@@ -50,13 +52,14 @@ function open(apart: boolean): Anywhere {
   };
   const host = { shortcut, keyboard, command: 'kestrun --voz', tokenFile: join(folder, 'token'), log: note };
   const anywhere = new Anywhere({
+    platform: 'linux',
     apart: apart ? new ApartPrograms({ ...host, copy: async (text) => note(`copy ${text}`) }) : null,
     otherApps: async () => (apart ? null : apps),
     isInFront: async () => false,
     isOn: () => true,
     hasVoice: () => true,
     caretOf: async () => caret,
-    isOurs: ({ name }) => name === 'Kestrun',
+    isOurs: (process) => process === OWN,
     tell: async (event: AnywhereEvent) => note(event.kind),
     barIsOpen: () => false,
     closeBar: () => note('bar closed'),
@@ -133,7 +136,7 @@ test('a phrase that could not be put in ends the dictation, and the person is to
 });
 
 test('with this program in front, the tap speaks to its own card', async () => {
-  front = { ...front, name: 'Kestrun' };
+  front = { ...front, process: OWN };
   await dictate();
   expect(done).toEqual(['here']);
 });

@@ -16,6 +16,7 @@ const CARET_PATIENCE = 300;
 const PAGE_PATIENCE = 4000;
 
 export interface AnywhereHost {
+  platform: string;
   /** Where the desktop keeps its programs apart. */
   apart: ApartPrograms | null;
   /** Null where they cannot be reached. */
@@ -26,7 +27,7 @@ export interface AnywhereHost {
   isOn(): boolean;
   /** There is a speech service to hear them. */
   hasVoice(): boolean;
-  isOurs(app: FrontApp): boolean;
+  isOurs(process: number): boolean;
   /** Null when that program does not tell where it writes. */
   caretOf(app: FrontApp): Promise<Caret | null>;
   /** Tells the app window's page, which may open a window now. */
@@ -84,10 +85,12 @@ export class Anywhere {
     });
   }
 
+  /** For inspection. */
   get state() {
-    const { session, stopWatching, taps } = this;
-    const open = session && { name: session.to.name, mode: session.polishes ? 'polish' : 'inline' };
-    return { watches: stopWatching !== null, taps, open };
+    const { host, session, stopWatching, taps } = this;
+    const inline = session && { mode: 'inline', target: session.to.name };
+    const bar = host.barIsOpen() ? { mode: 'bar', target: '' } : null;
+    return { watching: stopWatching !== null, taps, session: inline ?? bar };
   }
 
   /** The settings or the engine have changed. */
@@ -139,7 +142,7 @@ export class Anywhere {
     this.stopWatching = null;
     if (!on) return;
     const apps = await this.host.otherApps();
-    this.stopWatching = (await apps?.watchTaps(() => this.tapped(apps))) ?? null;
+    this.stopWatching = (await apps?.watchTaps(() => this.tapped(apps), this.host.isOurs)) ?? null;
   }
 
   private tapped(apps: OtherApps): void {
@@ -156,7 +159,7 @@ export class Anywhere {
     });
     try {
       const to = await apps.front();
-      if (!to || this.host.isOurs(to)) return await this.host.tell({ kind: 'here' });
+      if (!to || this.host.isOurs(to.process)) return await this.host.tell({ kind: 'here' });
       // Only where something may be selected is it worth the wait.
       const text = (await apps.maySelect(to)) && (await isDouble) ? await apps.selection(to) : null;
       if (text !== '') await this.open(apps, to, text);
@@ -261,8 +264,11 @@ export class Anywhere {
       return t('%@ roda como administrador e o Windows não deixa colar. O texto ficou copiado: Ctrl+V.', name);
     }
     if (result === 'notFrontmost') return t('%@ não estava mais na frente. O texto ficou copiado: Ctrl+V.', name);
-    return result === 'notAllowed'
-      ? t('Sem a permissão para colar (Ajustes › Voz › Em qualquer app). O texto ficou copiado.')
+    if (result === 'notAllowed') {
+      return t('Sem a permissão para colar (Ajustes › Voz › Em qualquer app). O texto ficou copiado.');
+    }
+    return this.host.platform === 'win32'
+      ? t('Não deu para colar. O texto ficou copiado: Ctrl+V.')
       : t('Não deu para colar. O texto ficou copiado.');
   }
 

@@ -13,7 +13,7 @@ export interface MicrophoneWindow {
 export class Microphone {
   /** Stands in for the system's own answer, for inspection. */
   pretended: MicrophoneAccess | null = null;
-  readonly answers = new Recent<string>();
+  readonly answers = new Recent<string>(20);
   private readonly log: Log;
   private window: MicrophoneWindow | null = null;
   private withdrawal: NodeJS.Timeout | undefined;

@@ -7,12 +7,18 @@ import { asOneLine, pasteSafe } from './clipboard.ts';
 /** The emulator's answers to a program's questions are input too: only a key pressed shortly before means a person. */
 const TYPED_MS = 1000;
 
+/** To an agent an Enter that comes with a text is a part of it. */
+const SETTLE_MS = 250;
+
 const encoder = new TextEncoder();
 
 export class TerminalInput {
   private readonly card: TerminalCard;
   private readonly term: Terminal;
   private keyAt = -Infinity;
+  private typedAt = -Infinity;
+  /** An Enter that waits. */
+  private enter: ReturnType<typeof setTimeout> | undefined;
 
   constructor(card: TerminalCard) {
     this.card = card;
@@ -30,6 +36,21 @@ export class TerminalInput {
     if (text === '') return;
     this.card.history.close();
     this.send(encoder.encode(text), true);
+    this.typedAt = performance.now();
+  }
+
+  /** Answers false when the person's Enter can go its own way: nothing was typed for them just now. */
+  enterAfterText(): boolean {
+    const wait = this.typedAt + SETTLE_MS - performance.now();
+    if (wait <= 0) return false;
+    this.enter = setTimeout(() => this.sendEnter(), wait);
+    return true;
+  }
+
+  private sendEnter(): void {
+    clearTimeout(this.enter);
+    this.enter = undefined;
+    this.send(encoder.encode('\r'), true);
   }
 
   paste(text: string): void {
@@ -42,6 +63,7 @@ export class TerminalInput {
   }
 
   private send(bytes: Uint8Array, forPerson = false): void {
+    if (this.enter !== undefined) this.sendEnter(); // what comes next is another line
     const byKey = performance.now() - this.keyAt < TYPED_MS;
     const byPerson = byKey || forPerson;
     const { channel, silence, state, target } = this.card;

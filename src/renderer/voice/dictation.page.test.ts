@@ -160,6 +160,7 @@ test.each<
   ['Enter', 'note', {}, false, 'closing', ['olá']],
   ['a', 'agentTerminal', {}, false, 'closing', ['olá']],
   ['Shift', 'shell', {}, false, 'listening', []],
+  ['AltGraph', 'note', {}, false, 'listening', []],
   ['a', 'shell', { isComposing: true }, false, 'listening', []],
 ])('%s in a %s', async (name, where, options, taken, phase, text) => {
   kind = where;

@@ -39,11 +39,34 @@ test('a better text takes the place of the last phrase until a key is pressed or
   await typed(` branxe é${DEL.repeat(9)} branch é`);
   const last = sink.commit('um')!;
   card.focusContent();
+  await userEvent.keyboard('{Shift}{Alt}');
+  expect(sink.replace(last, 'um')).toBe(true);
   await userEvent.keyboard('x');
   expect(sink.replace(last, 'dois')).toBe(false);
   const other = sink.commit('três')!;
   card.input.paste('colado');
   expect(sink.replace(other, 'quatro')).toBe(false);
+});
+
+test('Enter comes a moment behind a phrase: agents would take it for a part of the text', async () => {
+  const card = await liveCard();
+  const sink = sinkInto(card);
+  sink.watchKeys(() => false);
+  card.focusContent();
+  const enter = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+  const press = () => card.term.textarea!.dispatchEvent(new KeyboardEvent('keydown', enter));
+  vi.useFakeTimers();
+  sink.commit('um');
+  press();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(bench.end.typed).toBe('um');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(bench.end.typed).toBe('um\r');
+  sink.commit('dois');
+  press();
+  card.input.type('x');
+  vi.useRealTimers();
+  await typed('um\rdois\rx');
 });
 
 /** What a shell's line holds after these keys: it deletes a letter with all that belongs to it. */

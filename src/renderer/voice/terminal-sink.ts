@@ -1,8 +1,10 @@
 // Dictation into a terminal: phrases are typed as keys, each on one line, and never with an Enter. What the voice typed
 // last is taken back with the Delete key, but only while the person has pressed no key of their own since.
 import { goingOn, oneLine } from '../../shared/voice/phrase.ts';
+import { SILENT_KEYS } from '../../shared/voice/silent-keys.ts';
 import { letters } from '../../shared/voice/text.ts';
 import type { TerminalCard } from '../terminals/card.ts';
+import { stopBy } from './keys.ts';
 import type { DictatedText, DictationSink, KeyFilter } from './target.ts';
 import { charBeforeCursor, cursorRect, VoiceGhost } from './terminal-surface.ts';
 
@@ -76,12 +78,13 @@ export class TerminalSink implements DictationSink {
   }
 
   watchKeys(filter: KeyFilter): void {
-    this.watched = this.find();
-    if (!this.watched) return;
-    this.watched.voiceKeyFilter = (event) => {
+    const card = (this.watched = this.find());
+    if (!card) return;
+    card.voiceKeyFilter = (event) => {
       const taken = filter(event);
-      if (!taken && event.type !== 'mousedown') this.typed = '';
-      return taken;
+      const writes = event instanceof KeyboardEvent ? !SILENT_KEYS.has(event.key) : event.type !== 'mousedown';
+      if (!taken && writes) this.typed = '';
+      return taken || (stopBy(event, 'shell') === 'send' && card.input.enterAfterText());
     };
   }
 

@@ -19,10 +19,12 @@ async function number(display: XDisplay, window: number, name: string): Promise<
 /** 0 when no window is in front. */
 export const frontWindow = (display: XDisplay): Promise<number> => number(display, display.root, '_NET_ACTIVE_WINDOW');
 
+export const processOf = (display: XDisplay, window: number): Promise<number> => number(display, window, '_NET_WM_PID');
+
 export async function frontApp(display: XDisplay): Promise<FrontApp | null> {
   const window = await frontWindow(display);
   if (!window) return null;
-  const process = await number(display, window, '_NET_WM_PID');
+  const process = await processOf(display, window);
   const { data } = await display.property(window, WM_CLASS);
   const name = data.toString('latin1').split('\0')[1] ?? '';
   return { window, process, name, terminal: process > 0 && (await holdsTerminal(process)) };
@@ -55,7 +57,7 @@ export async function nextGetsKeyboard(display: XDisplay, program: number): Prom
       await pause(20);
       const added = (await windows()).filter((window) => !before.has(window));
       for (const window of added) {
-        if ((await number(display, window, '_NET_WM_PID')) === program) return activate(display, window);
+        if ((await processOf(display, window)) === program) return activate(display, window);
       }
     }
   };

@@ -21,8 +21,8 @@ export interface Caret {
 export type PasteResult = 'pasted' | 'secureField' | 'elevated' | 'notFrontmost' | 'notAllowed' | 'unavailable';
 
 export interface OtherApps {
-  /** Of the right Alt key alone. */
-  watchTaps(tapped: () => void): Promise<Disposer>;
+  /** Of the right Alt key alone. `isOurs`: the process is this program's. */
+  watchTaps(tapped: () => void, isOurs: (process: number) => boolean): Promise<Disposer>;
   front(): Promise<FrontApp | null>;
   /** False when the program is no longer in front, or the person goes on holding keys that would change its meaning. */
   press(app: FrontApp, key: 'Return'): Promise<boolean>;

@@ -1,8 +1,10 @@
 // A lone tap of the right Alt key, in whatever program it happens. The server tells when held modifiers change. Other keys and
 // buttons are looked at only from the press of that key to its release: what a person types is never seen.
 import type { Disposer } from '../../shared/disposers.ts';
+import { report } from '../../shared/report.ts';
 import { PROPERTY_CHANGE, type XDisplay } from '../x-display.ts';
 import type { XInputEvent } from './extensions.ts';
+import { frontWindow, processOf } from './front.ts';
 import { PRESS, RELEASE, type XKeyboard } from './keyboard.ts';
 
 /** In milliseconds: whoever holds the key longer means something else. */
@@ -15,7 +17,12 @@ const ALT = 0xffea;
 const EVERY_PART = 0x3fff;
 const HELD_MODIFIERS = 2;
 
-export async function watchTaps(display: XDisplay, keyboard: XKeyboard, tapped: () => void): Promise<Disposer> {
+export interface TapsHost {
+  tapped(): void;
+  isOurs(process: number): boolean;
+}
+
+export async function watchTaps(display: XDisplay, keyboard: XKeyboard, host: TapsHost): Promise<Disposer> {
   const { xkb, xinput } = keyboard.extensions;
   const { firstKey, keyNames } = await display.ask<{ firstKey: number; keyNames: string[] }>((reply) => {
     xkb.GetNames(xkb.UseCoreKbd, xkb.NameDetail.KeyNames, reply);
@@ -45,6 +52,14 @@ export async function watchTaps(display: XDisplay, keyboard: XKeyboard, tapped: 
     watches = false;
     watchOthers(false);
   };
+  /**
+   * Alt alone opens the menu bar of some programs, and the text would go into the menus. This program has none: its own cards
+   * would take the key for typing, and its terminals would send an Escape.
+   */
+  const keepMenusShut = async (key: number): Promise<void> => {
+    const window = await frontWindow(display);
+    if (window && !host.isOurs(await processOf(display, window))) keyboard.tap(key);
+  };
   const modifiersChanged = ({ keycode, eventType, baseMods, time }: XInputEvent): void => {
     const alone = held === 0;
     held = baseMods;
@@ -52,12 +67,11 @@ export async function watchTaps(display: XDisplay, keyboard: XKeyboard, tapped: 
       since = time;
       watchOthers(true);
       client.ChangeProperty(0, clock, mark, mark, 8, Buffer.alloc(0));
-      // Alt alone opens the menu bar of some programs, and the text would go into the menus.
-      if (blank !== null && keyboard.meaningOf(key) === ALT) keyboard.tap(blank);
+      if (blank !== null && keyboard.meaningOf(key) === ALT) keepMenusShut(blank).catch(report);
     } else if (since !== null && !keyboard.own.includes(keycode)) {
       const isTap = keycode === key && eventType === RELEASE && held === 0 && watches && time - since < LONGEST;
       forget();
-      if (isTap) tapped();
+      if (isTap) host.tapped();
     }
   };
   const stop = display.events.on((event) => {

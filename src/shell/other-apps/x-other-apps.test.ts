@@ -96,12 +96,13 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     person.FakeInput(BUTTON.release, 1, 0, root, 0, 0);
   };
   const front = async (): Promise<FrontApp> => (await apps.front())!;
+  const isOurs = vi.fn((_process: number) => false);
 
   test('only a lone tap of the right Alt key counts, and what is typed otherwise is never seen', async () => {
     let taps = 0;
     const seen: string[] = [];
     const stopSeeing = ours.events.on(({ name }) => void seen.push(name));
-    const stop = await apps.watchTaps(() => taps++);
+    const stop = await apps.watchTaps(() => taps++, isOurs);
     const cases: [what: string, run: () => unknown, taps: number][] = [
       ['alone', () => tapAlt(), 1],
       ['with a letter', () => tapAlt(() => tap(Key.letter)), 0],
@@ -129,6 +130,22 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     await allSeen();
     assert.equal(taps, 0);
     stopSeeing();
+  });
+
+  test('a tap opens no menu of another program, and presses no key in this one', async () => {
+    const { xtest } = await openExtensions(ours);
+    const pressed = vi.spyOn(xtest, 'FakeInput');
+    const stop = await apps.watchTaps(() => {}, isOurs);
+    await allSeen();
+    isOurs.mockClear().mockReturnValueOnce(true);
+    await tapAlt();
+    await vi.waitFor(() => assert.deepEqual(isOurs.mock.calls, [[process.pid]]));
+    await allSeen();
+    assert.equal(pressed.mock.calls.length, 0);
+    await tapAlt();
+    await vi.waitFor(() => assert.equal(pressed.mock.calls.length, 2));
+    pressed.mockRestore();
+    stop();
   });
 
   test('phrases arrive one after the other, and Return waits for the last one', async () => {
@@ -165,7 +182,7 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
   test('a text and a tap of Alt at the same moment both count', async () => {
     const to = await front();
     let taps = 0;
-    const stop = await apps.watchTaps(() => taps++);
+    const stop = await apps.watchTaps(() => taps++, isOurs);
     const { xtest } = await openExtensions(ours);
     const fake = xtest.FakeInput.bind(xtest);
     for (let tries = 0; tries < 20 && taps === 0; tries++) {

@@ -33,8 +33,8 @@ export class XOtherApps implements OtherApps {
     return new XOtherApps(display, clipboard, await XKeyboard.open(display, await openExtensions(display)));
   }
 
-  watchTaps(tapped: () => void): Promise<Disposer> {
-    return watchTaps(this.display, this.keyboard, tapped);
+  watchTaps(tapped: () => void, isOurs: (process: number) => boolean): Promise<Disposer> {
+    return watchTaps(this.display, this.keyboard, { tapped, isOurs });
   }
 
   front(): Promise<FrontApp | null> {

@@ -32,7 +32,7 @@ export class VoicePage {
   private vocabulary!: TextBox;
   private instructions!: TextBox;
   private key!: KeyField;
-  private test!: PolishTest;
+  private readonly test: PolishTest;
   private readonly models: ModelChoice;
   private readonly anywhere: AnywhereSection;
   /** The last change. */
@@ -40,6 +40,7 @@ export class VoicePage {
 
   constructor(host: VoicePageHost) {
     this.host = host;
+    this.test = new PolishTest(host, () => this.stored);
     this.models = new ModelChoice(host);
     this.anywhere = new AnywhereSection(host, (patch) => this.change(patch));
     this.reset();
@@ -50,7 +51,7 @@ export class VoicePage {
     const { host } = this;
     this.key = new KeyField(host);
     this.key.onSaved = () => this.models.forget();
-    this.test = new PolishTest(host, () => this.stored);
+    this.test.forget();
     this.vocabulary = new TextBox({
       ...{ name: 'voice-vocabulary', label: t('Vocabulário'), height: 84 },
       placeholder: 'Iara\nCloud Run\nemb/handler.py',

@@ -32,6 +32,12 @@ export class PolishTest {
     this.stored = stored;
   }
 
+  /** The sentence stays. */
+  forget(): void {
+    this.result = null;
+    this.failure = '';
+  }
+
   /** `saved`: there is a key; null while nobody knows. */
   draw(saved: boolean | null): HTMLElement[] {
     const input = textInput({ name: 'voice-test', value: this.sample, placeholder: t('Frase') });
