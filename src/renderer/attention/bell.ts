@@ -9,6 +9,7 @@ import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
 import { borrowKeyboard } from '../ui/keyboard.ts';
 import { closeButton, emptyNote, sectionTitle } from '../ui/panel.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -87,7 +88,7 @@ export class Bell {
     ];
     const label = parts.length > 0 ? t('Agora (⇧⌘O): %@', parts.join(' · ')) : t('Agora (⇧⌘O): nada rodando');
     this.button.ariaLabel = withShortcut(label);
-    this.draw();
+    if (this.open) drawUnpressed(this.open.el, () => this.draw());
   }
 
   toggle(): void {
@@ -181,7 +182,7 @@ export class Bell {
       digit: index < DIGITS ? index + 1 : null,
     });
     el.classList.toggle('selected', index === this.open?.selected);
-    listen(el, 'click', () => this.choose(index));
+    listen(el, 'click', () => this.choose(row));
     return el;
   }
 
@@ -192,8 +193,7 @@ export class Bell {
     });
   }
 
-  private choose(index: number): void {
-    const row = this.rows[index];
+  private choose(row: BellRow | undefined): void {
     if (!row) return;
     this.close(false);
     this.host.open(row);
@@ -208,9 +208,9 @@ export class Bell {
     if (digit === null && !['Escape', 'ArrowDown', 'ArrowUp', 'Enter'].includes(key)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (digit !== null) this.choose(digit - 1);
+    if (digit !== null) this.choose(this.rows[digit - 1]);
     else if (key === 'Escape') this.close(true);
-    else if (key === 'Enter') this.choose(Math.max(open.selected, 0));
+    else if (key === 'Enter') this.choose(this.rows[Math.max(open.selected, 0)]);
     else this.select(key === 'ArrowDown' ? 1 : -1);
   }
 

@@ -2,6 +2,7 @@
 
 import { ReorderMath } from '../geometry/reorder-math.ts';
 import { claim, listen } from './element.ts';
+import { drawUnpressed } from './press.ts';
 import { reorderable, type ReorderList } from './reorder.ts';
 
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
@@ -36,9 +37,11 @@ export function movable(handle: HTMLElement, id: string, list: Omit<ReorderList,
 
 /** Puts new rows in the place of the old ones. The keyboard stays on the row that it was on, known by `data-key`. */
 export function replaceRows(list: HTMLElement, rows: readonly HTMLElement[]): void {
-  const focused = list.ownerDocument.activeElement as HTMLElement | null;
-  const held = list.contains(focused) ? focused?.dataset.key : undefined;
-  list.replaceChildren(...rows);
-  if (held === undefined) return;
-  list.querySelector<HTMLElement>(`[data-key="${CSS.escape(held)}"]`)?.focus({ preventScroll: true });
+  drawUnpressed(list, () => {
+    const focused = list.ownerDocument.activeElement as HTMLElement | null;
+    const held = list.contains(focused) ? focused?.dataset.key : undefined;
+    list.replaceChildren(...rows);
+    if (held === undefined) return;
+    list.querySelector<HTMLElement>(`[data-key="${CSS.escape(held)}"]`)?.focus({ preventScroll: true });
+  });
 }
