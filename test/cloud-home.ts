@@ -14,12 +14,14 @@ case "$*" in
     test -f "$HOME/slow" && exec sleep 60
     mkdir -p "$folder" && echo ana@acme.com >"$folder/who" ;;
   'auth print-access-token')
+    test -f "$HOME/slow" && sleep 0.5
     test -f "$folder/who" || { echo 'ERROR: You do not currently have an active account selected.' >&2; exit 1; }
     test -f "$HOME/expired" && { echo 'ERROR: Reauthentication required.' >&2; exit 1; }
     echo ya29.token ;;
   'config get-value account') cat "$folder/who" ;;
   'storage cp -'*) echo "[bytes:$(wc -c)]" ;;
   'projects list'*) echo '[{"projectId":"acme-prod","name":"Produção"},{"projectId":"acme-test","name":"acme-test"}]' ;;
+  'run services list') test -f "$HOME/expired" && { echo 'ERROR: Reauthentication failed.' >&2; exit 1; } ;;
   *) echo "[gcloud by:$(cat "$folder/who" 2>/dev/null || echo nobody) in:$(basename "$PWD") project:$CLOUDSDK_CORE_PROJECT] $*" ;;
 esac
 `;

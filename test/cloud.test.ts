@@ -6,7 +6,7 @@ import { parseApproval, type Approval } from '../src/shared/approvals.ts';
 import { parseAttention } from '../src/shared/attention.ts';
 import { parseCloudState, type CloudAccount, type CloudState } from '../src/shared/cloud.ts';
 import { CloudHome, RIGHT_KEY } from './cloud-home.ts';
-import { TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
+import { pause, TestEngine, until, type TestClient, type TestTerminal } from './engine.ts';
 import { everyFile } from './traces.ts';
 
 const home = new CloudHome();
@@ -35,9 +35,16 @@ async function save(fields: object = {}): Promise<string> {
   return account.id;
 }
 
+/** The states of accounts that the window has heard of since. */
+const told = (from = 0): string[] =>
+  client.events
+    .slice(from)
+    .flatMap(({ payload }) => (payload as CloudState | null)?.accounts ?? [])
+    .map(({ session }) => session.state);
+
 async function reached(id: string, wanted: CloudAccount['session']['state']): Promise<void> {
   for (let now = await find(id); now.session.state !== wanted; now = await find(id)) {
-    await new Promise((done) => setTimeout(done, 20));
+    await pause(20);
   }
 }
 
@@ -54,20 +61,28 @@ test('a sign-in in the browser, one that is given up, and one that ends', async 
   assert.isFalse(existsSync(join(home.path, 'own-gcloud'))); // the computer's own set-up
 
   home.mark('slow');
+  await client.ask('cloud.check', { minimumInterval: 0 });
+  await until('the check', () => told().includes('checking')); // its answer comes while the browser waits
   const waiting = client.ask('cloud.login', { id });
   await until('the browser', () =>
     client.events.some(({ payload }) => (payload as CloudState | null)?.loggingIn === id),
   );
   await reached(id, 'loggingIn');
+  const before = account.session.checkedAt;
+  while ((await find(id)).session.checkedAt === before) await pause(20);
   await client.ask('cloud.cancelLogin');
   assert.deepEqual(await waiting, {});
-  assert.equal((await find(id)).session.state, 'valid');
-  home.mark('slow', false);
+  await reached(id, 'valid');
 
   home.mark('expired');
   await client.ask('cloud.check', { minimumInterval: 0 });
   await reached(id, 'expired');
+  const expired = client.events.length;
+  await client.ask('cloud.check', { minimumInterval: 0 });
   home.mark('expired', false);
+  await reached(id, 'valid');
+  assert.notInclude(told(expired), 'checking'); // it stays among those that need the person
+  home.mark('slow', false);
   await client.ask('cloud.delete', { id });
   assert.deepEqual((await state()).accounts, []);
   assert.isFalse(existsSync(join(engine.folder, 'engine/cloud', id)));
@@ -179,6 +194,13 @@ test('an agent uses an account only while it is joined to it, and as far as the 
     ],
   );
   await run(agent, 'head -c 1000000 /dev/zero | gcloud storage cp - gs://x', /\[bytes:1000000]/);
+
+  home.mark('expired');
+  await run(agent, 'gcloud run services list', /Reauthentication failed/);
+  await reached(id, 'expired'); // nobody had to look
+  assert.isTrue((await find(id)).sessionLearned);
+  home.mark('expired', false);
+  await client.ask('cloud.login', { id });
 
   // a second account of the same provider: the agent has to say which one
   const other = await save({ name: 'Outra', mode: 'read' });

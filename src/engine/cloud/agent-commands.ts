@@ -39,6 +39,9 @@ const MARKS: Readonly<Record<CloudOutcome, string>> = {
   stopped: '■',
 };
 
+/** Of what a failing command says, its end tells why. */
+const MOST_HEARD = 4000;
+
 /** The tools run outside the agent's shell, which alone can open these. */
 const SHELLS_OWN = /\/(dev|proc\/self)\/fd\/[1-9]/;
 
@@ -154,6 +157,8 @@ export class AgentCommands {
       const { stdin, stdout, stderr } = child;
       stdout.on('data', (bytes: Buffer) => link.send({ out: base64(bytes) }) || holdBack(stdout, link.client));
       stderr.on('data', (bytes: Buffer) => link.send({ err: base64(bytes) }) || holdBack(stderr, link.client));
+      let said = '';
+      stderr.on('data', (bytes: Buffer) => (said = `${said}${bytes.toString()}`.slice(-MOST_HEARD)));
       stdin.on('error', () => {}); // it did not read to the end
       const readsOn = (): void => void link.send({ reads: true });
       link.lines.on('line', (text: string) => {
@@ -163,7 +168,10 @@ export class AgentCommands {
       });
       readsOn();
       child.on('error', () => {}); // told by its end
-      child.on('close', (code) => done(link.signal.aborted ? 'stopped' : code === null ? 'notRun' : 'ran', code));
+      child.on('close', (code) => {
+        done(link.signal.aborted ? 'stopped' : code === null ? 'notRun' : 'ran', code);
+        if (code !== null) accounts.heard(account.id, { code, stderr: said });
+      });
     } catch (error) {
       link.send({ err: base64(`Kestrun: ${inEnglish(error)}\n`) });
       done('notRun', null);

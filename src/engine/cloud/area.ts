@@ -2,13 +2,15 @@ import { AUTHS, MODES, type CloudAccountInput } from '../../shared/cloud.ts';
 import { oneOf, optional, recordOf, type Parser } from '../../shared/record.ts';
 import { report } from '../../shared/report.ts';
 import { bool, num, ProtocolError, str } from '../../shared/validate.ts';
-import { method, noParams, params, type EngineArea } from '../method.ts';
+import { method, noParams, params, told, type EngineArea } from '../method.ts';
 import type { CloudAccounts } from './cloud-accounts.ts';
 
 /** These texts reach settings files and the tools' environment. */
 const line: Parser<string> = (value, path) => {
   const text = str(value, path).trim();
-  if (/^-|\p{Cc}/u.test(text)) throw new ProtocolError(`${path}: tem caracteres que não podem estar aqui`);
+  if (/^-|\p{Cc}/u.test(text)) {
+    throw told('refused', '“%@” não serve: começa com um hífen ou tem caracteres invisíveis.', text);
+  }
   return text;
 };
 

@@ -6,9 +6,10 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CloudAccess, CloudAccountInput, CloudLogEntry, CloudProject, CloudSession } from '../../shared/cloud.ts';
-import { usesAccessKey } from '../../shared/cloud-rules.ts';
+import { needsLogin, usesAccessKey } from '../../shared/cloud-rules.ts';
 import { report } from '../../shared/report.ts';
 import { told, type Events } from '../method.ts';
+import type { Result } from '../run-program.ts';
 import { StateEvent } from '../state-event.ts';
 import type { Vault } from '../vault/index.ts';
 import type { Workspaces } from '../workspaces/index.ts';
@@ -17,7 +18,7 @@ import { GoogleCloud } from './google.ts';
 import type { CloudProvider, Look } from './provider.ts';
 import { lengthBy } from './session-length.ts';
 import { CloudStorage, edited, type StoredCloud } from './storage.ts';
-import { complaint } from './tool-words.ts';
+import { complaint, meaningOf } from './tool-words.ts';
 import { MissingTool, type CloudTools } from './tools.ts';
 
 export interface CloudOptions {
@@ -52,6 +53,8 @@ export class CloudAccounts {
   private readonly providers: Readonly<Record<StoredCloud['provider'], CloudProvider>>;
   private readonly told: StateEvent;
   private login: { readonly account: string; readonly stop: AbortController } | null = null;
+  /** What is told of the sessions that are being looked at. Their records keep what was known until there is an answer. */
+  private readonly looking = new Map<string, CloudSession['state']>();
   private freeTimer: NodeJS.Timeout | undefined;
 
   constructor(options: CloudOptions) {
@@ -131,9 +134,8 @@ export class CloudAccounts {
     if (usesAccessKey(account)) return this.tryKey(account);
     if (this.login) throw told('refused', 'Outro login já espera no navegador.');
     const stop = new AbortController();
-    const before = account.session;
     this.login = { account: id, stop };
-    this.setSession(id, { ...before, state: 'loggingIn' });
+    this.announce();
     try {
       const result = await this.providerOf(account).login(account, stop.signal);
       const said = complaint(result);
@@ -155,7 +157,7 @@ export class CloudAccounts {
       return look.email ? { email: look.email } : {};
     } catch (error) {
       this.login = null;
-      if (this.storage.find(id)) this.setSession(id, before);
+      this.announce();
       if (stop.signal.aborted) return {}; // the person asked for it
       throw readable(error);
     }
@@ -213,22 +215,33 @@ export class CloudAccounts {
     if (account) this.put({ ...account, log: [...account.log, entry].slice(-MOST_LOGGED) });
   }
 
+  /** A command of an agent has ended, which also tells of the login. Nobody else may look for hours. */
+  heard(id: string, result: Pick<Result, 'code' | 'stderr'>): void {
+    const account = this.storage.find(id);
+    if (!account) return;
+    const { provider, session } = account;
+    if (result.code !== 0) {
+      if (meaningOf(provider, result) !== 'unreachable') this.checkOne(account).catch(report);
+    } else if (session.state === 'valid') {
+      this.change(id, { session: { ...session, checkedAt: Date.now() } });
+    }
+  }
+
   greet(): void {
     this.told.forget();
   }
 
   private async tryKey(account: StoredCloud): Promise<{ email?: string }> {
     const { id } = account;
-    this.setSession(id, { ...account.session, state: 'checking' });
     try {
-      const look = await this.providerOf(account).look(account);
+      const look = await this.look(account, 'checking');
       if (look.state === 'valid') this.signedIn(id, look, null);
       else this.found(id, look);
       if (look.state === 'valid') return look.email ? { email: look.email } : {};
       if (look.message) throw told('failed', 'A AWS recusou a chave: %@', look.message);
       throw told('failed', 'A AWS não respondeu. Confira a rede e teste de novo.');
     } catch (error) {
-      if (this.storage.find(id)?.session.state === 'checking') this.setSession(id, account.session);
+      this.announce();
       throw readable(error);
     }
   }
@@ -244,26 +257,39 @@ export class CloudAccounts {
   }
 
   private async checkOne(account: StoredCloud): Promise<void> {
-    const { id, session } = account;
-    if (session.state === 'loggingIn' || session.state === 'checking') return;
-    this.setSession(id, { ...session, state: 'checking' });
-    const look = await this.providerOf(account)
-      .look(account)
-      .catch((error: unknown): Look => {
+    const { id, loggedInAt, session } = account;
+    if (this.login?.account === id || this.looking.has(id)) return;
+    // one that has ended stays among those that need the person
+    const look = await this.look(account, needsLogin(session) ? session.state : 'checking').catch(
+      (error: unknown): Look => {
         if (!(error instanceof MissingTool)) report(error);
         return { state: 'unreachable' };
-      });
-    if (this.storage.find(id)?.session.state === 'checking') this.found(id, look, session);
+      },
+    );
+    const isSame = this.storage.find(id)?.loggedInAt === loggedInAt; // else somebody has signed in meanwhile
+    if (isSame) this.found(id, look);
+    else this.announce();
   }
 
-  /** `before`: the session as it was when somebody began to look. */
-  private found(id: string, look: Look, before?: CloudSession): void {
+  /** `meanwhile`: how the session is told until there is an answer. */
+  private async look(account: StoredCloud, meanwhile: CloudSession['state']): Promise<Look> {
+    const { id } = account;
+    this.looking.set(id, meanwhile);
+    this.announce();
+    try {
+      return await this.providerOf(account).look(account);
+    } finally {
+      this.looking.delete(id);
+    }
+  }
+
+  private found(id: string, look: Look): void {
     const account = this.storage.get(id);
+    const before = account.session;
     const now = Date.now();
-    const isSame = before?.state === look.state;
     const session = {
       state: look.state,
-      since: isSame ? before.since : now,
+      since: before.state === look.state ? before.since : now,
       checkedAt: now,
       message: look.message ?? null,
     };
@@ -273,10 +299,6 @@ export class CloudAccounts {
   private placeBy(id: string, { accountId }: Look): Pick<StoredCloud, 'aws'> | null {
     const { aws } = this.storage.get(id);
     return aws && accountId !== undefined ? { aws: { ...aws, accountId } } : null;
-  }
-
-  private setSession(id: string, session: CloudSession): void {
-    this.change(id, { session });
   }
 
   private change(id: string, fields: Partial<StoredCloud>): void {
@@ -309,6 +331,10 @@ export class CloudAccounts {
     this.watchFreeTimes();
   }
 
+  private stateOf({ id, session }: StoredCloud): CloudSession['state'] {
+    return this.login?.account === id ? 'loggingIn' : (this.looking.get(id) ?? session.state);
+  }
+
   private described(account: StoredCloud): object {
     const { workspaces, vault } = this.options;
     const { access, aws, session, log, loggedInAt } = account;
@@ -320,7 +346,12 @@ export class CloudAccounts {
       providerTitle: account.provider === 'aws' ? 'AWS' : 'Google Cloud',
       loggedInAt: iso(loggedInAt),
       access: { ...access, freeUntil: iso(access.freeUntil) },
-      session: { ...session, since: iso(session.since), checkedAt: iso(session.checkedAt) },
+      session: {
+        ...session,
+        state: this.stateOf(account),
+        since: iso(session.since),
+        checkedAt: iso(session.checkedAt),
+      },
       log: log.map((entry) => ({ ...entry, date: iso(entry.date) })),
       workspaces: workspaces.list().filter(({ id }) => shows(id)).length,
     };

@@ -9,6 +9,7 @@ import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
 import { borrowKeyboard } from '../ui/keyboard.ts';
 import { closeButton, emptyNote, sectionTitle } from '../ui/panel.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { replaceRows } from '../ui/row-keys.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
@@ -43,8 +44,6 @@ interface OpenPanel {
   /** As they are drawn. */
   rows: readonly BellRow[];
   selected: number;
-  /** A row is being pressed: drawn anew, it would never hear of its click. */
-  pressed: boolean;
 }
 
 export class Bell {
@@ -92,7 +91,7 @@ export class Bell {
     ];
     const label = parts.length > 0 ? t('Agora (⇧⌘O): %@', parts.join(' · ')) : t('Agora (⇧⌘O): nada rodando');
     this.button.ariaLabel = withShortcut(label);
-    this.draw();
+    if (this.open) drawUnpressed(this.open.el, () => this.draw());
   }
 
   toggle(): void {
@@ -119,8 +118,7 @@ export class Bell {
     el.role = 'dialog';
     el.ariaLabel = t('Precisam de você');
     el.tabIndex = -1;
-    this.open = { el, owned, giveKeyboardBack: borrowKeyboard(el), rows: [], selected: -1, pressed: false };
-    this.holdWhilePressed(this.open);
+    this.open = { el, owned, giveKeyboardBack: borrowKeyboard(el), rows: [], selected: -1 };
     owned.add(listen(window, 'keydown', (event) => this.key(event), true));
     this.host.parent.append(el);
     this.draw();
@@ -131,20 +129,9 @@ export class Bell {
     owned.add(() => clearInterval(ages));
   }
 
-  private holdWhilePressed(open: OpenPanel): void {
-    const released = (): void => {
-      open.pressed = false;
-      this.draw();
-    };
-    listen(open.el, 'pointerdown', () => (open.pressed = true));
-    for (const type of ['pointerup', 'pointercancel'] as const) {
-      open.owned.add(listen(window, type, () => open.pressed && setTimeout(released), true));
-    }
-  }
-
   private draw(): void {
     const { open, rows } = this;
-    if (!open || open.pressed) return;
+    if (!open) return;
     open.rows = rows;
     const list = h('div', 'hp-list');
     const alerts = rows.filter(({ kind }) => kind !== 'working');
@@ -200,7 +187,7 @@ export class Bell {
       digit: index < DIGITS ? index + 1 : null,
     });
     el.classList.toggle('selected', index === this.open?.selected);
-    listen(el, 'click', () => this.choose(index));
+    listen(el, 'click', () => this.choose(row));
     return el;
   }
 
@@ -212,8 +199,7 @@ export class Bell {
     });
   }
 
-  private choose(index: number): void {
-    const row = this.open?.rows[index];
+  private choose(row: BellRow | undefined): void {
     if (!row) return;
     this.close(false);
     this.host.open(row);
@@ -230,9 +216,9 @@ export class Bell {
     if (digit === null && !['Escape', 'ArrowDown', 'ArrowUp', 'Enter'].includes(key)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (digit !== null) this.choose(digit - 1);
+    if (digit !== null) this.choose(open.rows[digit - 1]);
     else if (key === 'Escape') this.close(true);
-    else if (key === 'Enter') this.choose(Math.max(open.selected, 0));
+    else if (key === 'Enter') this.choose(open.rows[Math.max(open.selected, 0)]);
     else this.select(key === 'ArrowDown' ? 1 : -1);
   }
 

@@ -37,6 +37,7 @@ export class AccountSheet {
   private readonly session: SessionFields;
   private readonly done: HTMLButtonElement;
   private saving = false;
+  private storing = false;
   private testing = false;
 
   constructor(host: AccountSheetHost, account: CloudAccount | null) {
@@ -143,6 +144,7 @@ export class AccountSheet {
 
   /** Answers whether the engine has the account now. */
   private async store(): Promise<boolean> {
+    if (this.storing) return false; // the second click of two would make another account
     const { aws, draft, host } = this;
     const typed = {
       name: this.name.value,
@@ -152,7 +154,8 @@ export class AccountSheet {
       ssoRegion: aws.ssoRegion.value,
       accessKeyId: aws.keyId.value,
     };
-    const saved = await host.save(draft.input(typed, host.aws()));
+    this.storing = true;
+    const saved = await host.save(draft.input(typed, host.aws())).finally(() => (this.storing = false));
     if (saved) draft.id = saved.id;
     return saved !== null;
   }
@@ -192,6 +195,7 @@ export class AccountSheet {
     else if (!draft.project && only && others.length === 0) draft.project = only.id;
     if (account?.region && this.region.value === '') this.region.value = account.region;
     this.render();
+    if (document.activeElement === document.body) this.done.focus(); // the pressed button has gone
   }
 
   private async testKey(): Promise<void> {

@@ -7,6 +7,7 @@ import { drawn, h, listen } from '../ui/element.ts';
 import { button, field, row, Segmented, textInput } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
 import type { AccountDraft } from './account-draft.ts';
+import { showLogin } from './login-area.ts';
 import { note, warning } from './sheet-notes.ts';
 
 export interface AwsFieldsHost {
@@ -115,7 +116,7 @@ export class AwsFields {
     const withKey = draft.auth === 'accessKey';
     const shownLogin = withKey ? null : login;
     this.login.hidden = !shownLogin;
-    this.loginArea.replaceChildren(...(shownLogin ? [shownLogin] : []));
+    showLogin(this.loginArea, ...(shownLogin ? [shownLogin] : []));
     this.ssoPart.hidden = draft.auth !== 'sso' || shownLogin !== null;
     this.browserPart.hidden = draft.auth !== 'login' || shownLogin !== null;
     this.keyPart.hidden = !withKey;

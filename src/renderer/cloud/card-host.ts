@@ -12,7 +12,8 @@ export interface AccessTerms {
 export interface CloudCardHost {
   /** The cards that are to be told of changes. */
   readonly cards: Set<CloudCard>;
-  account(id: string): CloudAccount | null;
+  /** null: it is gone. undefined: the engine has not told yet. */
+  account(id: string): CloudAccount | null | undefined;
   login(id: string): void;
   cancelLogin(): void;
   setAccess(id: string, mode: CloudMode, terms: AccessTerms): void;

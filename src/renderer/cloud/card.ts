@@ -92,7 +92,7 @@ export class CloudCard extends CardView {
     this.main.hidden = !account;
     this.gone.hidden = account !== null;
     if (!account) {
-      this.footText.textContent = t('conta removida');
+      this.footText.textContent = account === null ? t('conta removida') : '';
       this.ico.dataset.tone = '';
       return;
     }
@@ -206,19 +206,19 @@ export class CloudCard extends CardView {
     const at = this.project.getBoundingClientRect();
     const choose = (project: string): void => host.setProject(accountId, project);
     if (account.projects?.length) return projectMenu(account, account.projects, at, choose);
-    loadingMenu(account, at);
+    const loading = loadingMenu(account, at);
     const projects = await host.projects(accountId);
-    if (projects.length > 0) projectMenu(account, projects, at, choose);
+    if (projects.length > 0 && loading.isConnected) projectMenu(account, projects, at, choose);
   }
 
-  /** A free time is asked about first; until then the mode stays. */
+  /** The mode shown stays until the account has another one. A free time is asked about first. */
   private setMode(mode: CloudMode): void {
     const { host, accountId } = this;
     const account = host.account(accountId);
     if (!account) return;
     this.balloon?.close();
-    if (mode !== 'free') return host.setAccess(accountId, mode, { askDestructive: account.access.askDestructive });
     this.mode.set(effectiveMode(account.access));
+    if (mode !== 'free') return host.setAccess(accountId, mode, { askDestructive: account.access.askDestructive });
     const anchor = this.mode.buttons.get('free')!;
     this.balloon = new FreeBalloon(account, () => anchor.getBoundingClientRect(), {
       free: (terms) => host.setAccess(accountId, 'free', terms),

@@ -17,6 +17,7 @@ import { button, onClick } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
 import { emptyNote, panelHeader, sectionTitle } from '../ui/panel.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { walkRows } from '../ui/row-keys.ts';
 import { SidePanel } from '../ui/side-panel.ts';
 import { onMenu } from '../ui/side-row.ts';
@@ -76,14 +77,19 @@ export class CloudPanel {
   }
 
   render(): void {
+    this.renderHead(this.accounts.length);
+    drawUnpressed(this.list, () => this.renderList());
+  }
+
+  private renderList(): void {
     const { accounts, host, list } = this;
-    this.renderHead(accounts.length);
     const now = Date.now();
     const rows = accounts.map((account, index) => this.row(account, index + 1, now));
     const waiting = accounts.filter((account) => urgency(account, now) !== 'fine').length;
     const others = accounts.length - waiting;
     const { scrollTop } = list;
-    const held = (document.activeElement as HTMLElement | null)?.closest<HTMLElement>('.cloud-row')?.dataset.account;
+    const focused = document.activeElement as HTMLButtonElement | null;
+    const held = list.contains(focused) && focused?.closest<HTMLElement>('.cloud-row')?.dataset.account;
     list.replaceChildren(
       ...notes(host.state()).map((text) => h('div', 'cloud-note', text)),
       ...(waiting > 0 ? [sectionTitle(t('Precisam de você · %lld', waiting)), ...rows.slice(0, waiting)] : []),
@@ -96,8 +102,10 @@ export class CloudPanel {
       ...(accounts.length > 0 ? [] : [emptyNote(ICON, noAccounts())]),
     );
     list.scrollTop = scrollTop;
-    const again = held && rows.find((row) => row.dataset.account === held)?.querySelector('button');
-    if (again) again.focus({ preventScroll: true });
+    if (!held) return;
+    const buttons = rows.find((row) => row.dataset.account === held)?.querySelectorAll('button') ?? [];
+    const again = [...buttons].find(({ name, disabled }) => name === focused?.name && !disabled);
+    (again ?? buttons[0] ?? this.panel.el).focus({ preventScroll: true });
   }
 
   private renderHead(count: number): void {

@@ -95,14 +95,20 @@ test('the panel begins with what needs the person, and its digits follow that or
 });
 
 test('a card asks for how long before it frees its account', async () => {
-  tell(account('acme'));
   const shownCard = new CloudCard(card('c', { kind: 'cloud', cloud: { account: 'acme' } }), cloud.cards);
   document.body.append(shownCard.el);
+  expect(shownCard.el.innerText).not.toContain('saiu'); // nobody knows yet
+  tell(account('acme'));
   const chosen = () => shownCard.el.querySelector<HTMLElement>('.segment.chosen')!.dataset.value;
+  answers['cloud.setAccess'] = () => ({ err: { code: 'failed', msg: 'sem engine' } });
+  await press('.card [data-value=read]');
+  expect(chosen()).toBe('ask'); // what agents may do has not changed
+  delete answers['cloud.setAccess'];
+  asked = [];
   await press('.card [data-value=free]');
   expect(chosen()).toBe('ask');
   await press('.cloud-free [data-value=quit]');
-  await press('.cloud-free [name=free]');
+  await userEvent.keyboard('{Enter}');
   expect(of('cloud.setAccess')).toEqual([{ id: 'acme', mode: 'free', untilQuit: true, askDestructive: true }]);
   tell(account('acme', { access: { mode: 'free', freeUntilQuit: true } }));
   expect(chosen()).toBe('free');
@@ -125,7 +131,8 @@ test('a new key is saved, then its secret, then tried; the secret is nowhere els
   await userEvent.fill(by('secret'), 'segredo');
   await press('.sheet [name=confirm]');
   await vi.waitFor(() => expect(of('cloud.login')).toEqual([{ id: 'nova' }]));
-  expect(asked.map(([method]) => method)).toEqual(['cloud.save', 'cloud.setSecret', 'cloud.login']);
+  const methods = ['cloud.check', 'cloud.save', 'cloud.setSecret', 'cloud.login']; // the tools may be here only now
+  expect(asked.map(([method]) => method)).toEqual(methods);
   expect(of('cloud.save')[0]).toMatchObject({ account: { name: 'Nova', provider: 'aws', applicationDefault: false } });
   expect(JSON.stringify(of('cloud.save'))).not.toContain('segredo');
   await vi.waitFor(() => expect(intents).toMatchObject([{ account: 'nova' }]));
@@ -140,8 +147,9 @@ test('signing in saves first, and takes the only project there is', async () => 
   };
   cloud.edit(null);
   await userEvent.fill(by('name'), 'Nova');
-  await press('.sheet [name=login-google]');
+  for (let clicks = 0; clicks < 2; clicks++) by('login-google').click(); // two saves would make two accounts
   await vi.waitFor(() => expect(by('project').textContent).toBe('acme-prod'));
+  expect(of('cloud.save')).toHaveLength(1);
   expect(document.querySelector('.sheet-subtitle')!.textContent).toBe('ana@nova.com');
   expect(document.querySelector<HTMLElement>('.sheet .cloud-tile')!.offsetParent).toBeNull();
 });

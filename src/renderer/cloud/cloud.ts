@@ -131,7 +131,7 @@ export class CloudController {
     this.panel.mount(host.parent);
     this.render();
     host.changed();
-    host.api.request('cloud.check', { minimumInterval: 60 }).catch(report); // what it finds comes as an event
+    this.check();
   }
 
   closePanel(): void {
@@ -143,6 +143,11 @@ export class CloudController {
   }
 
   // accounts
+
+  /** How the logins are, and which tools this computer has by now. What the engine finds comes as an event. */
+  private check(): void {
+    this.host.api.request('cloud.check', { minimumInterval: 60 }).catch(report);
+  }
 
   /** Puts the account's card on the workspace on screen, or shows the one that is there. */
   async put(id: string): Promise<void> {
@@ -164,6 +169,7 @@ export class CloudController {
   /** null: a new one. */
   edit(account: CloudAccount | null): void {
     if (!this.enabled) return;
+    this.check();
     new AccountSheet(
       {
         state: () => this.state,
@@ -237,7 +243,7 @@ export class CloudController {
     const send = (method: string, params: object): void => void this.request(method, params).catch(report);
     return {
       cards: new Set<CloudCard>(),
-      account: (id) => this.account(id),
+      account: (id) => (this.state ? this.account(id) : undefined),
       login: (id) => void this.login(id).catch(report),
       cancelLogin: () => this.cancelLogin(),
       setAccess: (id, mode, terms) => send('cloud.setAccess', { id, mode, ...terms }),

@@ -3,6 +3,7 @@ import { Disposers } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
 import { button, Segmented } from '../ui/forms.ts';
+import { borrowKeyboard } from '../ui/keyboard.ts';
 import type { AccessTerms } from './card-host.ts';
 import { drawLock } from './locks.ts';
 
@@ -66,7 +67,7 @@ export class FreeBalloon {
     );
     listen(el, 'pointerdown', (event) => event.stopPropagation());
     listen(el, 'keydown', (event) => {
-      const isOther = (event.target as Element).matches('button:not(.primary)');
+      const isOther = (event.target as Element).matches('button:not(.primary, .chosen)');
       if (event.key !== 'Escape' && (event.key !== 'Enter' || isOther)) return;
       claim(event);
       if (event.key === 'Enter') confirm();
@@ -76,6 +77,7 @@ export class FreeBalloon {
 
   open(parent: HTMLElement): this {
     const { el, owned } = this;
+    owned.add(borrowKeyboard(el));
     parent.append(el);
     el.focus({ preventScroll: true });
     let frame = 0;

@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button, field } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
+import { showLogin } from './login-area.ts';
 import { note, warning } from './sheet-notes.ts';
 
 export interface GoogleShown {
@@ -39,11 +40,11 @@ export class GoogleFields {
     const isMissing = state?.tools.gcloud === false;
     const isSupported = state?.supported !== false;
     this.missing.hidden = !isSupported || !isMissing;
-    if (login) return this.loginArea.replaceChildren(login);
+    if (login) return showLogin(this.loginArea, login);
     const enter = button(t('Entrar com o Google…'), 'primary', this.signIn, 'login-google');
     enter.prepend(drawn('', cloudIcon('personCheck', 15)));
     enter.disabled = !valid || isMissing || !isSupported;
     const windows = t('As contas na nuvem ainda não funcionam no Windows.');
-    this.loginArea.replaceChildren(enter, ...(isSupported ? [] : [h('div', 'kest-note warn', windows)]));
+    showLogin(this.loginArea, enter, ...(isSupported ? [] : [h('div', 'kest-note warn', windows)]));
   }
 }

@@ -9,6 +9,13 @@ import { button } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
 import { since, span } from './clock.ts';
 
+/** What would look the same stays, with the keyboard in it. */
+export function showLogin(area: HTMLElement, ...parts: readonly HTMLElement[]): void {
+  const isSame =
+    parts.length === area.childElementCount && parts.every((one, at) => one.isEqualNode(area.children[at]!));
+  if (!isSame) area.replaceChildren(...parts);
+}
+
 export function waitingLine(aws: boolean, awsLogin: boolean, cancel: () => void): HTMLElement {
   const el = h('div', 'cloud-login');
   const text = h('div', 'grow');

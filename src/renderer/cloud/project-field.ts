@@ -5,7 +5,7 @@ import { h, listen } from '../ui/element.ts';
 import { field, textInput } from '../ui/forms.ts';
 import type { MenuEntry } from '../ui/menu.ts';
 import { roleTitle, type AccountDraft } from './account-draft.ts';
-import { picker } from './label-picker.ts';
+import { picker, type LabelPicker } from './label-picker.ts';
 
 /** The project, or the account and role, that commands work in. Typed until the projects are known, then chosen among them. */
 export class ProjectField {
@@ -15,6 +15,7 @@ export class ProjectField {
   private readonly account: () => CloudAccount | null;
   private readonly box = h('div');
   private readonly caption: HTMLElement;
+  private picker: LabelPicker | null = null;
   private shown = '';
 
   constructor(draft: AccountDraft, account: () => CloudAccount | null) {
@@ -31,14 +32,15 @@ export class ProjectField {
     this.el.hidden = draft.isAws && draft.auth !== 'sso';
     this.caption.textContent = draft.isAws ? t('Conta e papel') : t('Projeto padrão');
     const projects = account?.projects ?? [];
-    const key = JSON.stringify([draft.provider, projects, account?.email, projects.length > 0 && draft.project]);
-    if (key === this.shown) return;
+    const key = JSON.stringify([draft.provider, projects, account?.email]);
+    if (key === this.shown) return this.picker?.render();
     this.shown = key;
     const later = t('depois do login');
     if (!draft.isAws && projects.length === 0) {
       const placeholder = account?.email ? 'acme-prod' : later;
       const input = textInput({ mono: true, name: 'project', value: draft.project, placeholder });
       listen(input, 'input', () => (draft.project = input.value));
+      this.picker = null;
       return box.replaceChildren(input);
     }
     const chosen = (): string => {
@@ -50,6 +52,7 @@ export class ProjectField {
     choose.el.disabled = projects.length === 0;
     choose.el.classList.toggle('mono', !draft.isAws);
     box.replaceChildren(choose.el);
+    this.picker = choose;
   }
 
   private entries(): MenuEntry[] {

@@ -5,9 +5,10 @@ import { showMenu, type MenuEntry } from '../ui/menu.ts';
 
 const NAME = 'cloud-project';
 
-export function loadingMenu(account: CloudAccount, at: DOMRect): void {
+/** The person may close it, and then no longer waits for the projects. */
+export function loadingMenu(account: CloudAccount, at: DOMRect): HTMLElement {
   const label = isAws(account) ? t('Carregando as contas e papéis…') : t('Carregando os projetos…');
-  showMenu([{ label, disabled: true, run: () => {} }], { at, name: NAME });
+  return showMenu([{ label, disabled: true, run: () => {} }], { at, name: NAME });
 }
 
 /** Choosing only changes what the account uses by default: nobody signs in again. */

@@ -9,6 +9,7 @@ import { barFit, groupsOffset, type BarGroup } from '../geometry/group-summaries
 import { onEscape, onPressOutside } from '../ui/dismiss.ts';
 import { claim, drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
 import { icon } from '../ui/icons.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { isReordering, reorderable } from '../ui/reorder.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
@@ -108,9 +109,6 @@ export class GroupBar {
   private moreShown = false;
   private readonly untilClosed: Disposer[] = [];
   private key = '';
-  /** A button is being pressed: drawn anew, it would never hear of its click. */
-  private pressed = false;
-  private late = false;
 
   constructor(parent: HTMLElement, host: GroupBarHost) {
     this.host = host;
@@ -122,10 +120,6 @@ export class GroupBar {
     leavesKeyboard(this.el);
     for (const type of ['pointerdown', 'wheel'] as const) {
       listen(this.el, type, (event) => event.stopPropagation(), { passive: true });
-    }
-    listen(this.capsule, 'pointerdown', () => (this.pressed = true), true);
-    for (const type of ['pointerup', 'pointercancel'] as const) {
-      listen(window, type, () => this.pressed && setTimeout(() => this.released()), true);
     }
   }
 
@@ -187,14 +181,7 @@ export class GroupBar {
     const key = JSON.stringify([state, this.fit, inView, this.moreShown]);
     if (key === this.key) return;
     this.key = key;
-    if (this.pressed) this.late = true;
-    else if (this.items.length > 0) this.render();
-  }
-
-  private released(): void {
-    this.pressed = false;
-    if (this.late) this.render();
-    this.late = false;
+    if (this.items.length > 0) drawUnpressed(this.capsule, () => this.render());
   }
 
   private get shown(): readonly Item[] {

@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { h } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { emptyNote, filterField, panelHeader, sectionTitle } from '../ui/panel.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { replaceRows, walkRows } from '../ui/row-keys.ts';
 import { SidePanel } from '../ui/side-panel.ts';
 import { cardRow, roundRow, type RowsHost } from './panel-rows.ts';
@@ -111,15 +112,17 @@ export class HistoryPanel {
         return roundRow(host, round, inside, () => this.toggleRound(id), now);
       });
     const cardRows = cards.filter((card) => part !== 'rounds' && !held.has(card.node.id) && matches(card)).map(row);
-    const { scrollTop } = listEl;
-    const focused = this.focusedAction();
-    listEl.replaceChildren(
-      ...(roundRows.length > 0 ? [sectionTitle(t('Rodadas do Maestro')), ...roundRows] : []),
-      ...(cardRows.length > 0 ? [sectionTitle(t('Cartões fechados')), ...cardRows] : []),
-      ...(roundRows.length + cardRows.length > 0 ? [] : [emptyNote('archive', this.emptyText())]),
-    );
-    listEl.scrollTop = scrollTop;
-    focused?.();
+    drawUnpressed(listEl, () => {
+      const { scrollTop } = listEl;
+      const focused = this.focusedAction();
+      listEl.replaceChildren(
+        ...(roundRows.length > 0 ? [sectionTitle(t('Rodadas do Maestro')), ...roundRows] : []),
+        ...(cardRows.length > 0 ? [sectionTitle(t('Cartões fechados')), ...cardRows] : []),
+        ...(roundRows.length + cardRows.length > 0 ? [] : [emptyNote('archive', this.emptyText())]),
+      );
+      listEl.scrollTop = scrollTop;
+      focused?.();
+    });
   }
 
   private emptyText(): string {

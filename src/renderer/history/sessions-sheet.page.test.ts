@@ -8,9 +8,10 @@ import '../styles/kit.css';
 import '../styles/history.css';
 
 const here = { kind: 'local' };
+const updated = new Date().toISOString(); // the latest come first
 const entry = (id: string, fields: object = {}) => ({
   ...{ id, title: `Conversa ${id}`, agent: 'codex', target: here, folder: '/srv/loja', conversation: `id-${id}` },
-  ...{ updated: new Date().toISOString(), status: 'outside', ...fields },
+  ...{ updated, status: 'outside', ...fields },
 });
 const sessions = (entries: object[], scanning: object[] = []): HistorySessions =>
   parseHistorySessions({ entries, targets: [here], scanning });

@@ -17,6 +17,7 @@ import { button, iconButton } from '../ui/forms.ts';
 import { icon, ICONS, setupIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
 import { pathText } from '../ui/path-text.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { confirm } from '../ui/sheet.ts';
 import { tip } from '../ui/tip.ts';
 
@@ -107,6 +108,10 @@ export class SessionsSection {
   }
 
   private render(): void {
+    drawUnpressed(this.el, () => this.draw());
+  }
+
+  private draw(): void {
     this.el.hidden = this.unsupported;
     if (this.unsupported) return this.el.replaceChildren();
     const focused = (this.el.ownerDocument.activeElement as HTMLButtonElement | null)?.name;

@@ -9,6 +9,7 @@ import { button, iconButton, onClick } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
 import { emptyNote, filterField, panelHeader } from '../ui/panel.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { walkRows } from '../ui/row-keys.ts';
 import { SidePanel } from '../ui/side-panel.ts';
 import { savedCardLines, type PlaceName } from './card-line.ts';
@@ -103,12 +104,14 @@ export class SavedGroupsPanel {
     if (drawn === this.drawn) return;
     this.drawn = drawn;
     filter.hidden = !searched;
-    const { scrollTop } = listEl;
-    const focused = this.focusedButton();
     const rows = shown.map((group) => this.row(group, list?.copying.includes(group.id) === true));
-    listEl.replaceChildren(...(rows.length > 0 ? rows : [emptyNote(ICON, this.emptyText(searched))]));
-    listEl.scrollTop = scrollTop;
-    focused?.();
+    drawUnpressed(listEl, () => {
+      const { scrollTop } = listEl;
+      const focused = this.focusedButton();
+      listEl.replaceChildren(...(rows.length > 0 ? rows : [emptyNote(ICON, this.emptyText(searched))]));
+      listEl.scrollTop = scrollTop;
+      focused?.();
+    });
   }
 
   private emptyText(searched: boolean): string {

@@ -6,6 +6,7 @@ import { h, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { ChipHandlers, TabLook } from './chip.ts';
@@ -75,8 +76,10 @@ export class TabsTitle {
   draw(tabs: readonly TabLook[]): void {
     const left = `${this.left}px`;
     if (this.el.style.left !== left) this.el.style.left = left;
-    this.strip.draw(tabs);
-    this.fitSoon();
+    drawUnpressed(this.strip.el, () => {
+      this.strip.draw(tabs);
+      this.fitSoon();
+    });
   }
 
   /** In the next frame, before it is painted: several drawings are fitted once. */

@@ -2,6 +2,7 @@
 
 import { ReorderMath } from '../geometry/reorder-math.ts';
 import { claim, listen } from './element.ts';
+import { drawUnpressed } from './press.ts';
 import { reorderable, type ReorderList } from './reorder.ts';
 
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
@@ -39,12 +40,14 @@ export function movable(handle: HTMLElement, id: string, list: Omit<ReorderList,
  * gone, `otherwise` has it.
  */
 export function replaceRows(list: HTMLElement, rows: readonly HTMLElement[], otherwise?: HTMLElement): void {
-  const focused = list.ownerDocument.activeElement as HTMLElement | null;
-  const held = focused !== list && list.contains(focused) ? focused : null;
-  list.replaceChildren(...rows);
-  if (!held) return;
-  const { key } = held.dataset;
-  if (key !== undefined)
-    list.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`)?.focus({ preventScroll: true });
-  if (!list.contains(list.ownerDocument.activeElement)) otherwise?.focus({ preventScroll: true });
+  drawUnpressed(list, () => {
+    const focused = list.ownerDocument.activeElement as HTMLElement | null;
+    const held = focused !== list && list.contains(focused) ? focused : null;
+    list.replaceChildren(...rows);
+    if (!held) return;
+    const { key } = held.dataset;
+    if (key !== undefined)
+      list.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`)?.focus({ preventScroll: true });
+    if (!list.contains(list.ownerDocument.activeElement)) otherwise?.focus({ preventScroll: true });
+  });
 }
