@@ -84,6 +84,8 @@ Object.assign(window, {
   },
 });
 
+await document.fonts.load('13px "Geist Mono"'); // the window waits for it too: cells are measured from it
+
 const world = document.body.appendChild(document.createElement('div'));
 world.style.cssText = 'position: absolute; inset: 0 auto auto 0; transform-origin: 0 0';
 const cards: TerminalCard[] = [];
