@@ -27,6 +27,7 @@ import { StartPage } from './shortcuts.ts';
 import { StreamedView } from './streamed-view.ts';
 
 const CONSOLE_LINES = 300;
+const NAVIGATIONS = 50;
 const READY_MS = 20_000;
 /** What the person uses without selecting the card first. */
 const OWN =
@@ -42,7 +43,7 @@ export class PortalCard extends CardView {
     leave: () => this.view.focus(),
   });
   readonly console: string[] = [];
-  readonly stats = { loads: 0, starts: 0, failures: 0 };
+  readonly stats = { loads: 0, starts: 0, failures: 0, navigations: [] as string[] };
   /** Requests of agents that run now. */
   agentDepth = 0;
   /** Why the page is not there. */
@@ -158,10 +159,11 @@ export class PortalCard extends CardView {
   }
 
   state() {
-    const { back = false, forward = false, title = '', loading = false } = this.page?.page ?? {};
+    const { back = false, forward = false, title = '' } = this.page?.page ?? {};
+    const { busy, url } = this;
     const { device, target } = this.spec;
     const failure = this.failure && saidText(this.failure);
-    return { url: this.url, back, forward, title, loading, device, target, failure };
+    return { url, back, forward, title, busy, device, target, failure, whatsapp: this.node.browser?.whatsapp === true };
   }
 
   async go(to: Parameters<GuestView['go']>[0]): Promise<void> {
@@ -229,8 +231,10 @@ export class PortalCard extends CardView {
   override focusContent(): void {
     const { press } = this;
     this.press = null;
-    if (press) this.view.press(press);
-    else if (this.url) this.view.focus();
+    if (press) {
+      this.view.press(press);
+      this.host.forwarded();
+    } else if (this.url) this.view.focus();
     else this.bar.address.focus();
   }
 
@@ -390,7 +394,10 @@ export class PortalCard extends CardView {
   private take(state: PortalState): void {
     const { loading, url, failure } = state.page;
     const finished = this.page?.page.loading === true && !loading;
-    if (finished) this.stats.loads++;
+    if (finished) {
+      this.stats.loads++;
+      keepLast(this.stats.navigations, url, NAVIGATIONS);
+    }
     const failed = failure !== null && failure !== this.page?.page.failure;
     this.page = state;
     if (isWebAddress(url)) this.url = url;
