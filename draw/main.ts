@@ -15,7 +15,7 @@ import { hearCalls, post, relayToWindow } from './link.ts';
 import { MouseWheel } from './mouse-wheel.ts';
 import { runOperation } from './operations.ts';
 import { language } from './parameters.ts';
-import { addPictures } from './pictures.ts';
+import { addPictures, pastePictures } from './pictures.ts';
 import { Saving } from './saving.ts';
 import { openWhiteboard } from './whiteboard.ts';
 
@@ -27,6 +27,7 @@ const saving = new Saving(board);
 const wheel = new MouseWheel(board);
 leaveOnEscape(board);
 copyForOthers();
+pastePictures(board);
 enterByDoubleClick();
 hearCalls({
   load(drawing) {

@@ -26,7 +26,10 @@ const OPERATIONS: Readonly<Record<DrawOp, (board: Whiteboard, args: Args) => unk
 
 export async function runOperation(board: Whiteboard, op: DrawOp, args: Args): Promise<unknown> {
   await board.fontLoaded(JSON.stringify(args));
-  return OPERATIONS[op](board, args);
+  const wasEmpty = board.isEmpty;
+  const answer = await OPERATIONS[op](board, args);
+  if (wasEmpty) board.showAll(); // else the person stays where they are
+  return answer;
 }
 
 const byId = (elements: readonly Element[]): Map<string, Element> =>

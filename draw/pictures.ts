@@ -1,8 +1,9 @@
-// Pictures that were dropped on the card: each comes into the middle of the view, in a size that a drawing can hold.
+// Pictures that were dropped on the card or pasted: each comes into the middle of the view, in a size that a drawing can hold.
 
 import { CaptureUpdateAction, convertToExcalidrawElements } from '@excalidraw/excalidraw';
 import type { DrawPicture, DroppedPicture } from '../src/shared/drawings.ts';
 import type { Element } from './elements.ts';
+import { dataURLOf } from './exported.ts';
 import type { Whiteboard } from './whiteboard.ts';
 
 const MOST_PIXELS = 1440;
@@ -38,6 +39,21 @@ export async function addPictures(board: Whiteboard, dropped: readonly DroppedPi
     appState: { selectedElementIds: Object.fromEntries(made.map(({ id }) => [id, true as const])) },
     captureUpdate: CaptureUpdateAction.IMMEDIATELY,
   });
+}
+
+/** The drawing component would add them in a step that cannot be taken back. Beside a text it decides which of both is meant. */
+export function pastePictures(board: Whiteboard): void {
+  const pasted = (event: ClipboardEvent): void => {
+    const { files, types } = event.clipboardData!;
+    const pictures = [...files].filter(({ type }) => type.startsWith('image/'));
+    if (pictures.length === 0 || types.includes('text/plain')) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    Promise.all(pictures.map(async (file) => ({ name: file.name, url: await dataURLOf(file) })))
+      .then((read) => addPictures(board, read))
+      .catch(reportError);
+  };
+  addEventListener('paste', pasted, true);
 }
 
 /** Drawings know no animation, and little use for more pixels than a screen has. */

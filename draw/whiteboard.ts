@@ -73,6 +73,10 @@ export class Whiteboard {
     return this.look;
   }
 
+  get isEmpty(): boolean {
+    return this.api.getSceneElements().length === 0;
+  }
+
   /** Nothing is open, written or half drawn. */
   get isIdle(): boolean {
     const { activeTool, contextMenu, editingTextElement, newElement, openDialog, openMenu, openPopup } =
@@ -184,7 +188,7 @@ export class Whiteboard {
 
   /** Everything that is drawn, no larger than it is. */
   showAll(): void {
-    if (this.api.getSceneElements().length > 0) {
+    if (!this.isEmpty) {
       this.api.scrollToContent(undefined, {
         fitToViewport: true,
         viewportZoomFactor: 0.85,
@@ -218,7 +222,7 @@ export class Whiteboard {
   }
 
   private showHint(): void {
-    hint.show(!isWorker && this.isLoaded && this.api.getSceneElements().length === 0);
+    hint.show(!isWorker && this.isLoaded && this.isEmpty);
   }
 
   private render(): void {

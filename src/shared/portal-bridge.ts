@@ -6,6 +6,12 @@ import type { Target } from './target.ts';
 export const PERMISSIONS = ['notifications', 'geolocation', 'microphone', 'camera', 'clipboard', 'downloads'] as const;
 export type PortalPermission = (typeof PERMISSIONS)[number];
 
+/** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
+export function storageName(id: unknown, profile: boolean): string {
+  if (typeof id !== 'string' || !/^[\w-]{1,80}$/.test(id)) throw new Error('no portal has this name');
+  return `${profile ? 'profile' : 'portal'}-${id}`;
+}
+
 export interface PortalStart {
   node: string;
   /** The profile whose cookies and site data the page has; null: the card's own. */
@@ -97,7 +103,7 @@ export interface PortalSpot {
 
 /** What the page script tells of the page, besides what it asks. */
 export type PortalSign =
-  | { kind: 'cursor'; cursor: string }
+  | { kind: 'cursor'; cursor: string; tip: string }
   | ({ kind: 'menu'; link: string; image: string; editable: boolean; selection: boolean } & PortalSpot)
   | ({ kind: 'choices'; id: number; width: number; choices: PortalChoice[] } & PortalSpot)
   | ({ kind: 'value'; id: number; type: string; value: string; min: string; max: string } & PortalSpot)
@@ -180,6 +186,7 @@ export interface PortalNative {
   /** The person's choice in what a `PortalSigned` asked for; null: a click on the notice that it told of. */
   portalChosen(guest: number, tab: number, context: number, id: number, value: number | string | null): void;
   portalCopyImage(guest: number, address: string): Promise<void>;
+  /** PNG in base64; `size`: of its longest side. */
   portalCapture(guest: number, size: number): Promise<string | null>;
   portalForget(node: string, profile?: boolean): Promise<void>;
   portalMoveCookies(node: string, profile: string): Promise<void>;

@@ -161,6 +161,14 @@ test('a double click on a drawing at rest comes in, and only the next one begins
   await expect.poll(async () => (await scene(id))!.elements.at(-1)).toMatchObject({ type: 'text', text: '2' });
 });
 
+test('the foot of a drawing at rest changes its look with the first click', async () => {
+  const card = await newDrawing({ x: 3000, y: 0, w: 840, h: 600 });
+  await app.page.keyboard.press('Escape');
+  await app.until(`__kest.draw('${card}').shield`);
+  await app.page.locator(`.card[data-id="${card}"] .draw-look`).click();
+  await app.until(`__kest.draw('${card}').spec.look === 'clean'`);
+});
+
 test('other programs get the text or a picture of what is copied, and whiteboards the elements themselves', async () => {
   const id = await newDrawing({ x: 1000, y: 100, w: 840, h: 600 });
   const { keyboard } = app.page;
@@ -183,6 +191,24 @@ test('other programs get the text or a picture of what is copied, and whiteboard
   await keyboard.press('Control+KeyV');
   await count(4);
   expect((await scene(id))!.elements.at(-1)).toMatchObject({ type: 'rectangle' });
+});
+
+test('a pasted picture is a step of its own', async () => {
+  await app.run(`(async () => {
+    const canvas = new OffscreenCanvas(60, 40);
+    canvas.getContext('2d').fillRect(0, 0, 30, 40);
+    const picture = await canvas.convertToBlob({ type: 'image/png' });
+    window.focus();
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
+  })()`);
+  const id = await newDrawing({ x: 2000, y: 800, w: 840, h: 600 });
+  await draw(id, 'Digit2', [300, 120, 100, 50]);
+  const { keyboard } = app.page;
+  const shown = () => scene(id).then((drawn) => drawn?.elements.filter(({ isDeleted }) => !isDeleted));
+  await keyboard.press('Control+KeyV');
+  await expect.poll(shown).toMatchObject([{ type: 'rectangle' }, { type: 'image', width: 60, height: 40 }]);
+  await keyboard.press('Control+KeyZ');
+  await expect.poll(shown).toMatchObject([{ type: 'rectangle' }]);
 });
 
 test('what the engine has not stored when it dies reaches the next one', async () => {

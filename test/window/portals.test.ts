@@ -199,6 +199,18 @@ test('the way back is open, and a page that is stopped leaves what the card said
   await failure.waitFor();
 });
 
+test('a page shows what it has to say of the thing under the mouse, and knows when the mouse has gone', async () => {
+  const id = await portal(address, 9000);
+  await inPage(id, 'document.querySelector("#buy").title = "Comprar"');
+  await click(id, 310, 220); // the page has the mouse from now on
+  await click(id, 320, 220);
+  await app.page.locator(`.card[data-id="${id}"] .pt-page[title="Comprar"]`).waitFor();
+  const isUnderMouse = () => inPage(id, 'document.querySelector("#buy").matches(":hover")');
+  await expect.poll(isUnderMouse).toBe(true);
+  await app.page.locator(`.card[data-id="${id}"] > .tab`).hover();
+  await expect.poll(isUnderMouse).toBe(false);
+});
+
 test('what is dragged in a page follows the mouse at every zoom', async () => {
   const id = await portal(address, 2400);
   // A press lands on a whole pixel of the window, so up to 1.4 pixels of the page before its place.

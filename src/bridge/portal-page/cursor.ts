@@ -13,9 +13,11 @@ function isOnText(target: Element, { clientX, clientY }: MouseEvent): boolean {
   return [...range.getClientRects()].some(isUnder);
 }
 
-/** The pointer's shape, each time it changes. */
+const LONGEST_TIP = 500;
+
+/** The pointer's shape and what the page says of the thing under it, each time that they change. */
 export function tellCursor(): void {
-  let shown = '';
+  let [shown, tipShown] = ['', ''];
   const look = (event: MouseEvent): void => {
     const target = innermost(event);
     if (!target) return;
@@ -23,9 +25,10 @@ export function tellCursor(): void {
     let { cursor } = style;
     if (cursor === 'auto') cursor = style.userSelect !== 'none' && isOnText(target, event) ? 'text' : 'default';
     cursor = cursor.slice(cursor.lastIndexOf(',') + 1).trim(); // behind pictures stands the shape in their place
-    if (cursor === shown) return;
-    shown = cursor;
-    say({ kind: 'cursor', cursor });
+    const tip = target.closest('[title]')?.getAttribute('title')?.slice(0, LONGEST_TIP) ?? '';
+    if (cursor === shown && tip === tipShown) return;
+    [shown, tipShown] = [cursor, tip];
+    say({ kind: 'cursor', cursor, tip });
   };
   addEventListener('mousemove', look, { capture: true, passive: true });
   addEventListener('mouseout', ({ relatedTarget }) => relatedTarget === null && (shown = ''), true);

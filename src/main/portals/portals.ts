@@ -4,7 +4,14 @@ import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
 import type { Environment } from '../../shared/engine-place.ts';
 import { failureText } from '../../shared/failure-text.ts';
 import type { KeyStroke } from '../../shared/key-stroke.ts';
-import type { PortalAnswer, PortalGo, PortalInput, PortalStart, PortalView } from '../../shared/portal-bridge.ts';
+import {
+  storageName,
+  type PortalAnswer,
+  type PortalGo,
+  type PortalInput,
+  type PortalStart,
+  type PortalView,
+} from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { fieldsOf, strings } from '../../shared/validate.ts';
 import { tellPage, type GuestPage, type GuestScreen, type PageResponse } from '../../shell/index.ts';
@@ -16,7 +23,7 @@ import type { Translate } from '../translate.ts';
 import { downloadsFolder } from './downloads.ts';
 import { Guest, type GuestServices } from './guest.ts';
 import { isPermission, PortalPermissions } from './permissions.ts';
-import { Storages, storageName } from './storages.ts';
+import { Storages } from './storages.ts';
 
 export interface PortalsNeeds {
   link: Pick<EngineLink, 'request' | 'mainRequest'>;
@@ -268,9 +275,9 @@ export class Portals {
     ipc.handle('portal:copyImage', async (id: unknown, address: unknown) => {
       await clipboard.write({ 'image/png': await this.guest(id).page().reader.image(String(address)) });
     });
-    ipc.handle('portal:capture', async (id: unknown) => {
+    ipc.handle('portal:capture', async (id: unknown, size: unknown) => {
       const page = this.guests.get(id as number)?.page();
-      return page ? page.reader.shot({}) : null;
+      return page ? page.reader.shot({ longest: Number(size) || undefined }) : null;
     });
     ipc.handle('portal:forget', (id: unknown, profile: unknown) => {
       const name = storageName(id, profile === true);

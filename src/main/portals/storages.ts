@@ -39,12 +39,6 @@ const COMMON = 'browser';
 const PUT_AWAY_MS = 2000;
 const ANSWER_MS = 1000;
 
-/** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
-export function storageName(id: unknown, profile: boolean): string {
-  if (typeof id !== 'string' || !/^[\w-]{1,80}$/.test(id)) throw new Error('no portal has this name');
-  return `${profile ? 'profile' : 'portal'}-${id}`;
-}
-
 export class Storages {
   /** Pixels of the screen for each pixel of a page, for browsers that start from now on. */
   ratio = 1;

@@ -25,12 +25,18 @@ export class TextCard extends BareCard {
     if (!this.editing && this.label.textContent !== this.info.text) this.label.textContent = this.info.text;
   }
 
-  /** The room that the text takes in another style. */
-  sizeIn(style: Partial<TextInfo>): Size {
+  /** The room that the text takes in another style, once the font for it is there. */
+  async sizeIn(style: Partial<TextInfo>): Promise<Size> {
+    const font = this.inStyle(style, () => getComputedStyle(this.label).font);
+    await document.fonts.load(font, this.label.textContent);
+    return this.inStyle(style, () => this.size);
+  }
+
+  private inStyle<T>(style: Partial<TextInfo>, read: () => T): T {
     styleText(this.label, { ...this.info, ...style });
-    const size = this.size;
+    const found = read();
     styleText(this.label, this.info);
-    return size;
+    return found;
   }
 
   private get size(): Size {

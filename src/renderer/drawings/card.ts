@@ -93,6 +93,10 @@ export class DrawCard extends CardView {
     else if (this.ready) void this.load().catch(report);
   }
 
+  override ownsPointer(target: Element): boolean {
+    return this.lookButton.contains(target);
+  }
+
   override focusContent(): void {
     this.frameView.el.focus({ preventScroll: true });
   }

@@ -43,3 +43,18 @@ test('a full disk is told of once, and the drawing is stored when there is room'
   await vi.waitFor(() => expect(drawing.isStored).toBe(true), 10_000);
   expect(remembered('drawing.e')).toBeNull();
 });
+
+test('what was drawn after a save whose answer got lost is stored too', async () => {
+  const [first, second] = [{ id: 'first' }, { id: 'second' }];
+  const saved: object[] = [];
+  const request = async (_method: string, save: object): Promise<EngineReply> => {
+    saved.push(save);
+    const current = { rev: 1, scene: { elements: [first], files: {} } };
+    return saved.length === 1 ? { err: { code: 'stale', msg: '', current } } : { ok: { rev: 2, missing: [] } };
+  };
+  const page = { call: vi.fn() }; // it has both already, and hands over nothing
+  const drawing = new OpenDrawing({ request }, { workspace: 'w', node: 'f' }, page as unknown as DrawFrame);
+  const scene = { elements: [first, second], files: {} };
+  drawing.message({ type: 'save', scene, count: 2 });
+  await vi.waitFor(() => expect(saved[1]).toMatchObject({ rev: 1, scene }));
+});

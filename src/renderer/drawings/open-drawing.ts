@@ -228,7 +228,7 @@ export class OpenDrawing {
         continue;
       }
       const { code, current, msg } = reply.err;
-      if (code === 'stale') this.overtaken(parseLoadedDrawing(current, 'drawing'), scene);
+      if (code === 'stale') this.overtaken(parseLoadedDrawing(current, 'drawing'));
       else if (code === 'missing' || code === 'refused') {
         this.keep(null);
         this.onRefused?.(msg);
@@ -240,11 +240,15 @@ export class OpenDrawing {
     }
   }
 
-  /** Somebody else has stored an edit meanwhile. The page joins both; without it they are joined here. */
-  private overtaken({ rev, scene: theirs }: LoadedDrawing, ours: Scene): void {
-    if (theirs && !this.closed) return this.merge({ rev, scene: theirs });
-    this.rev = rev;
-    this.pending ??= theirs ? joined(theirs, ours) : ours;
+  /**
+   * Somebody else has stored an edit meanwhile, or this one arrived though no answer came back. The page joins both, but has
+   * nothing new to hand over when theirs holds no more than its own: so they are joined here too.
+   */
+  private overtaken({ rev, scene: theirs }: LoadedDrawing): void {
+    const ours = this.unstored!;
+    this.pending = theirs ? { ...joined(theirs, ours), files: ours.files } : ours;
+    if (theirs && !this.closed) this.merge({ rev, scene: theirs });
+    else this.rev = rev;
   }
 
   private tryAgain(): void {

@@ -1,3 +1,4 @@
+import { storageName } from '../../shared/portal-bridge.ts';
 import type { PortalCard } from '../portals/card.ts';
 import type { WindowParts } from '../window/parts.ts';
 import { screenRect } from './canvas.ts';
@@ -20,6 +21,7 @@ function described(card: PortalCard) {
     footer: foot.textContent,
     target: machine?.textContent ?? '',
     profile: profile && !profile.hidden ? profile.textContent : null,
+    partition: guestId ? storageName(spec.profile ?? card.id, spec.profile !== null) : null,
     hint: foot.querySelector('.pt-hint')?.textContent || null,
     // over the page
     message: messageText || null,
@@ -29,7 +31,7 @@ function described(card: PortalCard) {
     // the page
     guest: guestId || null,
     web: guestId ? { ...screenRect(view.el), cssW: pageSize.w, cssH: pageSize.h } : null,
-    phone: guestId && state.device === 'mobile' ? (view.el.getBoundingClientRect().toJSON() as unknown) : null,
+    phone: bar.devices.phone.ariaPressed === 'true' ? screenRect(view.el) : null,
     pageSize,
     pictureWidth: card.el.querySelector('canvas')?.width ?? 0,
     drawn: view.drawn,

@@ -159,10 +159,11 @@ export class PortalCard extends CardView {
   }
 
   state() {
-    const { back = false, forward = false, title = '', loading = false } = this.page?.page ?? {};
+    const { back = false, forward = false, title = '' } = this.page?.page ?? {};
+    const { busy, url } = this;
     const { device, target } = this.spec;
     const failure = this.failure && saidText(this.failure);
-    return { url: this.url, back, forward, title, loading, device, target, failure };
+    return { url, back, forward, title, busy, device, target, failure, whatsapp: this.node.browser?.whatsapp === true };
   }
 
   async go(to: Parameters<GuestView['go']>[0]): Promise<void> {
@@ -230,8 +231,10 @@ export class PortalCard extends CardView {
   override focusContent(): void {
     const { press } = this;
     this.press = null;
-    if (press) this.view.press(press);
-    else if (this.url) this.view.focus();
+    if (press) {
+      this.view.press(press);
+      this.host.forwarded();
+    } else if (this.url) this.view.focus();
     else this.bar.address.focus();
   }
 

@@ -28,6 +28,8 @@ export interface PortalHost {
   /** The person used the card by other ways than the canvas. */
   touched(id: string): void;
   isShown(id: string): boolean;
+  /** The press that selected a card has gone on to its page. */
+  forwarded(): void;
   /** The page shows a notification. */
   notify(card: PortalCard, notice: { title: string; body: string; id: string }): void;
 }

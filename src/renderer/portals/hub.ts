@@ -45,6 +45,7 @@ export class PortalHub {
     calls: [] as string[],
     replies: 0,
     errors: [] as string[],
+    /** Presses that selected a card and went on to its page. */
     forwarded: 0,
     hostRequests: 0,
     hostRefused: [] as string[],
@@ -168,7 +169,6 @@ export class PortalHub {
   /** An agent's request, answered once. */
   async call(payload: unknown): Promise<void> {
     const { id, ...call } = obj(payload, 'call');
-    this.stats.forwarded++;
     const answer = await this.answer(call).then(
       (ok) => ({ ok: ok ?? null }),
       (error: unknown) => ({ err: { msg: reasonOf(error) } }),

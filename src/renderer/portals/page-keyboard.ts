@@ -6,6 +6,8 @@ import { modifiers } from './page-mouse.ts';
 type Edit = 'copy' | 'cut' | 'paste' | 'selectAll';
 
 const EDITS: Readonly<Record<string, Edit>> = { KeyC: 'copy', KeyX: 'cut', KeyV: 'paste', KeyA: 'selectAll' };
+/** The field knows what these write. The last is how letters come that no key of the keyboard has, from other programs. */
+const NAMELESS: ReadonlySet<string> = new Set(['Dead', 'Process', 'Unidentified', '\0']);
 const ALT = 1;
 const CTRL = 2;
 
@@ -53,7 +55,7 @@ export class PageKeyboard {
 
   private key(event: KeyboardEvent, kind: 'keyDown' | 'keyUp'): void {
     const { key, code, keyCode, repeat } = event;
-    if (event.isComposing || key === 'Dead' || key === 'Process' || key === 'Unidentified' || isFindKey(event)) return;
+    if (event.isComposing || NAMELESS.has(key) || isFindKey(event)) return;
     event.stopPropagation();
     event.preventDefault();
     let mods = modifiers(event);

@@ -31,6 +31,7 @@ export class PageMouse {
     this.focus = focus;
     this.owned.add(listen(el, 'pointerdown', (event) => this.press(event)));
     this.owned.add(listen(el, 'pointermove', (event) => !this.held && this.move(event)));
+    this.owned.add(listen(el, 'pointerleave', () => this.held || this.leave()));
     this.owned.add(listen(el, 'contextmenu', claim)); // the page may have a menu of its own
     this.owned.add(listen(el, 'wheel', (event) => this.wheel(event), { passive: false }));
   }
@@ -54,12 +55,21 @@ export class PageMouse {
         this.flush();
         this.held = false;
         this.tell('release', released, button);
+        const { x, y } = this.place(released);
+        const { w, h } = this.size();
+        if (x < 0 || y < 0 || x > w || y > h) this.leave();
       },
     });
   }
 
   dispose(): void {
     this.owned.dispose();
+  }
+
+  /** What a page opens under the mouse closes when it goes elsewhere. */
+  private leave(): void {
+    this.moved = null;
+    this.send({ kind: 'move', x: -1, y: -1, button: 0, buttons: 0, clicks: 0, mods: 0 });
   }
 
   /** One for each picture is enough. */

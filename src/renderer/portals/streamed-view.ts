@@ -235,7 +235,9 @@ export class StreamedView implements GuestView {
       }),
     );
     this.sign.on((sign) => {
-      if (sign.kind === 'cursor') this.el.style.cursor = sign.cursor;
+      if (sign.kind !== 'cursor') return;
+      this.el.style.cursor = sign.cursor;
+      this.el.title = String(sign.tip);
     });
   }
 }

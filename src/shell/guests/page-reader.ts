@@ -23,15 +23,17 @@ export class PageReader {
     this.frame = frame;
   }
 
-  /** PNG in base64. */
-  async shot({ full = false }: { full?: boolean }): Promise<string> {
+  /** PNG in base64. `longest`: of its sides, in pixels. */
+  async shot({ full = false, longest = Infinity }: { full?: boolean; longest?: number }): Promise<string> {
     const { session } = this;
     const { cssContentSize, cssLayoutViewport } = await session.send('Page.getLayoutMetrics');
     const { width, height } = full
       ? cssContentSize
       : { width: cssLayoutViewport.clientWidth, height: cssLayoutViewport.clientHeight };
     const { pageX, pageY } = cssLayoutViewport;
-    const clip = { x: full ? 0 : pageX, y: full ? 0 : pageY, width, height: Math.min(height, TALLEST), scale: 1 };
+    const seen = { width, height: Math.min(height, TALLEST) };
+    const scale = Math.min(1, longest / Math.max(seen.width, seen.height));
+    const clip = { x: full ? 0 : pageX, y: full ? 0 : pageY, ...seen, scale };
     const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip, captureBeyondViewport: full });
     return data;
   }

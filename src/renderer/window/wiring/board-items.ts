@@ -35,7 +35,7 @@ export class BoardItems {
     });
     app.canvas.boardTools = this.tools;
     this.bar = new BoardBar(byId('app'), {
-      text: (change) => this.styleText(change),
+      text: (change) => void this.styleText(change).catch(report),
       shape: (change) => this.styleShapes(change),
       remove: () => app.deleteSelection(),
     });
@@ -81,12 +81,13 @@ export class BoardItems {
     return { kind: 'shape', style: { color, background, width, fill, strokeStyle }, open, next: false };
   }
 
-  private styleText(change: Partial<TextStyle>): void {
+  private async styleText(change: Partial<TextStyle>): Promise<void> {
     const board = this.app.canvas.current;
     const card = board?.cards.get(this.chosen[0]?.id ?? '');
     if (!board || !(card instanceof TextCard)) return;
     Object.assign(this.defaults.text, change);
-    const frame = { ...card.frame, ...card.sizeIn(change) };
+    const size = await card.sizeIn(change);
+    const frame = { ...card.frame, ...size };
     this.app.intents.send(board, { kind: 'setText', node: card.id, ...change, frame });
   }
 

@@ -75,6 +75,7 @@ function portalHost(
     machines: () => machineChoices(servers),
     touched: (id) => canvas.use(board, id),
     isShown: (id) => !document.hidden && isOnScreen(canvas, board, id),
+    forwarded: () => hub.stats.forwarded++,
     notify: (card, notice) => hub.pageNotification(card, notice),
   };
 }
