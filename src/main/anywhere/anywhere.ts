@@ -261,8 +261,11 @@ export class Anywhere {
       return t('%@ roda como administrador e o Windows não deixa colar. O texto ficou copiado: Ctrl+V.', name);
     }
     if (result === 'notFrontmost') return t('%@ não estava mais na frente. O texto ficou copiado: Ctrl+V.', name);
-    return result === 'notAllowed'
-      ? t('Sem a permissão para colar (Ajustes › Voz › Em qualquer app). O texto ficou copiado.')
+    if (result === 'notAllowed') {
+      return t('Sem a permissão para colar (Ajustes › Voz › Em qualquer app). O texto ficou copiado.');
+    }
+    return process.platform === 'win32'
+      ? t('Não deu para colar. O texto ficou copiado: Ctrl+V.')
       : t('Não deu para colar. O texto ficou copiado.');
   }
 
