@@ -25,7 +25,7 @@ export interface TmuxSession {
 
 export interface SessionList {
   readonly target: Target;
-  /** Whether tmux is installed there. */
+  /** Its sessions outlive the app, in tmux or as Windows keeps them. */
   readonly tmux: boolean;
   readonly home: string | null;
   readonly sessions: readonly TmuxSession[];

@@ -1,9 +1,19 @@
 // Updates on Windows: `node test/wine/update.mjs` makes the copy for Windows and two newer ones, which a feed offers. One comes
-// when the person quits, the other at once. A terminal goes on, and old versions go when nothing runs from them any more.
+// when the person quits, the other at once. A terminal goes on, and old versions go when nothing runs from them any more. In the
+// end the program is removed while it runs.
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
-import { createReadStream, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  createReadStream,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -81,5 +91,7 @@ await underWine(async (wine) => {
   await pause(61_000); // what held the terminal looks every minute whether it may end
   await wine.open();
   await until('the old versions to go', () => versions().join() === NEWEST);
+  wine.run(join(programs, 'uninstall.exe'), '/S');
+  await until('nothing of it', () => !existsSync(programs));
   console.log(`ok: ${first} → ${NEWER} → ${NEWEST}`);
 });

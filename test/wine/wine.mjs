@@ -26,6 +26,10 @@ import { root } from '../../scripts/setup.mjs';
 
 export const pictures = join(root, 'build/windows');
 
+/** By this a page knows that its keys are those of Windows. */
+const AGENT =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0.0.0 Safari/537.36';
+
 export async function until(what, look, seconds = 30) {
   for (let tries = 0; tries < seconds * 10; tries++, await pause(100)) {
     const found = await look();
@@ -195,7 +199,7 @@ export class Wine {
   /** As the person does it in the window. */
   async quit(page) {
     const closed = page.waitForEvent('close');
-    await page.keyboard.press('Control+Shift+KeyQ');
+    page.keyboard.press('Control+Shift+KeyQ').catch(() => {}); // the page may go before the keys are let go
     await closed;
     await pause(2000); // the main process clears away after its window
   }
@@ -240,7 +244,8 @@ export class Wine {
       const given = head.subarray(0, end).toString().split('\0');
       const here = (arg) =>
         arg.startsWith('--user-data-dir=') ? arg.replaceAll('\\', '/').replace('C:', this.drive) : arg;
-      const own = ['--headless=new', '--remote-debugging-port=0', ...(process.getuid() === 0 ? ['--no-sandbox'] : [])];
+      const own = ['--headless=new', '--remote-debugging-port=0', `--user-agent=${AGENT}`];
+      if (process.getuid() === 0) own.push('--no-sandbox');
       const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
       browser = spawn(browserPath(), [...given.map(here), ...own, ...this.switches], { stdio });
       browser.stdio[4].pipe(client, { end: false });

@@ -6,7 +6,7 @@ import type { SessionList, TmuxSession } from '../../shared/running-sessions.ts'
 import { machineKey, sameTarget, type Target } from '../../shared/target.ts';
 import { told } from '../method.ts';
 import { realFolder } from '../terminals/in-folder.ts';
-import type { Place, Places } from '../terminals/places.ts';
+import { outlives, type Place, type Places } from '../terminals/places.ts';
 import type { AdoptedSession, Adoption, Launch } from '../workspaces/index.ts';
 import { endSession } from './end-session.ts';
 import { heldSessions, runningSessions, type RunningSession } from './running.ts';
@@ -70,7 +70,7 @@ export class Sessions {
     const place = await this.options.places.of(target);
     const sessions = await this.at(place, target);
     const listed = sessions.map((session) => this.described(session, this.cardsOf(session, target)));
-    return { target, tmux: place.tmux !== null, home: place.home, sessions: listed };
+    return { target, tmux: outlives(place), home: place.home, sessions: listed };
   }
 
   /** The session that a card shows now. */

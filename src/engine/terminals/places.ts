@@ -87,10 +87,14 @@ export class Places {
   }
 }
 
+/** Whether its sessions outlive this program, in tmux or apart from it. */
+export const outlives = ({ keeper, tmux }: Pick<Place, 'keeper' | 'tmux'>): boolean =>
+  tmux !== null || keeper.terminals !== undefined;
+
 /** The person's own tmux counts too: its sessions can be brought onto the canvas. */
-function counted(target: Target, { machine, keeper, tmux }: Pick<Place, 'machine' | 'keeper' | 'tmux'>): CountedPlace {
+function counted(target: Target, place: Pick<Place, 'machine' | 'keeper' | 'tmux'>): CountedPlace {
+  const { machine, keeper, tmux } = place;
   const theirs = tmux && new Tmux(machine, socketOf(tmux, 'theirs'));
   const count = async (): Promise<number> => (await keeper.count()) + ((await theirs?.count()) ?? 0);
-  const isKept = tmux !== null || keeper.terminals !== undefined; // with or without it, they outlive this program
-  return { target, tmux: isKept, count };
+  return { target, tmux: outlives(place), count };
 }

@@ -17,6 +17,8 @@ import { WindowsPower } from './windows-power.ts';
 import { startWatcher } from './windows-watcher.ts';
 
 const RUN_LIMIT = 15_000;
+/** While the program ends, nothing else goes on. */
+const END_LIMIT = 5000;
 
 export interface PowerNeeds {
   settings: { readonly value: Settings };
@@ -46,7 +48,8 @@ function systemLid({ inhibitor: bin, log, platform, userData }: PowerNeeds, why:
     ...{ folder: join(userData, 'acordado'), pid, log },
     powercfg: (args) => run('powercfg', args),
     powercfgSync: (args) => {
-      const { status, stdout, stderr } = spawnSync('powercfg', args, { encoding: 'utf8', windowsHide: true });
+      const options = { encoding: 'utf8', timeout: END_LIMIT, windowsHide: true } as const;
+      const { status, stdout, stderr } = spawnSync('powercfg', args, options);
       return { code: status ?? 1, stdout: stdout ?? '', stderr: stderr ?? '' };
     },
     watch: (token, marker) => startWatcher(pid, token, marker, log),

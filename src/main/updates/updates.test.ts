@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { connect, type AddressInfo, type Socket } from 'node:net';
 import { join } from 'node:path';
@@ -267,4 +267,25 @@ test('a version that is ready stays so when a newer one cannot be brought', asyn
   assert.deepEqual([state.state, 'version' in state && state.version], ['ready', '1.1.0']);
   assert.equal(await updates.install(), true);
   assert.ok(readFileSync(join(feed.root, 'apps/Kestrun-1.1.0.AppImage')).equals(NEW));
+});
+
+test('two wishes to look at once bring a newer version once', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  await updates.check();
+  await feed.publish('1.2.0', 'Kestrun-1.2.0.AppImage', noise('next', 500_000));
+  const before = feed.sent;
+  await Promise.all([updates.check(), updates.check()]);
+  assert.deepEqual(['version' in updates.state && updates.state.version, feed.sent - before], ['1.2.0', 500_000]);
+});
+
+test('a restart that the person asks for while it looks stays one', async () => {
+  await feed.publish('1.1.0', 'Kestrun-1.1.0.AppImage', NEW);
+  const updates = updater();
+  await updates.check();
+  rmSync(feed.channel);
+  const looking = updates.check();
+  assert.equal(await updates.install(), true);
+  await looking;
+  assert.equal(updates.state.state, 'installing'); // by this the new version is started at the end
 });

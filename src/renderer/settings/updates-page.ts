@@ -88,13 +88,15 @@ export function updateStatus(state: UpdateState, watch: UpdateWatch, row: Settin
       return line('busy', t('Instalando o Kestrun %@…', state.version));
     case 'ready':
       return readyRows(state, watch, row);
-    case 'error':
-      return line(
-        'error',
-        state.refused
-          ? t('Atualização recusada: a assinatura não confere.')
-          : t('Não deu para procurar atualizações: %@', saidText(state.message)),
-      );
+    case 'error': {
+      const why = saidText(state.message);
+      const text = state.refused
+        ? t('Atualização recusada: a assinatura não confere.')
+        : t('Não deu para procurar atualizações: %@', why);
+      const lines = line('error', text);
+      tip(lines[0]!, { title: why });
+      return lines;
+    }
     case 'idle':
       return state.checkedAt === undefined ? [] : line('on', t('Você está na versão mais nova.'));
     case 'off':

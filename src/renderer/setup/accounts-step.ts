@@ -47,9 +47,10 @@ interface Card {
   readonly busy: boolean;
   /** The agent itself is being installed. */
   readonly installing: boolean;
+  readonly installable: boolean;
 }
 
-function missing({ host, account: { agent }, busy, installing }: Card): HTMLElement {
+function missing({ host, account: { agent }, busy, installing, installable }: Card): HTMLElement {
   const title = drawn('setup-line', setupIcon('circleDashed', 16));
   title.append(t('Não instalado neste computador'));
   const note = t(
@@ -61,8 +62,8 @@ function missing({ host, account: { agent }, busy, installing }: Card): HTMLElem
       icon: 'downToLine',
       disabled: busy,
     });
-  const way = installing ? line('setup-line', spinner(), t('Instalando…')) : install();
-  return line('setup-box dashed', title, h('div', 'setup-note', note), way);
+  const way = installing ? [line('setup-line', spinner(), t('Instalando…'))] : installable ? [install()] : [];
+  return line('setup-box dashed', title, h('div', 'setup-note', note), ...way);
 }
 
 function signedOut({ host, account: { agent }, busy }: Card): HTMLElement {
@@ -132,8 +133,9 @@ export function accountsStep(host: ScreenHost): Drawn {
     ...shownAgents().map((agent) => {
       const told = status?.accounts.find((one) => one.agent === agent);
       const account: SetupAccount = told ?? { agent, state: 'checking', email: null, plan: null };
-      const installing = status?.tools.some(({ tool, state }) => tool === agent && state === 'installing') === true;
-      return accountCard({ host, account, busy, installing });
+      const tool = status?.tools.find((one) => one.tool === agent);
+      const installing = tool?.state === 'installing';
+      return accountCard({ host, account, busy, installing, installable: tool?.installable === true });
     }),
   );
   const el = h('div', 'setup-main');

@@ -79,3 +79,16 @@ test('the step about the voice is there only with its field, which keeps what is
   expect(document.querySelector('[data-step=voice][aria-current]')).not.toBeNull();
   other.hide();
 });
+
+test('what cannot be installed here is offered in neither step', () => {
+  setup.open();
+  setup.changed({
+    tools: ['claude', 'codex'].map((tool) => ({ tool, state: 'missing', installable: tool === 'claude' })),
+    accounts: ['claude', 'codex'].map((agent) => ({ agent, state: 'notInstalled' })),
+  });
+  for (const step of ['tools', 'accounts'] as const) {
+    setup.go(step);
+    const offers = [...document.querySelectorAll<HTMLElement>('[data-action^=install-]')];
+    expect(offers.map(({ dataset }) => dataset.action)).toEqual(['install-claude']);
+  }
+});

@@ -11,21 +11,24 @@ import { cable, footer, header, iconTile, LOOK, setupButton, spinner } from './p
 import { shownTool } from './shown.ts';
 
 const describe = ({ tool, state, installable }: SetupTool): string => {
+  const isStuck = state === 'missing' && !installable;
+  const agent = (text: string): string =>
+    isStuck ? `${text} ${t('Não dá para instalar por aqui: o site oficial diz como.')}` : text;
   switch (tool) {
     case 'tmux':
-      return state === 'missing' && !installable
+      return isStuck
         ? t('Instale pelo gerenciador de pacotes da sua distribuição (apt, dnf ou pacman).')
         : t('Sessões vivas se o app fechar.');
     case 'claude':
-      return t('O agente da Anthropic.');
+      return agent(t('O agente da Anthropic.'));
     case 'codex':
-      return state === 'missing' && !installable
+      return isStuck
         ? t('O agente da OpenAI. Instala com o npm, que falta aqui: ele vem com o Node.js.')
         : t('O agente da OpenAI.');
     case 'cursor':
-      return t('O agente do Cursor, no terminal.');
+      return agent(t('O agente do Cursor, no terminal.'));
     case 'antigravity':
-      return t('O agente do Google, com os modelos Gemini.');
+      return agent(t('O agente do Google, com os modelos Gemini.'));
   }
 };
 
