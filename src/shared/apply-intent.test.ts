@@ -75,6 +75,12 @@ const changes: [what: string, nodes: Node[], intent: Intent, changed: Record<str
     { a: { dock: undefined }, b: { dock: { width: 2 } } },
   ],
   [
+    'a card that is folded away stands at no edge',
+    [card('a', { dock: { side: 'left', width: 1 } }), card('b')],
+    { kind: 'fold', nodes: ['a', 'b'], active: 'b' },
+    { a: { dock: undefined }, b: { dock: undefined } },
+  ],
+  [
     'one pinned terminal for each group',
     [terminal('a', { group: 'g', pinned: true }), terminal('b', { group: 'g' })],
     { kind: 'setPinned', node: 'b', pinned: true },

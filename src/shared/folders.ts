@@ -163,6 +163,11 @@ export function fold(draft: Draft, ids: readonly string[], active: string | unde
   const open = members.find((node) => node.id === active) ?? highest;
   const { frame, group } = open;
   joinGroup(draft, cards, group);
+  changeNodes(
+    draft,
+    ({ id }) => cards.has(id) && id !== open.id, // else one would be back at the window's edge when it leaves the folder
+    (node) => without(node, 'dock'),
+  );
   setFolder(draft, key, {
     active: open.id,
     order: stableSorted(members, (one, other) => readsBefore(one.frame, other.frame)).map((node) => node.id),

@@ -70,8 +70,8 @@ export function showTabs(draft: Draft, group: string | null): void {
   draft.tabs = { groups: draft.tabs?.groups ?? {}, ...(group !== null && { group }) };
 }
 
-/** A group has come from elsewhere with its tabs. Which group shows stays as it is. */
-export function bringTabs(draft: Draft, group: string, entry: TabsEntry): void {
+/** A card has come into the group's tabs, or the whole group from elsewhere. Which group shows stays as it is. */
+export function bringTabs(draft: Draft, group: string | null, entry: TabsEntry): void {
   const shown = draft.tabs ? undefined : shownTabsGroup(draft);
   store(draft, group, entry);
   if (shown !== undefined) showTabs(draft, shown);

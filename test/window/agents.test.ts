@@ -1,5 +1,7 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { LOCAL } from '../../src/shared/target.ts';
 import { AgentHome } from '../agent-home.ts';
 import { settingsOf } from '../ssh-server.ts';
 import { WholeApp } from './whole-app.ts';
@@ -146,4 +148,22 @@ test('the person chooses who does the small tasks, and sees whether it can', asy
   await settings.getByRole('menuitem', { name: 'Codex' }).click();
   await expect.poll(told).toBe('Codex · sem login');
   await settings.close();
+});
+
+test('right after the start an agent opens in its default account, however long the person’s shell takes', async () => {
+  const account = { agent: 'codex', kind: 'subscription', name: 'Obra', folder: '~/.codex-obra', isDefault: true };
+  const made = await app.ask<{ account: { id: string } }>('agents.accounts.create', { target: LOCAL, ...account });
+  await app.run(`__kest.open('${await app.workspace('Vazio')}')`); // changes elsewhere would bring the accounts sooner
+  await app.until('__kest.cards().length === 0');
+  const profile = join(home, '.bash_profile');
+  writeFileSync(profile, `sleep 3\n${readFileSync(profile, 'utf8')}`);
+  await app.end();
+  process.kill(app.enginePid); // the next one has not seen the shell yet
+  await app.again();
+  await app.until('__kest.current() !== null');
+  await openSheet();
+  await app.page.getByRole('radio', { name: 'Codex' }).click();
+  await app.page.keyboard.press('Enter');
+  await app.until('__kest.cards().length === 1');
+  expect(await app.run('__kest.view().nodes[0].terminal.account')).toBe(made.account.id);
 });

@@ -168,3 +168,12 @@ test('the tab of a card that lies folded away has a menu before it was opened', 
   await app.page.getByRole('menuitem', { name: 'Ver no canvas' }).click();
   await app.until(`!__kest.tabs().active && ${isShown}`);
 });
+
+test('several new terminals stand in their order right after the open tab, and the first of them opens', async () => {
+  await app.run(`__kest.select(['${ids.Notas}'])`);
+  await switchTo('tabs');
+  await press('Control+Shift+KeyT');
+  for (const name of ['Shell', '3']) await app.page.getByRole('radio', { name, exact: true }).click();
+  await app.page.getByRole('button', { name: 'Criar 3 terminais' }).click();
+  await app.until(`${TABS}.includes('Notas [Shell 1] Shell 2 Shell 3')`);
+});

@@ -96,12 +96,16 @@ export class Attachments {
     });
     if (files.length === 0) throw told('refused', 'O arquivo não existe mais.');
     const frames = filesAround(intent.at, files);
-    return workspaces.add(workspace, intent, (draft) =>
-      files.map(({ path, name, kind, size, text, origin }, index) => {
+    return workspaces.add(workspace, intent, (draft) => {
+      let { insertAfter } = intent;
+      return files.map(({ path, name, kind, size, text, origin }, index) => {
         const file = { name, kind, size, asset: null, path, origin, ...(text && { text }) };
-        return newCard(draft, { kind: 'file', frame: frames[index]!, title: name, file }, intent);
-      }),
-    );
+        const card = { kind: 'file', frame: frames[index]!, title: name, file };
+        const id = newCard(draft, card, { ...intent, insertAfter });
+        insertAfter &&= id; // the next one's tab comes after it
+        return id;
+      });
+    });
   }
 
   /** The window has copied a server's file here before it asks for the card. */

@@ -10,7 +10,7 @@ import { codingAgent } from '../../shared/coding-agents.ts';
 import type { Draft } from '../../shared/draft.ts';
 import { drawnNodes, folderOf, nodeOf, openTab, setFolders, tabs } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
-import { activateTab, resolvedTabs, single, store, tabIndex } from '../../shared/tabs.ts';
+import { bringTabs, resolvedTabs, single, tabIndex } from '../../shared/tabs.ts';
 import type { Target } from '../../shared/target.ts';
 import type { Frame, Node, TerminalSpec } from '../../shared/workspace.ts';
 import { sameProgram, type AdoptedSession, type Launch } from './storage.ts';
@@ -209,13 +209,10 @@ function joinFolder(draft: Draft, id: string, after: string): void {
   openTab(draft, id);
 }
 
-/** A tab of its own right after the one that holds the card named, and open. */
+/** A tab of its own right after the one that holds the card named. The window opens it, unless the person has gone on elsewhere. */
 function joinTabs(draft: Draft, { id, group }: Node, after: string | undefined): void {
   const entry = resolvedTabs(draft, group);
-  const at = after === undefined ? -1 : tabIndex(entry, after);
-  if (at >= 0) {
-    const others = entry.tabs.filter((tab) => tab.card !== id);
-    store(draft, group, { ...entry, tabs: others.toSpliced(at + 1, 0, single(id)) });
-  }
-  activateTab(draft, id);
+  const others = entry.tabs.filter((tab) => tab.card !== id);
+  const at = after === undefined ? -1 : tabIndex({ tabs: others }, after);
+  if (at >= 0) bringTabs(draft, group, { ...entry, tabs: others.toSpliced(at + 1, 0, single(id)) });
 }

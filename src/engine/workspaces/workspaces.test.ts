@@ -265,6 +265,13 @@ test('a new tab opens right after the one that asked for it', () => {
   expect(Object.values(workspaces.find(id)!.folders!)).toMatchObject([{ active: made, order: [a, made, b] }]);
 });
 
+test('a card made while tabs show comes after the open one, which stays open: somebody may be typing there', () => {
+  const [a, b] = [note('a'), note('b', 200)];
+  send({ kind: 'tabsSetView', view: 'tabs', selected: a });
+  const made = send({ kind: 'createNote', frame, text: '', group: null, insertAfter: a }).node!;
+  expect(workspaces.find(id)!.tabs!.groups.none).toEqual({ tabs: [a, made, b].map((card) => ({ card })), active: a });
+});
+
 test('cards move to another workspace and back, until they have changed there', () => {
   const other = workspaces.create('B', '', null);
   const [a, b, c] = [note('a'), note('b', 200), note('c', 400)];

@@ -37,8 +37,6 @@ export interface IntentsHost {
 interface Opening {
   /** What has waited for the card. */
   readonly ahead?: Ahead | undefined;
-  /** The card that the person was using when it was asked for. */
-  readonly inUse?: CardView | undefined;
   readonly drawn?: boolean;
 }
 
@@ -78,7 +76,7 @@ export class Intents {
     const inUse = board.cards.get(board.chosen.activeId ?? '');
     board.store
       .intent(intent)
-      .then((outcome) => this.arrived(board, intent, outcome, inUse, ahead))
+      .then((outcome) => this.arrived(board, intent, outcome, ahead))
       .catch(report);
     if (inUse && CLOSING.has(intent.kind) && !board.cards.has(inUse.id)) this.goOnBeside(board, inUse);
   }
@@ -139,11 +137,11 @@ export class Intents {
     canvas.markKeyboardByTab(card);
   }
 
-  private arrived(board: Board, intent: Intent, outcome: Outcome, inUse?: CardView, ahead?: Ahead): void {
+  private arrived(board: Board, intent: Intent, outcome: Outcome, ahead?: Ahead): void {
     const created = outcome.status === 'ok' ? outcome.created : null;
     if (created) this.made.emit({ board, intent, created });
     const card = board.cards.get(created?.[0] ?? '');
-    if (card && CREATING.has(intent.kind)) this.open(board, card, { inUse, ahead, drawn: this.drawn.has(intent) });
+    if (card && CREATING.has(intent.kind)) this.open(board, card, { ahead, drawn: this.drawn.has(intent) });
     else ahead?.();
   }
 
@@ -158,16 +156,14 @@ export class Intents {
   }
 
   /**
-   * It comes into view and takes the keyboard; a drawn terminal is only selected. Whoever is busy elsewhere by now stays
-   * there: in the card `inUse`, whose tab opens again, or with something newer.
+   * It comes into view and takes the keyboard; a drawn terminal is only selected. Whoever is busy elsewhere by now, or with
+   * something newer, stays there.
    */
-  private show(card: CardView, { inUse, ahead, drawn }: Opening): void {
+  private show(card: CardView, { ahead, drawn }: Opening): void {
     const { canvas } = this.host;
-    const waitsForNewer = typesAhead();
-    const isBusy = waitsForNewer || msSinceKey() < AT_CARD_MS || canvas.focus.liftedId !== null;
-    if (ahead?.left && isBusy) {
-      if (canvas.tabsMode && !waitsForNewer) canvas.focusCard(inUse ?? card);
-    } else if (ahead || !drawn) {
+    const isBusy = typesAhead() || msSinceKey() < AT_CARD_MS || canvas.focus.liftedId !== null;
+    if (ahead?.left && isBusy) return;
+    if (ahead || !drawn) {
       if (!drawn) canvas.moves.revealNew(card);
       canvas.focusCard(card);
     } else if (document.activeElement === canvas.viewport) canvas.select([card.id]);

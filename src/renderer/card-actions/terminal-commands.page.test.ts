@@ -78,3 +78,24 @@ test('what is typed while a copy or a shell beside it is on its way goes into th
     expect(hasKeyboard(command)).toBe(true);
   }
 });
+
+test.each([true, false])('a late shell leaves the view to who has gone on elsewhere; tabs: %s', async (tabsMode) => {
+  const card = makeCard();
+  const elsewhere = document.body.appendChild(document.createElement('input'));
+  const cards = new Map([[card.id, card]]);
+  const intent = async () => {
+    elsewhere.focus();
+    cards.set('shell', makeCard());
+    return { status: 'ok', created: ['shell'] };
+  };
+  const store = { view: workspaceOf([]), intent };
+  const current = { cards, chosen: { selection: new Set([card.id]) }, away: {}, store };
+  const moved = vi.fn();
+  const companionSize = { w: 600, h: 400 };
+  const standard = { companionSize, isInStandardMode: () => true, formatSelection: moved };
+  const canvas = { current, standard, tabsMode, viewport: document.body, hooks: { splitTab: moved } };
+  await new TerminalCommands({ canvas, ready: () => true } as unknown as TerminalCommandsHost).shellBeside();
+  expect(moved).not.toHaveBeenCalled();
+  expect(document.activeElement).toBe(elsewhere);
+  elsewhere.remove();
+});

@@ -97,7 +97,7 @@ export class TerminalCommands {
       void board.store.intent({ kind: 'groupNodes', nodes: [node.id, created], name });
     }
     const copy = board.cards.get(created);
-    if (copy) intents.open(board, copy, { ahead, inUse: card });
+    if (copy) intents.open(board, copy, { ahead });
   }
 
   /** A plain shell in the same folder, linked to the terminal. */
@@ -124,11 +124,11 @@ export class TerminalCommands {
     }
     const shell = board.cards.get(created);
     if (typed) shell?.goOnTyping(typed, ahead.pasted);
-    if (!shell || canvas.current !== board) return;
+    if (!shell || canvas.current !== board || ahead.left) return; // who has gone on elsewhere keeps the view
     if (canvas.tabsMode) canvas.hooks.splitTab?.(created, card.id);
     else if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
-    else if (!ahead.left) this.showBoth(card.frame, frame);
-    if (!ahead.left) canvas.focusCard(shell);
+    else this.showBoth(card.frame, frame);
+    canvas.focusCard(shell);
   }
 
   private placeBeside(board: Board, card: TerminalCard): Frame {

@@ -74,7 +74,7 @@ export class TreeHub {
     });
     if (!chosen) return;
     const place = frame ?? canvas.freeFrame(CLICK_TREE, board);
-    await this.create(board, place, chosen.target, chosen.path, !frame);
+    await this.create(board, place, chosen.target, chosen.path, !frame || canvas.tabsMode);
   }
 
   /** Answers the new card's id; null when there is none, of which the person has read. */
@@ -103,6 +103,7 @@ export class TreeHub {
     const tree = await this.create(board, place.tree, target, folder, false);
     if (tree === null) return;
     if (has('cables')) intent(board, { kind: 'connectNodes', from: id, to: tree, connectionKind: 'context' });
+    if (canvas.tabsMode && !terminal.tabPane) return; // the person has gone on to another tab
     if (canvas.tabsMode && splitBeside?.(board, tree, id)) return;
     const card = board.cards.get(tree);
     if (card && canvas.current === board) canvas.moves.reveal(card, terminal);

@@ -5,8 +5,9 @@ import { codingAgent, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { GeneralSettings } from '../../shared/settings.ts';
+import { placeWithoutCanvas } from '../../shared/tabs-placement.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
-import type { Frame, Size } from '../../shared/workspace.ts';
+import type { Frame, Size, Workspace } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
@@ -96,6 +97,13 @@ export function terminalIntent(
     ...(has('chat') && chat && agent !== null && { chat }),
   };
 }
+
+const tabAfter = ({ id, node: { group } }: CardView, intent: CreateTerminal, view: Workspace): CreateTerminal => ({
+  ...intent,
+  frame: { ...intent.frame, ...placeWithoutCanvas(view, intent.frame, group) },
+  group,
+  insertAfter: id,
+});
 
 export interface TerminalsHost {
   readonly canvas: Canvas;
@@ -187,11 +195,16 @@ export class Terminals {
     return this.createShown(board, { kind: 'adoptSession', target, session, frame }, true);
   }
 
-  /** Of several new tabs the first one opens, once all are there, or again the one where the person has gone on. */
-  private async createTabs(board: Board, intents: readonly Intent[], ahead?: Ahead): Promise<void> {
-    const inUse = board.cards.get(board.chosen.activeId ?? '');
-    const [first] = await Promise.all(intents.map((intent) => this.createShown(board, intent, false)));
-    if (first) this.host.intents.open(board, first, { inUse, ahead });
+  /** Each new tab comes after the one before it. The first one opens, once all are there. */
+  private async createTabs(board: Board, intents: readonly CreateTerminal[], ahead?: Ahead): Promise<void> {
+    let first: CardView | undefined;
+    let last: CardView | undefined;
+    for (const intent of intents) {
+      const card = await this.createShown(board, last ? tabAfter(last, intent, board.store.view) : intent, false);
+      first ??= card;
+      last = card ?? last;
+    }
+    if (first) this.host.intents.open(board, first, { ahead });
     else ahead?.();
   }
 

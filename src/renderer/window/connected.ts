@@ -73,7 +73,7 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   void app.history.connected().catch(report);
   app.attention.listed();
   void app.attention.load().catch(report);
-  await app.engineSettings.push();
-  await app.accounts.load();
+  void app.accounts.load().catch(report); // soon: an agent that is opened without them runs in the main account
   void app.outside.connected().catch(report);
+  await app.engineSettings.push(); // starts the person's shell, which may take seconds
 }

@@ -86,7 +86,12 @@ export class Attachments {
     const at = { x: Math.round(x), y: Math.round(y) };
     const outcome = await board.store.intent({ kind: 'addFiles', at, ...files });
     if (outcome.status !== 'ok' || canvas.current !== board) return;
+    if (canvas.tabsMode) {
+      const card = board.cards.get(outcome.created[0] ?? '');
+      if (card && files.paths) canvas.focusCard(card); // items fell on the canvas, before the person went on to the tabs
+      return;
+    }
     canvas.select(outcome.created);
-    if (!canvas.tabsMode && !typingNow()) canvas.viewport.focus({ preventScroll: true }); // the next key is for them
+    if (!typingNow()) canvas.viewport.focus({ preventScroll: true }); // the next key is for them
   }
 }
