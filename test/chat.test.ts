@@ -2,11 +2,12 @@
 // is tried in `test/agents`.
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, assert, beforeAll, expect, test } from 'vitest';
 import { parseAttention } from '../src/shared/attention.ts';
 import type { ChatConnection } from '../src/shared/chat.ts';
 import type { ChatUnread } from '../src/shared/chat-messages.ts';
-import { AgentHome, THERE } from './agent-home.ts';
+import { AgentHome, say, THERE } from './agent-home.ts';
 import { ChatPage } from './chat-page.ts';
 import { TestEngine, until, type TestClient } from './engine.ts';
 import { Network, settingsOf, trustServer } from './ssh-server.ts';
@@ -265,6 +266,35 @@ test('an agent that has ended by itself starts again when the person wants it', 
   await until('the end', () => page.status.exitCode !== undefined);
   await page.intent({ kind: 'setTerminalAccount', node: page.card.node, account: 'principal' });
   await until('the one in the chosen account', () => page.status.exitCode === undefined);
+});
+
+test('a chat whose agent had ended goes on with what was said in the terminal', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
+  const page = await new ChatPage(client, card).attached();
+  await page.say('olá');
+  await page.send('caia');
+  await until('the end', () => page.status.exitCode !== undefined);
+  await page.face(false);
+  const terminal = await client.attach(card, 200);
+  await until('the agent', () => terminal.text.includes('[claude '));
+  await say(terminal, 'dito ali');
+  await client.ask('chat.attach', card); // the window shows a face before it tells of it
+  await page.face(true);
+  await until('the next one', () => page.status.exitCode === undefined);
+  await until('the words', () => page.written.some((text) => text.startsWith('dito ali')));
+});
+
+test('a conversation that goes on elsewhere gets no second agent, also not in another account', async () => {
+  const card = await client.card({ agent: 'claude', directory: '~/loja', chat: true });
+  const page = await new ChatPage(client, card).attached();
+  await page.say('olá');
+  await client.ask('terminal.resumeCommand', card);
+  const state = () => (page.last.connection as ChatConnection).state;
+  await until('the agent to end', () => state() === 'offline');
+  page.calls.length = 0;
+  await page.intent({ kind: 'setTerminalAccount', node: card.node, account: 'principal' });
+  await pause(1000);
+  assert.deepEqual([state(), page.calls], ['offline', []]);
 });
 
 test('an agent that worked in a deleted card is no longer looked after', async () => {

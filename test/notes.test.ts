@@ -124,6 +124,16 @@ test('a closed note comes back with its text, and with what was written in its f
   expect([await textOf(left), readFileSync(file(left), 'utf8')]).toEqual(Array(2).fill('- pão\n- café'));
 });
 
+test('what an agent writes in the file of a closed note is in the card when it comes back days later', async () => {
+  const node = await create('Plano');
+  await change({ kind: 'archiveNodes', nodes: [node], keepRunning: false });
+  appendFileSync(file(node), '\n- feito');
+  await engine.stop();
+  client = await (await engine.start()).connect();
+  await client.ask('history.reopen', { workspace, nodes: [node] });
+  await expect.poll(() => textOf(node)).toBe('Plano\n- feito');
+});
+
 test('a closed note keeps its file until the history forgets it; an empty one leaves nothing in the trash', async () => {
   const [written, empty] = [await create('Ata'), await create('')];
   await change({ kind: 'archiveNodes', nodes: [written, empty], keepRunning: false });
@@ -134,12 +144,16 @@ test('a closed note keeps its file until the history forgets it; an empty one le
   expect(inTrash().filter((name) => name.startsWith('Kestrun'))).toEqual([]);
 });
 
-test('what an agent writes while no engine runs reaches the card', async () => {
+test('what an agent writes as the engine ends, or while none runs, reaches the card', async () => {
   const node = await create('Noite');
+  appendFileSync(file(node), '\n- começado');
+  await engine.stop();
+  client = await (await engine.start()).connect();
+  await expect.poll(() => textOf(node)).toBe('Noite\n- começado');
   await engine.stop();
   appendFileSync(file(node), '\n- feito');
   client = await (await engine.start()).connect();
-  await expect.poll(() => textOf(node)).toBe('Noite\n- feito');
+  await expect.poll(() => textOf(node)).toBe('Noite\n- começado\n- feito');
 });
 
 test('a workspace too large for one message opens: its longest text is whole in a file, which the card names', async () => {

@@ -14,6 +14,23 @@ export interface PageKeymap {
 
 const platform = navigator.userAgent.includes('Windows') ? 'win32' : 'linux';
 
+/** They lead from one place to the next, and undo may as well. */
+const LEADING = /^(Tab|Arrow|Page|Home|End)/;
+
+/**
+ * A held key goes on only where it was pressed. Elsewhere, in a card that has the keyboard since a question was answered, it
+ * would write, stop an agent, or allow what that one asks.
+ */
+function strayKeys(): (key: KeyboardEvent) => boolean {
+  const pressedIn = new Map<string, EventTarget | null>();
+  return ({ type, code, repeat, ctrlKey, target }) => {
+    if (type === 'keyup') pressedIn.delete(code);
+    else if (!repeat) pressedIn.set(code, target);
+    if (!repeat || LEADING.test(code)) return false;
+    return pressedIn.get(code) !== target && !(ctrlKey && /^Key[ZY]$/.test(code));
+  };
+}
+
 function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) => boolean): PageKeymap {
   const keymap = new Keymap(platform);
   let shared = JSON.stringify(keymap.state);
@@ -27,11 +44,13 @@ function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) =>
     keymap.state = state as KeymapState;
     shared = JSON.stringify(keymap.state);
   });
+  const strays = strayKeys();
   const hear = (key: KeyboardEvent): void => {
+    const isStray = strays(key);
     if (!key.isTrusted || key.isComposing || own(key)) return;
     const { action, consume } = keymap.match(key);
     if (action?.kind === 'devtools' && isDeveloperCopy) return; // the browser opens them
-    if (consume) {
+    if (consume || isStray) {
       key.preventDefault();
       key.stopImmediatePropagation();
     }

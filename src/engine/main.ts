@@ -180,7 +180,7 @@ async function main(): Promise<void> {
   const notes = new NoteFiles({ workspaces, folder, storedAt, isClosed, trash });
   workspaces.keepText = notes.keepText.bind(notes);
   history.forgotten.on((card) => notes.remove(card));
-  server.add(noteArea);
+  server.add(noteArea(notes));
   workspaces.addFiles = attachments.add.bind(attachments);
   server.add(attachmentArea({ workspaces, attachments, notes }));
   const written = attachments.written.bind(attachments);

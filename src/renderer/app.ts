@@ -258,6 +258,7 @@ export class App {
     () => {
       this.serverPalette.close();
       this.extras.now?.quickLook.close();
+      this.groups.shown.closeMore();
     },
   );
   private readonly chrome = new Chrome({

@@ -165,6 +165,11 @@ const WALK: Table = {
 /** Chords with Ctrl+Shift that a focused whiteboard page keeps for itself. */
 const WHITEBOARD = new Set('KeyG KeyL BracketLeft BracketRight KeyZ KeyV KeyE KeyD KeyA KeyF Quote Slash'.split(' '));
 
+/** A held chord repeats these. Of the others nobody wants more than one: each time another terminal would be closed. */
+const STEPS: ReadonlySet<KeyAction['kind']> = new Set([
+  ...(['adjacentNode', 'nextWorkspace', 'prevWorkspace', 'zoomIn', 'zoomOut', 'paste', 'leader'] as const),
+]);
+
 const LEADER_MS = 1500;
 const DOUBLE_TAP_MS = 400;
 
@@ -272,7 +277,7 @@ export class Keymap {
     return action ? take(action) : SWALLOW;
   }
 
-  private chords({ code, ctrlKey, shiftKey, altKey, metaKey }: KeyInput, now: number): KeyMatch {
+  private chords({ code, ctrlKey, shiftKey, altKey, metaKey, repeat }: KeyInput, now: number): KeyMatch {
     let action: KeyAction | undefined;
     if (ctrlKey && !altKey) {
       if (shiftKey && code === 'Space') {
@@ -287,7 +292,8 @@ export class Keymap {
       else if (altKey && !shiftKey && digit(code)) action = { kind: 'goToGroup', index: digit(code) };
       else if (!altKey && !shiftKey && code === 'F11') action = { kind: 'fullscreen' };
     }
-    return action ? take(action) : PASS;
+    if (!action) return PASS;
+    return repeat && !STEPS.has(action.kind) ? SWALLOW : take(action);
   }
 
   private watchCtrl(key: KeyInput, now: number): void {

@@ -56,7 +56,10 @@ test.each(['claude', 'codex'])('%s gets no message while the person has begun on
   terminal.type('half an idea');
   await shows(terminal, /^[❯›]\s+half an idea\s*$/m);
   await expect(send()).rejects.toThrow('mensagem começada');
-  terminal.type('\x15'); // takes it away
+  terminal.type('\x1b[H'); // to its beginning, where a hint would stand
+  await pause(500);
+  await expect(send()).rejects.toThrow('mensagem começada');
+  terminal.type('\x1b[F\x15'); // takes it away
   await expect.poll(() => send().then(() => 'sent', String), { timeout: 30_000 }).toBe('sent');
   await shows(terminal, /^[❯›]\s+read notes.txt[^]*I have read it/m);
 });

@@ -96,11 +96,12 @@ test('under a sheet no key opens what nobody sees, or leads into a card', async 
   await has(left);
 });
 
-test('whatever was open takes nothing from what is typed in the next card', async () => {
+test('whatever was open takes neither letters nor shortcuts from the next card', async () => {
   const surfaces = {
     menu: async () => (await app.tab('Esquerda')).click({ button: 'right' }),
     panel: () => press('Control+Shift+KeyO'),
     palette: () => press('Control+Shift+KeyK'),
+    appearance: () => app.page.getByRole('button', { name: 'Aparência', exact: true }).click(),
   };
   for (const [name, open] of Object.entries(surfaces)) {
     await app.run(`__kest.focusCard('${left}')`);
@@ -110,7 +111,31 @@ test('whatever was open takes nothing from what is typed in the next card', asyn
     await app.page.keyboard.type(`echo ${name} 12`);
     await app.until(`__kest.terminal('${right}').lines.join('').includes('echo ${name} 12')`);
     await press('Control+KeyU');
+    await press('Control+Shift+KeyL');
+    await app.until(`document.body.classList.contains('linking')`);
+    await press('Escape');
+    await app.until(`!document.body.classList.contains('linking')`);
   }
+});
+
+test('a held key goes on only where it was pressed', async () => {
+  const frame = { x: 0, y: 400, w: 400, h: 280 };
+  const notes = await app.send(
+    workspace,
+    ['fica', 'vai'].map((text) => ({ kind: 'createNote', frame, text })),
+  );
+  const [stays, goes] = notes.map((id) => `__kest.note('${id}')`);
+  await app.until(goes!);
+  await app.run(`__kest.focusCard('${notes[1]}')`);
+  await press('Control+Shift+KeyW');
+  await app.until(`document.querySelector('[data-sheet=delete-cards] :focus')`);
+  await app.page.keyboard.down('Enter');
+  await app.until(`${stays}.focused`);
+  for (const _ of ['held', 'still']) await app.page.keyboard.down('Enter');
+  await app.page.keyboard.up('Enter');
+  await app.page.keyboard.type('x');
+  await app.until(`${stays}.text === 'xfica'`);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [notes[0]!] }]);
 });
 
 test('a panel keeps the Tab key to itself until Escape closes it', async () => {

@@ -3,18 +3,20 @@ import { isBegun, messageIn } from './message-box.ts';
 
 const EDGE = '─'.repeat(40);
 
-/** `|` is the cursor. */
+/** `|` is the cursor, and a hint stands in angles. */
 function look(...box: string[]) {
   const rows = ['❯ an older message', '● Its answer.', EDGE, ...box, EDGE, '  ? for shortcuts'];
   const y = rows.findIndex((row) => row.includes('|'));
-  return { rows: rows.map((row) => row.replace('|', '')), x: rows[y]!.indexOf('|'), y };
+  const written = rows.map((row) => row.replace(/\||<.*>/g, ''));
+  return { rows: rows.map((row) => row.replace(/[|<>]/g, '')), written, x: rows[y]!.indexOf('|'), y };
 }
 
 test.each([
   [false, look('❯ |')],
-  [false, look('❯ |Try "how do I log an error?"')],
-  [false, look('› |Ask Codex to do anything')],
+  [false, look('❯ |T<ry "how do I log an error?">')],
+  [false, look('› |<Ask Codex to do anything>')],
   [true, look('❯ half an idea|')],
+  [true, look('❯ |half an idea')],
   [true, look('› half an idea|')],
   [true, look('❯ one line', '', '  and |another')],
   [true, look('! git sta|')],
@@ -35,7 +37,7 @@ test.each([
     '',
     'half an idea and more',
   ],
-  ['nothing in an empty box', look('❯ |Try "how do I log an error?"'), '2', ''],
+  ['nothing in an empty box', look('❯ |T<ry "how do I log an error?">'), '2', ''],
 ])('the message in the box is %s', (_, screen, typed, message) => {
   expect(messageIn(screen, typed)).toBe(message);
 });

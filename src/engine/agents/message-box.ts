@@ -17,13 +17,14 @@ const BEGINNING = /^[^[]{0,20}/;
 const letters = (text: string): string => text.replace(/\s+/g, '');
 
 /** The text in the box; empty when none is begun, and null when there is no box. */
-function textIn({ rows, x, y }: Look): string | null {
+function textIn({ rows, written, x, y }: Look): string | null {
   let first = y;
   while (first > 0 && OTHER_LINE.test(rows[first] ?? '')) first--;
   const row = rows[first] ?? '';
   const sign = SIGN.exec(row);
   if (!sign && !SHELL.test(row)) return null;
-  if (sign && first === y && x <= sign[0].length) return '';
+  // the cursor lights up the first letter of a hint
+  if (sign && first === y && x <= sign[0].length && !written[y]!.slice(x + 1).trim()) return '';
   const below = rows.slice(y + 1);
   const edge = below.findIndex((one) => EDGE.test(one));
   const rest = below.slice(0, edge < 0 ? below.findIndex((one) => one.trim() === '') : edge);

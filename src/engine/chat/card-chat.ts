@@ -149,6 +149,11 @@ export class CardChat {
     return this.runs || this.link.isOpening;
   }
 
+  /** It has the conversation, or had it until its agent ended. */
+  get isBegun(): boolean {
+    return this.isActive || this.link.connection.state !== 'connecting';
+  }
+
   /** Its page is there. */
   get isShown(): boolean {
     return this.view.isThere;

@@ -119,7 +119,7 @@ export class Chats {
   /** The agent of an account that has changed. */
   restart(card: string): void {
     const chat = this.chats.get(card);
-    if (chat?.isActive || chat?.isShown) chat.restart();
+    if (chat?.isActive || (chat?.isShown && !chat.isElsewhere)) chat.restart();
   }
 
   async end(card: string): Promise<void> {
@@ -181,7 +181,7 @@ export class Chats {
       const card = this.options.cards.get(chat.id);
       if (!card) continue;
       if (card.terminal.chat) chat.follow();
-      else if (chat.isActive || chat.isElsewhere) this.leave(chat);
+      else if (chat.isBegun) this.leave(chat);
     }
   }
 

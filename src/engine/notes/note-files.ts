@@ -116,6 +116,11 @@ export class NoteFiles {
     return path;
   }
 
+  /** The engine ends. The next one would take what was just written for older than the cards. */
+  settle(): void {
+    for (const name of [...this.settling.keys()]) this.settled(name);
+  }
+
   private pathOf(id: string): string {
     return join(this.folder, id + ENDING);
   }
@@ -138,12 +143,16 @@ export class NoteFiles {
     for (const node of gone) if (!this.options.isClosed(node.id)) this.remove(node);
   }
 
-  /** `before`: what the card said until now. What another program has just written waits to be joined with it. */
+  /**
+   * `before`: what the card said until now, if it was there. What another program has just written waits to be joined with it,
+   * and what one has written while the card was closed.
+   */
   private keep(node: Note, before: string | undefined): void {
     const name = node.id + ENDING;
     const there = this.read(node.id);
     // a file that nobody has touched since the engine began may only be older than its card, after a crash
-    const known = this.known.last(node.id) ?? (this.settling.has(name) ? before : undefined);
+    const isNews = before === undefined ? there !== '' : this.settling.has(name);
+    const known = this.known.last(node.id) ?? (isNews ? (before ?? node.note.text) : undefined);
     if (there === null || known === undefined || there === known) return this.write(node, there);
     if (this.known.last(node.id) === undefined) this.known.found(node.id, known);
     this.stirred(name);
@@ -181,12 +190,14 @@ export class NoteFiles {
     const now = performance.now();
     const { since, timer } = this.settling.get(name) ?? { since: now };
     clearTimeout(timer);
-    const settled = (): void => {
-      this.settling.delete(name);
-      attempt(() => this.take(name.slice(0, -ENDING.length)));
-    };
     const wait = Math.max(0, Math.min(settle, since + Math.max(settle, LONGEST_MS) - now));
-    this.settling.set(name, { since, timer: setTimeout(settled, wait).unref() });
+    this.settling.set(name, { since, timer: setTimeout(() => this.settled(name), wait).unref() });
+  }
+
+  private settled(name: string): void {
+    clearTimeout(this.settling.get(name)?.timer);
+    this.settling.delete(name);
+    attempt(() => this.take(name.slice(0, -ENDING.length)));
   }
 
   private take(id: string): void {

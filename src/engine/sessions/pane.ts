@@ -1,6 +1,7 @@
 // What is done to a terminal of tmux while a card shows it.
 import { randomUUID } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
+import { stripVTControlCharacters } from 'node:util';
 import { told } from '../method.ts';
 import type { Result } from '../run-program.ts';
 import { drainedInFolder } from '../terminals/in-folder.ts';
@@ -19,8 +20,24 @@ export const CONTROLS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** The lines of a screen, and where the cursor stands in them. */
 export interface Look {
   readonly rows: readonly string[];
+  /** The same with blanks in the place of what is drawn faintly, such as a hint in an empty field. */
+  readonly written: readonly string[];
   readonly x: number;
   readonly y: number;
+}
+
+const FAINT = '2';
+const NORMAL = new Set(['', '0', '22']);
+
+/** `drawn`: with its colours, which go on from line to line. */
+export function withoutFaint(drawn: string): string {
+  let isFaint = false;
+  return drawn.replace(/\x1b\[([\d;]*)m|[^\x1b\n]+/g, (piece, codes?: string) => {
+    if (codes === undefined) return isFaint ? ' '.repeat(piece.length) : piece;
+    if (/^[345]8;/.test(codes)) return ''; // the parts of a colour
+    for (const code of codes.split(';')) isFaint = code === FAINT || (isFaint && !NORMAL.has(code));
+    return '';
+  });
 }
 
 export class Pane {
@@ -84,12 +101,13 @@ export class Pane {
     const at = ['-p', '-t', this.target];
     const both = joined([
       ['display-message', ...at, '#{cursor_x} #{cursor_y}'],
-      ['capture-pane', ...at],
+      ['capture-pane', '-e', ...at],
     ]);
     const { stdout } = await this.machine.run(['tmux', '-u', ...this.socket, ...both]);
-    const [cursor = '', ...rows] = stdout.split('\n');
+    const [cursor = '', ...rows] = stripVTControlCharacters(stdout).split('\n');
+    const [, ...written] = stripVTControlCharacters(withoutFaint(stdout)).split('\n');
     const [x = 0, y = 0] = cursor.split(' ').map(Number);
-    return { rows, x, y };
+    return { rows, written, x, y };
   }
 
   private run(command: string, options: readonly string[], rest: readonly string[]): Promise<Result> {

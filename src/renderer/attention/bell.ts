@@ -3,7 +3,7 @@ import type { Summary } from '../../shared/answers.ts';
 import { Disposers, type Disposer } from '../../shared/disposers.ts';
 import { t } from '../base/i18n.ts';
 import { leader } from '../base/shortcuts.ts';
-import { onPressOutside } from '../ui/dismiss.ts';
+import { onKeyboardGone, onPressOutside } from '../ui/dismiss.ts';
 import { drawn, h, listen } from '../ui/element.ts';
 import { button, iconButton } from '../ui/forms.ts';
 import { pulse } from '../ui/icons.ts';
@@ -125,6 +125,7 @@ export class Bell {
     el.focus({ preventScroll: true });
     this.button.classList.add('open');
     owned.add(onPressOutside(() => this.close(false), el, this.button));
+    owned.add(onKeyboardGone(() => this.close(false), el, this.button));
     const ages = setInterval(() => this.drawAges(), 1000);
     owned.add(() => clearInterval(ages));
   }
@@ -208,8 +209,6 @@ export class Bell {
   private key(event: KeyboardEvent): void {
     const { open } = this;
     if (!open || currentSheet() || event.ctrlKey || event.metaKey || event.altKey) return;
-    const { activeElement, body } = document;
-    if (activeElement !== body && !open.el.contains(activeElement)) return; // the person has gone on elsewhere
     const { key } = event;
     const digit = /^[1-9]$/.test(key) ? Number(key) : null;
     if (key === 'Enter' && (event.target as Element).closest('.attn-panel button')) return; // it is pressed itself

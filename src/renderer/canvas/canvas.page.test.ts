@@ -296,18 +296,20 @@ test('a Backspace that corrects what was typed beside the selected card does not
   expect(stage.sent).toEqual([{ kind: 'deleteNodes', nodes: ['a'] }]);
 });
 
-test('a key held for the canvas writes nothing where the keyboard goes meanwhile', () => {
+test('a stray letter before another choice, or long ago, keeps no Backspace from deleting', () => {
+  const corrected = { kind: 'deleteNodes', nodes: ['a'] };
   open([known('a', 100, 100)]);
-  const text = stage.board.cards.get('a')!.content.appendChild(document.createElement('input'));
-  for (const code of ['Space', 'Enter']) {
-    stage.canvas.select(['a']);
-    const writes = (repeat: boolean) =>
-      text.dispatchEvent(new KeyboardEvent('keydown', { code, repeat, bubbles: true, cancelable: true }));
-    key(code === 'Space' ? ' ' : code, { code });
-    expect(writes(true)).toBe(false);
-    dispatchEvent(new KeyboardEvent('keyup', { code }));
-    expect([writes(false), writes(true)]).toEqual([true, true]);
-  }
+  key('q');
+  key('a', { code: 'KeyA', ctrlKey: true });
+  key('Backspace');
+  expect(stage.sent).toEqual([corrected]);
+  open([known('a', 100, 100)]);
+  stage.canvas.select(['a']);
+  const longAgo = vi.spyOn(performance, 'now').mockReturnValue(performance.now() - 10_000);
+  key('q');
+  longAgo.mockRestore();
+  key('Backspace');
+  expect(stage.sent).toEqual([corrected]);
 });
 
 test('a key pressed over a sheet, after a click on its text, is not the canvas’s', async () => {

@@ -113,11 +113,10 @@ export class Canvas {
     listen(viewport, 'contextmenu', (event) => menus.contextMenu(event));
     listen(viewport, 'focusin', ({ target }) => this.keyboardEntered(target as Element));
     listen(viewport, 'scroll', () => viewport.scrollTo(0, 0)); // the focus inside a card scrolls it into view
-    listen(window, 'keydown', (event) => keys.keepHeld(event), true);
     listen(window, 'keydown', (event) => keys.escapeLift(event), true);
     listen(window, 'keydown', (event) => keys.keyDown(event));
     listen(window, 'keyup', (event) => keys.keyUp(event));
-    listen(window, 'blur', () => keys.letGo());
+    listen(window, 'blur', () => keys.setSpace(false));
     listen(window, 'resize', () => {
       this.areas.measure();
       this.view.apply();
@@ -297,6 +296,7 @@ export class Canvas {
   }
 
   private selectionChanged(): void {
+    this.keys.wrote = false;
     this.planTerminals();
     this.hooks.changed();
   }

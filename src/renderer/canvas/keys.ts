@@ -1,5 +1,6 @@
 import { isCard, withFolderMates } from '../../shared/folders.ts';
 import { has } from '../base/features.ts';
+import { msRested, watchTyping } from '../base/typing-watch.ts';
 import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { claim } from '../ui/element.ts';
 import { isTextTarget, modalOpen, undoKey, undoOwner, undoTarget } from '../ui/undo-owner.ts';
@@ -18,6 +19,9 @@ const CARD_KEYS: ReadonlyMap<string, CardTool> = new Map([
 /** Pressing these is not typing. */
 const MODIFIER_KEYS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'AltGraph', 'OS']);
 
+/** Who has written nothing for so long corrects nothing any more. */
+const CORRECTING_MS = 5000;
+
 /** A shorter press of the Space bar that did not pan is a tap. */
 const TAP_MS = 350;
 
@@ -30,14 +34,14 @@ function keepTexts(event: KeyboardEvent, target: Element | null): void {
 export class CanvasKeys {
   /** A drag on the empty canvas pans. */
   spaceDown = false;
-  /** Since the last press the person has written something that nothing here takes. */
+  /** Since the last press or choice the person has written something that nothing here takes. */
   wrote = false;
-  private held: string | null = null;
   private readonly canvas: Canvas;
   private spaceTap: { at: number; panned: boolean } | null = null;
 
   constructor(canvas: Canvas) {
     this.canvas = canvas;
+    watchTyping();
   }
 
   setSpace(on: boolean): void {
@@ -48,19 +52,6 @@ export class CanvasKeys {
   /** The view is dragged while Space is held: letting go of it is no tap. */
   spacePans(): void {
     if (this.spaceTap) this.spaceTap.panned = true;
-  }
-
-  /** What the canvas has answered stays its own until it is let go: repeated elsewhere it would write there, or agree. */
-  keepHeld(event: KeyboardEvent): void {
-    if (event.code !== this.held) return;
-    if (event.repeat) claim(event);
-    else this.held = null; // pressed anew
-  }
-
-  /** The window loses the keyboard, and with it sight of the keys. */
-  letGo(): void {
-    this.held = null;
-    this.setSpace(false);
   }
 
   keyDown(event: KeyboardEvent): void {
@@ -81,10 +72,8 @@ export class CanvasKeys {
     if (target && target !== document.body && !canvas.viewport.contains(target)) return;
     if (event.code === 'Space' && target?.matches('button:focus-visible')) return; // the key presses it
     if (modalOpen()) return; // a click on a sheet's text leaves the keyboard to the page
-    if (this.answer(event)) {
-      event.preventDefault();
-      this.held = event.code;
-    } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.wrote = true;
+    if (this.answer(event)) event.preventDefault();
+    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.wrote = true;
   }
 
   private undoKeyDown(event: KeyboardEvent, target: Element | null, redo: boolean): void {
@@ -126,7 +115,7 @@ export class CanvasKeys {
         return true;
       }
       if (code === 'KeyV' && hooks.paste) {
-        hooks.paste();
+        if (!repeat) hooks.paste();
         return true;
       }
     }
@@ -135,7 +124,8 @@ export class CanvasKeys {
       canvas.setTool('select');
       return true;
     }
-    const deletes = key === 'Delete' || (key === 'Backspace' && !this.wrote); // else it corrects what was written
+    const corrects = this.wrote && msRested(-Infinity) < CORRECTING_MS;
+    const deletes = key === 'Delete' || (key === 'Backspace' && !corrects);
     if (deletes && (chosen || board.chosen.selectedCable !== null)) {
       hooks.deleted(this.deleteSelection());
       return true;
@@ -161,7 +151,6 @@ export class CanvasKeys {
   }
 
   keyUp({ code }: KeyboardEvent): void {
-    if (code === this.held) this.held = null;
     if (code !== 'Space') return;
     const tap = this.spaceTap;
     const board = this.canvas.current;

@@ -32,15 +32,26 @@ for (const [what, chosen, action] of cases) {
     assert.equal(groupAction(workspaceOf(nodes, { folders }), new Set(chosen)), action));
 }
 
-test('a group stays the one it is when it is grouped again: its tabs and its saved copy belong to it', () => {
+function choose(...ids: string[]) {
   setFeatures(['groups']);
   const sent: unknown[] = [];
-  const board = { store: { view: workspaceOf(nodes, { folders }) }, chosen: { selection: new Set(['a', 'b']) } };
+  const selection = new Set(ids);
+  const board = { store: { view: workspaceOf(nodes, { folders }) }, chosen: { selection } };
   const intents = { send: (_: unknown, intent: unknown) => sent.push(intent) } as unknown as Intents;
-  const grouping = new Grouping({ current: board } as unknown as Canvas, intents);
+  return { grouping: new Grouping({ current: board } as unknown as Canvas, intents), selection, sent };
+}
+
+test('a group stays the one it is when it is grouped again: its tabs and its saved copy belong to it', () => {
+  const { grouping, selection, sent } = choose('a', 'b');
   grouping.group();
   assert.deepEqual(sent, []);
-  board.chosen.selection.add('e');
+  selection.add('e');
   grouping.group();
   assert.equal(sent.length, 1);
+});
+
+test('a group that is chosen whole dissolves with its docked card', () => {
+  const { grouping, sent } = choose('a', 'b');
+  grouping.ungroup();
+  assert.deepEqual(sent, [{ kind: 'ungroup', group: 'g' }]);
 });

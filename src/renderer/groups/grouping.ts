@@ -8,15 +8,21 @@ import type { Intents } from '../canvas/intents.ts';
 
 export type GroupAction = 'group' | 'ungroup';
 
+/** The group that the selection is, with nothing beside it. */
+function chosenGroup(view: Workspace, selection: ReadonlySet<string>): string | null {
+  const [group = null, ...others] = new Set(
+    view.nodes.filter((node) => selection.has(node.id)).map((node) => node.group),
+  );
+  const members = others.length === 0 && group !== null && groupMembers(view).get(group);
+  return members && isChosenWhole(view, selection, members) ? group : null;
+}
+
 /** What the group button does to the selection: it dissolves exactly one whole group, or one card's membership. */
 export function groupAction(view: Workspace, selection: ReadonlySet<string>): GroupAction | null {
   const chosen = view.nodes.filter((node) => selection.has(node.id));
-  const group = chosen[0]?.group;
   if (chosen.length === 0) return null;
-  if (!group) return 'group';
-  if (chosen.length === 1) return 'ungroup';
-  const isOfOne = chosen.every((node) => node.group === group);
-  return isOfOne && isChosenWhole(view, selection, groupMembers(view).get(group)!) ? 'ungroup' : 'group';
+  const leaves = chosen.length === 1 ? chosen[0]!.group : chosenGroup(view, selection);
+  return leaves === null ? 'group' : 'ungroup';
 }
 
 /** Grouping and ungrouping of the selected cards. */
@@ -48,9 +54,10 @@ export class Grouping {
   ungroup(): void {
     const board = this.board;
     if (!board) return;
-    const { selection, selectedGroup: group } = board.chosen;
+    const { selection } = board.chosen;
     const { view } = board.store;
-    if (group && isChosenWhole(view, selection, board.allMembers(group))) {
+    const group = chosenGroup(view, selection);
+    if (group !== null) {
       this.intents.send(board, { kind: 'ungroup', group });
     } else if (view.nodes.some((node) => node.group && selection.has(node.id))) {
       this.intents.send(board, { kind: 'ungroup', nodes: [...selection] });

@@ -1,5 +1,5 @@
 import { Disposers } from '../../shared/disposers.ts';
-import { onEscape, onPressOutside } from './dismiss.ts';
+import { onEscape, onKeyboardGone, onPressOutside } from './dismiss.ts';
 import { drawn, h } from './element.ts';
 import { onClick } from './forms.ts';
 import { icon } from './icons.ts';
@@ -47,6 +47,7 @@ export class AnchoredPanel {
       first?.focus({ preventScroll: true });
     }
     owned.add(onPressOutside(() => this.close(), el, button));
+    owned.add(onKeyboardGone(() => this.close(), el, button));
     owned.add(
       onEscape(() => {
         this.close();

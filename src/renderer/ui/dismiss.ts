@@ -30,3 +30,12 @@ export function onEscape(close: () => void, inside?: HTMLElement): Disposer {
   };
   return inside ? listen(inside, 'keydown', pressed) : listen(window, 'keydown', pressed, true);
 }
+
+/** Keys alone lead elsewhere too: runs when the keyboard goes from a panel to what is no part of it, nor over it. */
+export function onKeyboardGone(close: () => void, panel: HTMLElement, button: HTMLElement): Disposer {
+  return listen(window, 'focusin', ({ relatedTarget, target }) => {
+    const to = target as Element;
+    const stays = panel.contains(to) || button.contains(to) || to.closest('.sheet-backdrop, .kest-menu') !== null;
+    if (panel.contains(relatedTarget as Element | null) && !stays) close();
+  });
+}
