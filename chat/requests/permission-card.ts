@@ -38,6 +38,8 @@ export function permissionCard(request: ChatRequest): RequestCard {
   const { what, detail } = describeRequest(request);
   const choices = choicesOf(request);
   const last = choices.length - 1;
+  const wording = detail ? pre(inPlainSight(detail)) : null;
+  if (wording) wording.dataset.more = t('Continua abaixo');
   const buttons = choices.map(({ label, look, message }, index) => {
     const made = button('', `button ${look}`, () => post(message));
     made.append(el('span', 'number', String(index + 1)), el('span', 'choice-label', inPlainSight(label)));
@@ -49,7 +51,7 @@ export function permissionCard(request: ChatRequest): RequestCard {
     'request',
     el('small', '', t('O {0} pede permissão', agentName())),
     el('strong', '', inPlainSight(what)),
-    detail && pre(inPlainSight(detail)),
+    wording,
     request.reason && el('p', 'reason', request.reason),
     wrap('div', 'choices', ...buttons),
   );

@@ -29,10 +29,10 @@ export const portalFunctions = (): PortalNative => ({
   portalTabs: asks('portal:tabs'),
   portalSiteCookies: asks('portal:cookies'),
   portalNetwork: asks('portal:network'),
+  portalConsole: asks('portal:console'),
 
   onPortalState: hears('portal:state'),
   onPortalSign: hears('portal:sign'),
-  onPortalConsole: hears('portal:console'),
   onPortalGone: hears('portal:gone'),
   onPortalPermission: hears('portal:permission'),
   onPortalDownload: hears('portal:download'),

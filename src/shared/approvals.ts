@@ -4,6 +4,7 @@ import { parseCloudApproval, type CloudApproval } from './cloud.ts';
 import { parseBatch, type Batch } from './messenger.ts';
 import { oneOf, optional, recordOf, type RecordOf } from './record.ts';
 import { report } from './report.ts';
+import { inPlainSight } from './steering.ts';
 import { arr, date, obj, optStr, ProtocolError, str } from './validate.ts';
 
 export interface ApprovalCard {
@@ -21,7 +22,7 @@ export type How = (typeof HOWS)[number];
 
 function parseCard(value: unknown, path: string): ApprovalCard {
   const { node, title } = obj(value, path);
-  return { node: str(node, `${path}.node`), title: str(title, `${path}.title`) };
+  return { node: str(node, `${path}.node`), title: inPlainSight(str(title, `${path}.title`)) }; // agents choose names too
 }
 
 const AGENT_COMMAND = {

@@ -203,10 +203,11 @@ export interface PortalNative {
   portalTabs(guest: number): Promise<PortalTab[]>;
   portalSiteCookies(guest: number, url: string): Promise<PortalAnswer<PortalCookie[]>>;
   portalNetwork(guest: number, tab: number | null, limit: number): Promise<PortalAnswer<PortalRequest[]>>;
+  /** The latest lines of its console, the last one last. */
+  portalConsole(guest: number, limit: number): Promise<PortalAnswer<string[]>>;
 
   onPortalState: Listen<PortalState>;
   onPortalSign: Listen<PortalSigned>;
-  onPortalConsole: Listen<{ guest: number; text: string }>;
   onPortalGone: Listen<{ guest: number }>;
   onPortalPermission: Listen<PortalAsked>;
   onPortalDownload: Listen<PortalDownload>;

@@ -25,8 +25,6 @@ export interface PortalHears {
   /** Puts text on the clipboard of the page's browser, from where the page pastes it. */
   hold(text: string): void;
   find(text: string, forward: boolean, fresh: boolean): PortalFound;
-  /** Where the ports of the page's machine are to be found on this one. */
-  ports(ways: Readonly<Record<string, number>>): void;
   /** The file of what it wanted to print is whole, or there is none. */
   printed(): void;
   /** Gives the pointer back. */

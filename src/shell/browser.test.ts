@@ -23,7 +23,7 @@ test('a person of an older version keeps what the browser knows, and gets what w
   writeFileSync(file, JSON.stringify(stored));
   preparePerson(folder);
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
-    profile: { name: 'Ana' },
+    profile: { name: 'Ana', default_content_setting_values: { loopback_network: 2 } },
     printing: { last: 1, enabled: false },
   });
 

@@ -354,6 +354,12 @@ test('what is asked for is told in words, and exactly', async () => {
     'Usar <b>x</b>?',
   ]);
   expect(await texts('.request > pre')).toEqual(['/a/b.ts', '{\n  "a": 1\n}']);
+
+  const tells = () =>
+    stage.chat.evaluate(`getComputedStyle(document.querySelector('.request > pre'), '::after').visibility`);
+  await expect.poll(tells).toBe('hidden');
+  await stage.call('update', { requests: [ask('Bash', { command: `ls${'\n'.repeat(60)}rm -r x` })] });
+  await expect.poll(tells).toBe('visible');
 });
 
 test('questions are walked one by one, and answered together', async () => {

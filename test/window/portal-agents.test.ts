@@ -11,9 +11,18 @@ import { WholeApp } from './whole-app.ts';
 const PAGE = `<!doctype html><meta charset=utf-8><title>Loja</title><h1>Olá</h1><input>
 <button onclick="document.querySelector('h1').textContent = 'Oi, ' + document.querySelector('input').value">Vai</button>`;
 
+const SHARED = `onconnect = async ({ ports: [port] }) => {
+  port.postMessage(await (await fetch('/host')).text());
+  new WebSocket('ws://' + location.host);
+}`;
+
 const home = new CloudHome(); // with an agent that runs what it is told
 const server = new SSHServer();
-const web = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(PAGE));
+const web = createServer(({ headers, url }, answer) => {
+  if (url === '/host') return answer.end(headers.host);
+  answer.setHeader('content-type', url === '/shared.js' ? 'text/javascript' : 'text/html');
+  answer.end(url === '/shared.js' ? SHARED : PAGE);
+});
 let app: WholeApp;
 
 beforeAll(async () => {
@@ -47,6 +56,8 @@ test('an agent reads a page of a server, types into it and presses its button', 
     ['click button', 'ok'],
     ['text', 'Oi, Zé'],
     [`eval 'Promise.resolve({ a: [6 * 7] })' | tr -d ' \\n'`, '{"a":[42]}'],
+    [`eval 'console.log("impresso"), 8'`, '8'],
+    ['console', 'impresso'],
   ] as const) {
     await app.type(agent!, `clear; kest portal ${command}`);
     await expect.poll(printed).toContain(answer);
@@ -57,4 +68,17 @@ test('an agent reads a page of a server, types into it and presses its button', 
   expect(await app.run(`__kest.portal('${portal}').message`)).toMatch(/^Nada responde em localhost:1 /);
   await app.type(agent!, 'clear; kest portal back');
   await expect.poll(printed).toContain(`Loja  ${url}`);
+
+  // What goes to the server comes by another port; this one would be this computer's own.
+  const sockets: (string | undefined)[] = [];
+  web.on('upgrade', ({ headers }, socket) => {
+    sockets.push(headers.host);
+    socket.end();
+  });
+  const share = `new Promise((done) => (new SharedWorker('/shared.js').port.onmessage = ({ data }) => done(data)))`;
+  const guest = `__kest.portal('${portal}').guest`;
+  const shared = await app.run(`kestNative.portalAgentScript(${guest}, null, ${JSON.stringify(share)}, 'page')`);
+  expect(shared).toEqual({ ok: expect.stringMatching(/^localhost:/) });
+  await expect.poll(() => sockets).toHaveLength(1);
+  expect([...sockets, (shared as { ok: string }).ok]).not.toContain(new URL(url).host);
 });

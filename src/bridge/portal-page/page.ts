@@ -13,7 +13,6 @@ import { noticeClicked, tellNotices } from './notices.ts';
 import { answered, askFirst } from './permissions.ts';
 import { printed, tellPrints } from './printing.ts';
 import { canSay } from './say.ts';
-import { ports, wayOfSockets } from './sockets.ts';
 import { tellTitle } from './title.ts';
 
 if (canSay && !(PORTAL_HEAR in globalThis)) {
@@ -24,7 +23,6 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
     noticeClicked,
     hold,
     find: (text, forward, fresh) => find.run(text, forward, fresh),
-    ports,
     printed,
     unlock,
   };
@@ -38,7 +36,6 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
   tellCopies();
   tellNotices();
   askFirst();
-  wayOfSockets();
   tellPrints();
   // What the page leaves of a key would act on a browser window that nobody sees.
   addEventListener('keydown', (key) => isBrowserShortcut(key) && key.preventDefault());

@@ -22,6 +22,10 @@ import { WindowsProgramFolder } from './windows-program-folder.ts';
 const parseCommand = recordOf({ card: str, key: str, tool: str, args: listOf(str), cwd: str, account: optional(str) });
 const LONGEST_PATH = 107;
 
+/** Whoever runs a server could fill this process with commands that never end. No text that is longer goes to the window. */
+const MOST_BYTES_AFAR = 16 * 1024 * 1024;
+const MOST_CALLS_AFAR = 100;
+
 /** One command of an agent, and the way to its side: `out` and `err` take base64, `exit` ends it, `reads` asks for input. */
 export interface ToolCall {
   readonly card: string;
@@ -75,6 +79,7 @@ export class AgentTools {
       });
     });
     server.on('error', report);
+    if (isAfar) server.maxConnections = MOST_CALLS_AFAR;
     server.listen(socket, () => hasFile && chmodSync(socket, 0o600)).unref();
   }
 
@@ -111,6 +116,7 @@ export class AgentTools {
     client.on('error', () => {}); // the agent has stopped its command
     const gone = new AbortController();
     client.on('close', () => gone.abort());
+    if (isAfar) client.on('data', () => client.bytesRead > MOST_BYTES_AFAR && client.destroy());
     const lines = createInterface({ input: client });
     const send = (message: object): boolean => !client.writable || client.write(`${JSON.stringify(message)}\n`);
     const first = (await once(lines, 'line', { signal: gone.signal }).catch(() => null)) as [string] | null;

@@ -53,11 +53,16 @@ interface GuestPlace {
 /** A page that wants the pointer, the clipboard or a file of the person's must have been used by them a moment ago. */
 const USED_MS = 5000;
 
+const CONSOLE_LINES = 300;
+const LONGEST_LINE = 4000;
+
 export class Guest implements GuestPageHost {
   readonly place: GuestPlace;
   readonly pictures = new Pictures();
   readonly pages = new Map<number, GuestPage>();
   readonly files: GivenFiles;
+  /** It waits here until somebody asks: a page may print without end. */
+  readonly console: string[] = [];
   private readonly services: GuestServices;
   private current = 0;
   private last = 0;
@@ -196,7 +201,8 @@ export class Guest implements GuestPageHost {
   }
 
   printed(text: string): void {
-    this.services.send('portal:console', { guest: this.id, text: text.slice(0, 4000) });
+    this.console.push(text.slice(0, LONGEST_LINE));
+    if (this.console.length > CONSOLE_LINES) this.console.shift();
   }
 
   popup(): GuestPageHost | null {

@@ -323,6 +323,9 @@ export class Portals {
     ipc.handle('portal:network', (id: unknown, tab: unknown, limit: unknown) =>
       answered(Promise.resolve(this.guest(id).page(tab).network.requests.slice(-Number(limit)))),
     );
+    ipc.handle('portal:console', (id: unknown, limit: unknown) =>
+      answered(Promise.resolve(this.guest(id).console.slice(-Number(limit)))),
+    );
   }
 
   private notify({ node, workspace, title, body, id, card, guest }: Record<string, unknown>): void {

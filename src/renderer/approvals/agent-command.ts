@@ -5,6 +5,7 @@ import { inPlainSight } from '../../shared/steering.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
+import { asked } from '../ui/asked.ts';
 import { h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { maestroIcon } from '../ui/icons/maestro-icons.ts';
@@ -26,8 +27,8 @@ export function agentCommandSheet(request: AgentCommand, reply: (answer: string)
     onSubmit: () => reply('once'),
     onClose: closed,
   });
-  sheet.backdrop.classList.add('request');
-  if (command) sheet.body.append(h('div', 'request-command', inPlainSight(command)));
+  sheet.backdrop.classList.add('request', 'wrap-title');
+  if (command) sheet.body.append(asked(h('div', 'request-command', inPlainSight(command))));
   sheet.body.append(h('div', 'kest-note', noteOf(asker.title, from, trusted)));
   if (trusted) sheet.footerLeft.append(trustButton(trusted, () => reply('trust')));
   sheet.footerRight.append(

@@ -1,3 +1,6 @@
+import '../styles/kit.css';
+import '../styles/cloud.css';
+import '../styles/to-the-end.css';
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ownTime } from '../../../test/pages/own-time.ts';
@@ -123,6 +126,25 @@ test('a command reads in the order in which it runs', () => {
     expect(read).toBe('ls ⟨U+202E⟩⟨U+2066⟩; rm -r x⟨U+2069⟩ ⟨U+2066⟩# only looks⟨U+2069⟩');
     sheets.done(id);
   }
+});
+
+test('what lies below the end of its box is told of until it has been seen, and no name turns a sentence round', async () => {
+  const told = (id: string) => {
+    const box = document.querySelector(`[data-approval=${id}] .request-command`)!;
+    return { box, shown: () => getComputedStyle(box, '::after').visibility };
+  };
+  sheets.add(parseApproval(command('short')));
+  expect(told('short').shown()).toBe('hidden');
+  sheets.done('short');
+
+  const asker = { node: 'a', title: 'Ana\u202e' };
+  sheets.add(parseApproval(command('long', { asker, command: `ls${'\n'.repeat(60)}rm -r x` })));
+  const { box, shown } = told('long');
+  await expect.poll(shown).toBe('visible');
+  box.scrollTop = box.scrollHeight;
+  await expect.poll(shown).toBe('hidden');
+  expect(document.querySelector('.sheet-titles')!.textContent).toMatch(/^Ana⟨U\+202E⟩ quer rodar/);
+  sheets.done('long');
 });
 
 test('a request of a kind that this window does not know leaves the others', () => {

@@ -3,6 +3,7 @@ import type { AgentCommand, WhatsAppBatch } from '../../shared/approvals.ts';
 import type { Batch } from '../../shared/messenger.ts';
 import { t } from '../base/i18n.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
+import { asked } from '../ui/asked.ts';
 import { h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { maestroIcon } from '../ui/icons/maestro-icons.ts';
@@ -25,7 +26,7 @@ function open(
   const icon = maestroIcon('bubbles', 19);
   const onSubmit = () => reply(agree);
   const sheet = new Sheet({ icon, title, subtitle, width: 560, name, armMs: ARM_MS, onSubmit, onClose: closed });
-  sheet.backdrop.classList.add('request');
+  sheet.backdrop.classList.add('request', 'wrap-title');
   sheet.body.append(h('div', 'kest-note', note));
   sheet.footerRight.append(button(t('Recusar'), 'secondary', () => reply('refuse'), 'refuse'));
   return sheet;
@@ -55,7 +56,7 @@ export function messengerSheet(
         agree: 'once',
       };
   const sheet = open({ ...about, name: 'agent-command' }, reply, closed);
-  sheet.body.prepend(h('div', 'request-command message', command));
+  sheet.body.prepend(asked(h('div', 'request-command message', command)));
   const session = () => reply('session');
   if (isControl) {
     sheet.footerRight.append(button(t('Permitir nesta sessão'), 'primary primary-action', session, 'session'));
@@ -90,7 +91,7 @@ export function batchSheet(
   for (const { to, text } of previews) part(t('Para %@:', to), text);
   part(t('Quanto leva'), batchTiming(batch));
   if (refused.length > 0) part(t('Ficam de fora (não achadas, repetidas ou sem texto)'), refused.join(', '));
-  sheet.body.prepend(box);
+  sheet.body.prepend(asked(box));
   sheet.footerRight.append(button(t('Disparar'), 'primary primary-action', () => reply('approve'), 'approve'));
   return sheet.open(sheet.el);
 }

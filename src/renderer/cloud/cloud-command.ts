@@ -7,6 +7,7 @@ import { inPlainSight } from '../../shared/steering.ts';
 import { t } from '../base/i18n.ts';
 import { ARM_MS } from '../base/typing-watch.ts';
 import { joined } from '../cards/texts.ts';
+import { asked } from '../ui/asked.ts';
 import { drawn, h } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { cloudIcon } from '../ui/icons.ts';
@@ -31,12 +32,12 @@ export function cloudCommandSheet(
     onSubmit: () => reply('once'),
     onClose: closed,
   });
-  sheet.backdrop.classList.add('request');
+  sheet.backdrop.classList.add('request', 'wrap-title');
   const mark = heavy ? 'warningFill' : cloud.risk === 'read' ? 'eye' : 'pencil';
   const risk = h('div', heavy ? 'cloud-risk heavy' : 'cloud-risk');
   risk.append(drawn('', cloudIcon(mark, 14)), riskText(cloud));
   const command = h('div', heavy ? 'request-command heavy' : 'request-command', inPlainSight(cloud.command));
-  sheet.body.append(command, risk, h('div', 'kest-note', whyText(cloud)));
+  sheet.body.append(asked(command), risk, h('div', 'kest-note', whyText(cloud)));
 
   const buttons = [button(t('Recusar'), 'secondary', () => reply('refuse'), 'refuse')];
   if (cloud.offersFree) {

@@ -5,7 +5,7 @@ import { screenRect } from './canvas.ts';
 
 /** One portal in detail. */
 function described(card: PortalCard) {
-  const { active, agentDepth, bar, busy, console: lines, downloads, guestId, messageText, node, notices } = card;
+  const { active, agentDepth, bar, busy, downloads, guestId, messageText, node, notices } = card;
   const { pageSize, spec, stats, view } = card;
   const foot = card.el.querySelector<HTMLElement>('.pt-foot')!;
   const [machine, profile] = foot.querySelectorAll<HTMLElement>('button');
@@ -35,7 +35,6 @@ function described(card: PortalCard) {
     pageSize,
     pictureWidth: card.el.querySelector('canvas')?.width ?? 0,
     drawn: view.drawn,
-    console: [...lines],
     stats: structuredClone(stats),
   };
 }

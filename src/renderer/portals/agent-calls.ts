@@ -115,7 +115,7 @@ const OPERATIONS: Readonly<Record<string, (card: PortalCard, args: Args, cleared
   tabs: (card) => card.view.tabs(),
   cookies: (card) => card.view.cookies(card.address),
   network: (card, { limit }) => card.view.requests(num(limit, 'limit')),
-  console: (card, { limit }) => Promise.resolve(card.console.slice(-num(limit, 'limit'))),
+  console: (card, { limit }) => card.view.console(num(limit, 'limit')),
   chats: messenger('chats'),
   messages: messenger('messages'),
   send: messenger('send'),

@@ -26,7 +26,6 @@ import { SendingRows } from './sending-jobs.ts';
 import { StartPage } from './shortcuts.ts';
 import { StreamedView } from './streamed-view.ts';
 
-const CONSOLE_LINES = 300;
 const NAVIGATIONS = 50;
 const READY_MS = 20_000;
 /** What the person uses without selecting the card first. */
@@ -42,7 +41,6 @@ export class PortalCard extends CardView {
     hasKeyboard: () => this.hasKeyboard,
     leave: () => this.view.focus(),
   });
-  readonly console: string[] = [];
   readonly stats = { loads: 0, starts: 0, failures: 0, navigations: [] as string[] };
   /** Requests of agents that run now. */
   agentDepth = 0;
@@ -324,7 +322,6 @@ export class PortalCard extends CardView {
     this.placeKey = this.placeOf();
     const view = new StreamedView({ node: this.id, ...this.spec });
     view.state.on((state) => this.take(state));
-    view.printed.on((text) => keepLast(this.console, text, CONSOLE_LINES));
     view.asked.on((asked) => this.notices.permission(asked));
     view.dialog.on((dialog) => this.notices.dialog(dialog));
     view.moot.on((id) => this.notices.withdraw(id));

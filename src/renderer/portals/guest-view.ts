@@ -40,7 +40,6 @@ export interface GuestView {
   readonly drawn: number;
   readonly state: Signal<PortalState>;
   readonly sign: Signal<PortalSigned>;
-  readonly printed: Signal<string>;
   readonly asked: Signal<PortalAsked>;
   readonly dialog: Signal<PortalDialog>;
   /** The page no longer waits for an answer to the question of this number. */
@@ -70,6 +69,8 @@ export interface GuestView {
   tabs(): Promise<PortalTab[]>;
   cookies(url: string): Promise<PortalCookie[]>;
   requests(limit: number): Promise<PortalRequest[]>;
+  /** The latest lines that the page has printed. */
+  console(limit: number): Promise<string[]>;
 
   dispose(): void;
 }

@@ -28,7 +28,6 @@ export class StreamedView implements GuestView {
   id = 0;
   readonly state: GuestView['state'] = new Signal();
   readonly sign: GuestView['sign'] = new Signal();
-  readonly printed: GuestView['printed'] = new Signal();
   readonly asked: GuestView['asked'] = new Signal();
   readonly dialog: GuestView['dialog'] = new Signal();
   readonly moot: GuestView['moot'] = new Signal();
@@ -147,6 +146,10 @@ export class StreamedView implements GuestView {
     return given(await native().portalNetwork(this.id, null, limit));
   }
 
+  async console(limit: number) {
+    return given(await native().portalConsole(this.id, limit));
+  }
+
   dispose(): void {
     this.disposed = true;
     this.owned.dispose();
@@ -225,7 +228,6 @@ export class StreamedView implements GuestView {
     owned.add(bridge.onPortalDialog(own(this.dialog)));
     owned.add(bridge.onPortalMoot(({ id }) => this.moot.emit(id)));
     owned.add(bridge.onPortalDownload(own(this.download)));
-    owned.add(bridge.onPortalConsole(({ guest, text }) => guest === this.id && this.printed.emit(text)));
     owned.add(
       bridge.onPortalGone(({ guest }) => {
         if (guest !== this.id) return;

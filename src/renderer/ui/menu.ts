@@ -105,6 +105,8 @@ class Level {
     if (placement.minWidth) el.style.minWidth = `${placement.minWidth}px`;
     if (placement.name) el.dataset.menu = placement.name;
     el.append(...entries.map((entry) => this.draw(entry)));
+    // the browser would look for one from each row, and pages have lists with thousands
+    if (this.rows.some(({ button }) => button.classList.contains('checked'))) el.classList.add('with-checks');
     uiParent(view).append(el);
     this.fit();
 

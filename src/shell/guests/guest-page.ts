@@ -12,6 +12,7 @@ import { FarPorts, OWN_REQUESTS } from './far-ports.ts';
 import { dispatchInput } from './guest-input.ts';
 import { LaidPage, TWO_FRAMES } from './laid-page.ts';
 import type { LaidWindow } from './laid-windows.ts';
+import { LEAD_SOCKETS } from './led-sockets.ts';
 import { NetworkLog } from './network-log.ts';
 import { PageContexts, tellPage, type GuestContext } from './page-contexts.ts';
 import { PageReader } from './page-reader.ts';
@@ -118,7 +119,7 @@ export class GuestPage {
     this.pictures = new Screencast(session, kind.ratio, (picture) => host.picture(this, picture));
     this.network = new NetworkLog(session, target);
     this.reader = new PageReader(session, target);
-    this.farPorts = host.isElsewhere ? new FarPorts(session, host) : null;
+    this.farPorts = host.isElsewhere ? new FarPorts(host) : null;
     this.passwords = new ServerPasswords(session, this.farPorts ? OWN_REQUESTS : [], (server, answer) => {
       host.asked(this, { type: 'login', message: server, value: '', answer });
     });
@@ -283,6 +284,17 @@ export class GuestPage {
     return this.contexts.hasFrame(id);
   }
 
+  /**
+   * A worker that several pages share, or that outlives them, asks for itself. Answers whether it may be one of this page's:
+   * of one without an address nobody can tell.
+   */
+  takeWorker(session: Session, url: string): boolean {
+    if (!this.farPorts || !(url.startsWith('data:') || this.shown.startsWith(`${new URL(url).origin}/`))) return false;
+    this.farPorts.follow(session);
+    this.prepareWorker(session);
+    return true;
+  }
+
   /** The page asked for a window of this address. */
   tookPopup(url: string): boolean {
     const took = this.popup === url;
@@ -305,7 +317,7 @@ export class GuestPage {
 
   /** For the page, and for each frame of it that has a process of its own. */
   private prepare(session: Session): void {
-    this.contexts.follow(session, this.kind.script);
+    this.contexts.follow(session, this.script);
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const context = this.contexts.find(executionContextId, session);
       if (name !== PORTAL_SAY || !context) return;
@@ -320,20 +332,35 @@ export class GuestPage {
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const part = this.pipe.session(sessionId);
       if (targetInfo.type === 'iframe') this.prepare(part);
-      else part.tell('Runtime.runIfWaitingForDebugger');
+      else this.prepareWorker(part);
     });
     session.on('Target.detachedFromTarget', ({ sessionId }) => this.pipe.forget(sessionId));
     session.tell('Page.enable');
     session.tell('Runtime.enable');
     const known = Promise.all([
       session.send('Runtime.addBinding', { name: PORTAL_SAY }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.kind.script }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.script }),
     ]);
     this.prepared ??= known.catch(() => {}); // the page has gone meanwhile
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true });
     session.tell('Target.setAutoAttach', ATTACH);
     this.farPorts?.follow(session);
     void this.identify(session).then(() => session.tell('Runtime.runIfWaitingForDebugger'));
+  }
+
+  private get script(): string {
+    return this.farPorts ? LEAD_SOCKETS + this.kind.script : this.kind.script;
+  }
+
+  /** Its requests are those of its page, but its web sockets are its own, as are workers that it starts. */
+  private prepareWorker(session: Session): void {
+    if (this.farPorts) {
+      session.on('Target.attachedToTarget', ({ sessionId }) => this.prepareWorker(this.pipe.session(sessionId)));
+      session.on('Target.detachedFromTarget', ({ sessionId }) => this.pipe.forget(sessionId));
+      session.tell('Target.setAutoAttach', ATTACH);
+      session.tell('Runtime.evaluate', { expression: LEAD_SOCKETS });
+    }
+    session.tell('Runtime.runIfWaitingForDebugger');
   }
 
   private async identify(session: Session): Promise<void> {
