@@ -87,6 +87,22 @@ test('the wheel shows what has scrolled away, and a key leads back', async () =>
   await app.page.keyboard.press('Backspace');
 });
 
+test('on a screen of another scale the last row stays above the foot', async () => {
+  const screen = await app.page.context().newCDPSession(app.page);
+  await screen.send('Emulation.setDeviceMetricsOverride', {
+    ...{ width: 1440, height: 900, deviceScaleFactor: 1.25, mobile: false },
+  });
+  const card = app.page.locator(`.card[data-id="${id}"]`);
+  const below = async () => {
+    const [rows, foot] = await Promise.all(
+      ['.xterm-screen', '.term-foot'].map((part) => card.locator(part).boundingBox()),
+    );
+    return rows!.y + rows!.height - foot!.y;
+  };
+  await expect.poll(below).toBeLessThan(1);
+  await screen.send('Emulation.clearDeviceMetricsOverride');
+});
+
 test('the engine is killed: the card comes back to the same shell', async () => {
   await run('X=same; echo $X', 'same');
   process.kill(app.enginePid, 'SIGKILL');

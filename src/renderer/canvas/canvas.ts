@@ -7,6 +7,7 @@ import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { fontsLoaded } from '../cards/text-width.ts';
 import { nextSpot } from '../geometry/free-spot.ts';
 import { roundFrame } from '../geometry/resize.ts';
+import { terminalsScaleChanged } from '../terminals/all-terminals.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { byId, listen } from '../ui/element.ts';
 import { whenWhole } from '../ui/half-typed.ts';
@@ -129,6 +130,7 @@ export class Canvas {
     const query = matchMedia(`(resolution: ${window.devicePixelRatio || 1}dppx)`);
     const changed = () => {
       this.view.apply(true);
+      terminalsScaleChanged();
       this.watchPixelRatio();
     };
     query.addEventListener('change', changed, { once: true });

@@ -43,6 +43,8 @@ export const TabMetrics = {
   gap: 3,
   plus: 30,
   maxTitle: 140,
+  /** Two letters and the dots: a title that is cut to less has the icon's room too. */
+  cutTitle: 28,
   fontSize: 13,
   iconSize: 13.3,
   dot: 7,
@@ -52,10 +54,11 @@ export const TabMetrics = {
 
 const SIDE = 10;
 const INNER_GAP = 6;
+const ICON = Math.ceil(TabMetrics.iconSize * 1.2);
 
 export function tabWidth(titleWidth: number, dotted: boolean): number {
-  const { iconSize, dot } = TabMetrics;
-  return SIDE + Math.ceil(iconSize * 1.2) + INNER_GAP + titleWidth + (dotted ? INNER_GAP + dot : 0) + SIDE;
+  const { dot } = TabMetrics;
+  return SIDE + ICON + INNER_GAP + titleWidth + (dotted ? INNER_GAP + dot : 0) + SIDE;
 }
 
 export const measureTitle = (title: string): number => Math.ceil(textWidth(title, `400 ${TabMetrics.fontSize}px`));
@@ -215,9 +218,10 @@ export class FolderTabsView {
       path('ftab-border', closedTabBorder(x, behind, w, height - line, line), line);
     };
     for (const { id, x, width: w, titleWidth } of layout.others) {
-      const { el, title, shown } = this.elements.get(id)!;
+      const { el, ico, title, shown } = this.elements.get(id)!;
       stand(el, x, w);
-      title.style.width = `${titleWidth}px`;
+      ico.hidden = titleWidth < Math.min(TabMetrics.cutTitle, measureTitle(title.textContent));
+      title.style.width = `${titleWidth + (ico.hidden ? ICON + INNER_GAP : 0)}px`;
       if (!shown?.status) continue;
       const top = behind + band;
       const corners = [

@@ -1,5 +1,6 @@
 import { t } from '../base/i18n.ts';
 import { h, listen } from '../ui/element.ts';
+import { emptyNote } from '../ui/panel.ts';
 import type { FileTreeCard } from './card.ts';
 import { EDGE, ROW_HEIGHT, RowView } from './row.ts';
 import type { TreeItem, TreeRow } from './tree-item.ts';
@@ -33,7 +34,6 @@ export class TreeRows {
     el.tabIndex = 0;
     el.ariaMultiSelectable = 'true';
     el.ariaLabel = t('Arquivos');
-    empty.hidden = true;
     el.append(this.sheet, empty);
     listen(el, 'scroll', () => this.draw(false), { passive: true });
     this.size.observe(el);
@@ -102,8 +102,7 @@ export class TreeRows {
     };
     const text = listed && this.all.length === 0 ? nothing() : '';
     if (text === this.empty.textContent) return;
-    this.empty.textContent = text;
-    this.empty.hidden = text === '';
+    this.empty.replaceChildren(...(text ? [emptyNote(model.isFiltering ? 'search' : 'folder', text)] : []));
   }
 
   /** The tree shows another folder. */

@@ -161,11 +161,14 @@ export class GroupBar {
     );
     const { hidden } = this;
     const items = widths.slice(0, this.fit).reduce((sum, width) => sum + width + DIVIDER, LEAD);
-    const width = items + (hidden.length > 0 ? DIVIDER + moreWidth(hidden) : 0);
+    const whole = items + (hidden.length > 0 ? DIVIDER + moreWidth(hidden) : 0);
+    const bare = whole > available; // without its symbol it may still fit into a narrow window
+    const width = bare ? whole - LEAD : whole;
     const shift = groupsOffset(space.width, space.left, width, space.leftCorner, space.right);
     const left = Math.round(space.left + (space.width - width) / 2 + shift);
 
     this.el.hidden = this.items.length === 0;
+    this.el.classList.toggle('bare', bare);
     this.el.style.left = `${left}px`;
     this.el.style.width = `${Math.ceil(width)}px`;
     if (hidden.length === 0) this.closeMore();

@@ -75,7 +75,7 @@ export function textBody({ goesOn, text }: LookText): HTMLElement {
 export function otherBody(name: string): HTMLElement {
   const el = h('div', 'ql-other');
   el.append(
-    drawn('ql-glyph', boardIcon(fileSymbol('other'), 44)),
+    drawn('ql-glyph', boardIcon(fileSymbol('other'), 44, { stroke: 1.1 })),
     h('p', '', name),
     h('small', '', t('Sem visualização.')),
   );

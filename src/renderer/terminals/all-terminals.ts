@@ -40,6 +40,15 @@ export function terminalsServerKeys(): void {
 export function setTerminalFont(size: number): void {
   if (size === termSettings.fontSize) return;
   termSettings.fontSize = size;
+  measureAnew();
+}
+
+/** Cells are whole device pixels, so on a screen of another scale they are of another size. */
+export function terminalsScaleChanged(): void {
+  requestAnimationFrame(measureAnew); // each emulator hears of it too, and measures first
+}
+
+function measureAnew(): void {
   forgetBaseCell();
   for (const { lens } of allTerminals) lens.fontChanged();
 }

@@ -376,6 +376,7 @@ function fitButtons(sheet: Sheet, buttons: readonly HTMLElement[]): void {
     sheet.footer.replaceChildren(...buttons);
   } else if (needed > ASK_WIDTH) {
     sheet.el.style.width = `${Math.ceil(needed)}px`;
+    sheet.el.classList.add('fitted');
   }
 }
 
