@@ -52,9 +52,16 @@ const CRASH_PAUSE = 30_000;
 const ERROR_PAGE_PAUSE = 2000;
 /**
  * The browser's own warning lets the person pass, unless the site forbids it. So the browser remembers the answer: for this
- * certificate, and for all that comes from that server, also through web sockets.
+ * certificate, and for all that comes from that server, also through web sockets. On a busy computer the warning shows before it
+ * can pass the answer on, so it is told until it goes.
  */
-const GO_ANYWAY = `document.querySelector('#proceed-link').click()`;
+const GO_ANYWAY = `{
+  const go = () => {
+    document.querySelector('#proceed-link').click();
+    setTimeout(go, 300);
+  };
+  go();
+}`;
 const HISTORY_TRIES = 20;
 const HISTORY_MS = 50;
 const BARS_TRIES = 100;
