@@ -185,6 +185,27 @@ test('other programs get the text or a picture of what is copied, and whiteboard
   expect((await scene(id))!.elements.at(-1)).toMatchObject({ type: 'rectangle' });
 });
 
+test('a pasted picture is a step of its own', async () => {
+  await app.run(`(async () => {
+    const canvas = new OffscreenCanvas(40, 30);
+    canvas.getContext('2d').fillRect(0, 0, 20, 30);
+    const picture = await canvas.convertToBlob({ type: 'image/png' });
+    window.focus();
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
+  })()`);
+  const id = await newDrawing({ x: 100, y: 2600, w: 840, h: 600 });
+  const types = (expected: string) =>
+    expect
+      .poll(async () => (await scene(id))?.elements.flatMap(({ isDeleted, type }) => (isDeleted ? [] : type)).join())
+      .toBe(expected);
+  await draw(id, 'Digit2', [300, 120, 200, 100]);
+  await types('rectangle');
+  await app.page.keyboard.press('Control+KeyV');
+  await types('rectangle,image');
+  await app.page.keyboard.press('Control+KeyZ');
+  await types('rectangle');
+});
+
 test('what the engine has not stored when it dies reaches the next one', async () => {
   const id = await newDrawing({ x: 0, y: 800, w: 840, h: 600 });
   await draw(id, 'Digit2', [300, 120, 100, 50]);
