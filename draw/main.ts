@@ -2,7 +2,7 @@
 // has changed.
 //
 //   whiteboard   the drawing component, and all that is asked of it     saving      when a change goes to the window
-//   look         by hand, or clean                                      pictures    files that were dropped on the card
+//   look         by hand, or clean                                      pictures    those that come from elsewhere
 //   copied       what goes to the clipboard, and comes from it
 //   operations   what agents do; short-elements: how they write it      mouse-wheel, entering, escape
 import './own-fonts.ts';
@@ -15,7 +15,7 @@ import { hearCalls, post, relayToWindow } from './link.ts';
 import { MouseWheel } from './mouse-wheel.ts';
 import { runOperation } from './operations.ts';
 import { language } from './parameters.ts';
-import { addPictures, pastePictures } from './pictures.ts';
+import { addPictures, takePictures } from './pictures.ts';
 import { Saving } from './saving.ts';
 import { openWhiteboard } from './whiteboard.ts';
 
@@ -27,7 +27,7 @@ const saving = new Saving(board);
 const wheel = new MouseWheel(board);
 leaveOnEscape(board);
 copyForOthers();
-pastePictures(board);
+takePictures(board);
 enterByDoubleClick();
 hearCalls({
   load(drawing) {

@@ -1,7 +1,8 @@
-// Pictures that were dropped on the card or pasted: each comes into the middle of the view, in a size that a drawing can hold.
+// Pictures that come from elsewhere, in a size that a drawing can hold: to the pointer, or into the middle of the view.
 
 import { CaptureUpdateAction, convertToExcalidrawElements } from '@excalidraw/excalidraw';
-import type { DrawPicture, DroppedPicture } from '../src/shared/drawings.ts';
+import { isPicture, type DrawPicture, type DroppedPicture } from '../src/shared/drawings.ts';
+import type { Point } from '../src/shared/workspace.ts';
 import type { Element } from './elements.ts';
 import { dataURLOf } from './exported.ts';
 import type { Whiteboard } from './whiteboard.ts';
@@ -17,18 +18,54 @@ interface Drawn {
   readonly h: number;
 }
 
-export async function addPictures(board: Whiteboard, dropped: readonly DroppedPicture[]): Promise<void> {
+/**
+ * The component makes no step of the pictures that it takes itself: an undo would take them back with what was drawn after
+ * them, and not before.
+ */
+export function takePictures(board: Whiteboard): void {
+  let pointer: Point | undefined;
+  const follow = ({ clientX: x, clientY: y }: MouseEvent): void => void (pointer = { x, y });
+  const take = (event: Event, data: DataTransfer | null): void => {
+    const pictures = [...(data?.files ?? [])].filter(isPicture);
+    if (pictures.length === 0) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    void Promise.all(pictures.map(async (file) => ({ name: file.name, url: await dataURLOf(file) })))
+      .then((dropped) => addPictures(board, dropped, pointer))
+      .catch(reportError);
+  };
+  addEventListener('pointermove', follow, true);
+  const pasted = (event: ClipboardEvent): void => {
+    const { clipboardData } = event;
+    if (!clipboardData?.types.includes('text/plain')) take(event, clipboardData); // cells of a table bring a picture too
+  };
+  addEventListener('paste', pasted, true);
+  addEventListener(
+    'drop',
+    (event) => {
+      follow(event);
+      take(event, event.dataTransfer);
+    },
+    true,
+  );
+}
+
+/** `at`: a point of the page. */
+export async function addPictures(board: Whiteboard, dropped: readonly DroppedPicture[], at?: Point): Promise<void> {
   const drawn = await Promise.all(dropped.map(prepared));
-  const { height, scrollX, scrollY, width, zoom } = board.api.getAppState();
+  const { height, offsetLeft, offsetTop, scrollX, scrollY, width, zoom } = board.api.getAppState();
   const view = { w: width / zoom.value, h: height / zoom.value };
+  const middle = at
+    ? { x: (at.x - offsetLeft) / zoom.value, y: (at.y - offsetTop) / zoom.value }
+    : { x: view.w / 2, y: view.h / 2 };
   const sized = drawn.map(({ h, picture, w }) => {
     const scale = Math.min(1, (view.w * SHARE) / w, (view.h * SHARE) / h);
     return { picture, w: w * scale, h: h * scale };
   });
-  let x = view.w / 2 - scrollX - sized.reduce((sum, { w }) => sum + w + GAP, -GAP) / 2;
+  let x = middle.x - scrollX - sized.reduce((sum, { w }) => sum + w + GAP, -GAP) / 2;
   const made = convertToExcalidrawElements(
     sized.map(({ h, picture, w }) => {
-      const element = { type: 'image', fileId: picture.id, x, y: view.h / 2 - scrollY - h / 2, width: w, height: h };
+      const element = { type: 'image', fileId: picture.id, x, y: middle.y - scrollY - h / 2, width: w, height: h };
       x += w + GAP;
       return { ...element, status: 'saved' } as never;
     }),
@@ -39,21 +76,6 @@ export async function addPictures(board: Whiteboard, dropped: readonly DroppedPi
     appState: { selectedElementIds: Object.fromEntries(made.map(({ id }) => [id, true as const])) },
     captureUpdate: CaptureUpdateAction.IMMEDIATELY,
   });
-}
-
-/** The drawing component would add them in a step that cannot be taken back. Beside a text it decides which of both is meant. */
-export function pastePictures(board: Whiteboard): void {
-  const pasted = (event: ClipboardEvent): void => {
-    const { files, types } = event.clipboardData!;
-    const pictures = [...files].filter(({ type }) => type.startsWith('image/'));
-    if (pictures.length === 0 || types.includes('text/plain')) return;
-    event.stopImmediatePropagation();
-    event.preventDefault();
-    Promise.all(pictures.map(async (file) => ({ name: file.name, url: await dataURLOf(file) })))
-      .then((read) => addPictures(board, read))
-      .catch(reportError);
-  };
-  addEventListener('paste', pasted, true);
 }
 
 /** Drawings know no animation, and little use for more pixels than a screen has. */

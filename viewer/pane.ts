@@ -67,6 +67,7 @@ export class Pane {
     },
     changed: ({ missing }) => this.changed(missing === true),
     discard: () => this.discard(),
+    type: (text) => this.text.type(text),
   };
 
   constructor() {

@@ -83,3 +83,13 @@ test('a file that cannot be written takes no typing', () => {
   text.show(file({ path: '/p/b.txt', text: 'b' }));
   expect(text.view.state.readOnly).toBe(false);
 });
+
+test('what was typed on the way back to the page stands before the keys that have overtaken it', () => {
+  text.show(file({ text: 'um dois' }));
+  text.view.dispatch({ selection: { anchor: 3 } });
+  dispatchEvent(new Event('focus'));
+  text.view.dispatch(text.view.state.replaceSelection('c'));
+  text.type('ab');
+  text.view.dispatch(text.view.state.replaceSelection('d '));
+  expect(shown()).toBe('um abcd dois');
+});

@@ -45,10 +45,14 @@ export class TextView {
   private readonly grammar = new Compartment();
   private wraps = false;
   private wasDirty = false;
+  /** Where the cursor was when the keyboard last came or went. */
+  private place = 0;
 
   constructor(host: TextViewHost) {
     this.host = host;
     this.view = new EditorView({ state: this.fresh(Text.empty, false) });
+    const keepPlace = () => (this.place = this.view.state.selection.main.from);
+    for (const type of ['focus', 'blur']) addEventListener(type, keepPlace);
   }
 
   get el(): HTMLElement {
@@ -150,6 +154,21 @@ export class TextView {
     const { from } = doc.line(Math.min(number, doc.lines));
     this.view.dispatch({ selection: { anchor: from }, effects: EditorView.scrollIntoView(from, { y: 'center' }) });
     this.view.focus();
+  }
+
+  /** What the person typed on their way back to the page, whose first keys may have overtaken it. */
+  type(text: string): void {
+    const { doc, readOnly, selection } = this.view.state;
+    if (readOnly) return;
+    const from = Math.min(this.place, doc.length);
+    const to = selection.main.from === from ? selection.main.to : from;
+    const changes = this.view.state.changes({ from, to, insert: text });
+    this.view.dispatch({
+      changes,
+      selection: selection.map(changes, 1),
+      userEvent: 'input.type',
+      scrollIntoView: true,
+    });
   }
 
   lock(on: boolean): void {

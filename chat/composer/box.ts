@@ -95,7 +95,8 @@ export function returnText(text: string): void {
 }
 
 /** Apart from the word before it. */
-const apart = (text: string, at: number): string => (/\S$/.test(input.value.slice(0, at)) ? ` ${text}` : text);
+const apart = (text: string, at: number): string =>
+  /\S$/.test(input.value.slice(0, at)) && /^\S/.test(text) ? ` ${text}` : text;
 
 /** To type would bring the keyboard along. */
 function putIn(text: string, at: number): void {

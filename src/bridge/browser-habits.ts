@@ -17,14 +17,25 @@ export function isBrowserShortcut({ code, ctrlKey, shiftKey, altKey, metaKey }: 
   return FUNCTION_KEYS.test(code) && !(shiftKey && code === 'F10'); // that one opens menus, as the menu key does
 }
 
+/** A text that falls on a field is typed there. Where nobody takes it, it is refused, so that its program keeps it. */
+function holdBackDrop(drag: DragEvent): void {
+  const { dataTransfer, defaultPrevented, target } = drag;
+  if (defaultPrevented || !dataTransfer) return;
+  const { types } = dataTransfer;
+  const isText = !types.includes('Files') && types.some((type) => type.startsWith('text/'));
+  if (isText && target instanceof Element && target.matches(':read-write')) return;
+  drag.preventDefault();
+  if (isText) dataTransfer.dropEffect = 'none';
+}
+
 export function holdBackBrowser(): void {
   const keep = (event: Event): void => event.preventDefault();
   addEventListener('keydown', (key) => {
     if (isBrowserShortcut(key)) key.preventDefault();
   });
   addEventListener('contextmenu', keep);
-  addEventListener('dragover', keep);
-  addEventListener('drop', keep);
+  addEventListener('dragover', holdBackDrop);
+  addEventListener('drop', holdBackDrop);
   addEventListener('wheel', (wheel) => wheel.ctrlKey && wheel.preventDefault(), { passive: false });
   addEventListener('mouseup', (mouse) => mouse.button > 2 && mouse.preventDefault()); // back and forward
 }

@@ -80,6 +80,13 @@ export interface DrawCamera {
   readonly zoom: number;
 }
 
+const PICTURES: ReadonlySet<string> = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml']);
+const MOST_PICTURE_BYTES = 8 * 1024 * 1024;
+
+/** Whether a file can be put into a drawing. */
+export const isPicture = ({ size, type }: { readonly size: number; readonly type: string }): boolean =>
+  PICTURES.has(type) && size <= MOST_PICTURE_BYTES;
+
 export interface DroppedPicture {
   readonly name: string;
   readonly url: string;

@@ -90,6 +90,8 @@ export interface ViewerCalls {
   changed: { readonly missing?: true };
   /** The edit goes. */
   discard: null;
+  /** What the person typed for the text before they were back in it. */
+  type: string;
 }
 
 export type ViewerFn = keyof ViewerCalls;
@@ -104,6 +106,7 @@ const FNS: Readonly<Record<ViewerFn, true>> = {
   notSaved: true,
   changed: true,
   discard: true,
+  type: true,
 };
 
 export const isViewerFn = (name: unknown): name is ViewerFn => typeof name === 'string' && Object.hasOwn(FNS, name);

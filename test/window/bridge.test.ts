@@ -82,6 +82,22 @@ test('the clipboard carries text, and copied cards beside it', async () => {
   assert.equal(await run('kestNative.readNodesClipboard()'), 'copy-1');
 });
 
+test('a text from another program falls into a field, and is refused everywhere else', async () => {
+  const drags = await app.page.context().newCDPSession(app.page);
+  const data = { items: [{ mimeType: 'text/plain', data: 'solto' }], dragOperationsMask: 1 };
+  const drop = async (x: number, y: number) => {
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await drags.send('Input.dispatchDragEvent', { type, x, y, data });
+    }
+  };
+  await run(`var fell = []; addEventListener('drop', ({ target }) => fell.push(target.tagName))`);
+  await drop(600, 20);
+  const { x, y } = (await app.page.locator('input').boundingBox())!;
+  await drop(x + 9, y + 9);
+  await soon(`document.querySelector('input').value === 'solto'`);
+  assert.deepEqual(await run('fell'), ['INPUT']);
+});
+
 test('only the settings window may open', async () => {
   await run(`var refused = [open('/index.html', 'kest-settings'), open('about:blank', 'other')]`);
   await soon('refused.every((window) => !window || window.closed)');

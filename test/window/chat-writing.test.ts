@@ -149,6 +149,44 @@ test('the clip names chosen files', async () => {
   await page.locator('#input').fill('');
 });
 
+test('whoever comes back to a chat among tabs goes on at the end of their text', async () => {
+  const other = await app.workspace('Outra');
+  await app.run(`__kest.setView('tabs')`);
+  await type('leia isto');
+  await press('Control+Shift+PageDown');
+  await app.until(`__kest.current().id === '${other}'`);
+  await press('Control+Shift+PageUp');
+  await type(' e responda');
+  await expect.poll(() => page.locator('#input').inputValue()).toBe('leia isto e responda');
+  await press('Enter');
+  await shows(log(), 'Ouvi: leia isto e responda');
+  await app.run(`__kest.setView('canvas')`);
+});
+
+test('a file falls from its tree on the chat beside it', async () => {
+  const workspace = await app.run<string>('__kest.current().id');
+  const frame = { x: 900, y: 0, w: 340, h: 400 };
+  const target = { kind: 'local' } as const;
+  const [tree] = await app.send(workspace, [{ kind: 'createFileTree', frame, target, root: '~/loja' }]);
+  await app.run(`__kest.setView('tabs')`);
+  await app.run(`__kest.tabsSplit('${tree}', '${card}')`);
+  const chat = await app.run<Record<'x' | 'y' | 'w' | 'h', number>>(`__kest.tabs().panes['${card}']`);
+  await app.page.locator('.in-pane .ft-row', { hasText: 'pedidos.ts' }).hover();
+  await app.page.mouse.down();
+  const over = async () => {
+    await app.page.mouse.move(chat.x + chat.w / 2, chat.y + chat.h / 2, { steps: 4 });
+    await app.page.mouse.move(chat.x + chat.w / 2, chat.y + chat.h - 90, { steps: 4 });
+    return app.page.locator('.drop-target').count();
+  };
+  await expect.poll(over).toBe(1);
+  await app.page.mouse.up();
+  await expect.poll(() => page.locator('#input').inputValue()).toMatch(/pedidos\.ts $/);
+  await page.locator('#input').fill('');
+  await app.run(`__kest.setView('canvas')`);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [tree!] }]);
+  await app.run(`__kest.focusCard('${card}')`);
+});
+
 test('a message that meets no engine stays in the box, and can be sent once it is back', async () => {
   process.kill(app.enginePid, 'SIGKILL');
   await shows(page.locator('#banner'), 'Conectando');

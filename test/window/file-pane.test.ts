@@ -152,6 +152,30 @@ test('whoever writes in a file goes on there in tabs, and back on the canvas', a
   await app.until(`${pane('dirty')} === false`);
 });
 
+test('whoever comes back to a file, from another tab or workspace, goes on writing there', async () => {
+  const other = await app.workspace('Outra');
+  const frame = { x: 0, y: 900, w: 300, h: 200 };
+  const [note] = await app.send(workspace, [{ kind: 'createNote', frame, text: '', group: null }]);
+  await open('notas.md');
+  await app.run(`__kest.setView('tabs')`);
+  await type('1');
+  await app.page.keyboard.press('Control+Tab');
+  await app.until(`__kest.note('${note}').focused`);
+  await app.page.keyboard.press('Control+Tab');
+  await app.page.keyboard.type('2');
+  await expect.poll(lines).toEqual(['12# Notas', '']);
+  await app.page.keyboard.press('Control+Shift+PageDown');
+  await app.until(`__kest.current().id === '${other}'`);
+  await app.page.keyboard.press('Control+Shift+PageUp');
+  await app.page.keyboard.type('345');
+  await expect.poll(lines).toEqual(['12345# Notas', '']);
+  for (let typed = 0; typed < 5; typed++) await app.page.keyboard.press('Backspace');
+  await app.page.keyboard.press('Control+KeyS');
+  await app.until(`${pane('dirty')} === false`);
+  await app.run(`__kest.setView('canvas')`);
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [note!] }]);
+});
+
 test('a clean text follows the disk; an edited one is never written over a change unseen', async () => {
   await open('conta.ts');
   write('conta.ts', 'export const saldo = 2;\n');

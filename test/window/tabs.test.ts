@@ -105,6 +105,7 @@ test('what is closed can be taken back, and what belongs to the canvas does noth
   await keyboard('API');
   await app.page.getByRole('button', { name: 'Desfazer', exact: true }).click();
   await app.until(`__kest.view().nodes.length === 3`);
+  await keyboard('Fila');
   const before = await app.run('JSON.stringify([__kest.view().groups, __kest.cameraGoal()])');
   for (const keys of ['Control+Digit0', 'Control+Shift+KeyG', 'Control+Shift+Enter']) await press(keys);
   assert.equal(await app.run('JSON.stringify([__kest.view().groups, __kest.cameraGoal()])'), before);

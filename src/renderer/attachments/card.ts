@@ -99,6 +99,10 @@ export class FileCard extends CardView {
     part?.focus();
   }
 
+  override goOnTyping(text: string): void {
+    this.editor?.type(text);
+  }
+
   override settled(): void {
     this.pdf?.sharpen();
   }

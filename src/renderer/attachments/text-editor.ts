@@ -143,6 +143,10 @@ export class TextEditor {
     this.page.view.focus();
   }
 
+  type(text: string): void {
+    this.page.view.call('type', text);
+  }
+
   dispose(): void {
     this.disposed = true;
     this.release();

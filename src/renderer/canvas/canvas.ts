@@ -316,7 +316,7 @@ export class Canvas {
     board.chosen.activate(card.id);
     this.planTerminals();
     this.markKeyboardByTab(null);
-    takeKeyboard(() => card.focusContent());
+    takeKeyboard(() => card.goOn());
     board.onTouch?.(card.id);
     this.hooks.changed();
   }
@@ -325,10 +325,10 @@ export class Canvas {
   resume(): void {
     const board = this.current;
     const card = board?.cards.get(board.chosen.activeId ?? '');
-    if (!board || !card || this.tabsMode || modalOpen()) return;
+    if (!board || !card || modalOpen()) return;
     const focused = document.activeElement;
     const isLeft = this.viewport.contains(focused) && !board.el.contains(focused); // in the workspace before
-    if (isLeft || !isTextTarget(undoTarget(focused))) card.focusContent();
+    if (isLeft || !isTextTarget(undoTarget(focused))) card.goOn();
   }
 
   raise(board: Board, card: CardView): void {

@@ -49,8 +49,8 @@ export class Intents {
   /** The engine has made the change. */
   readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
-  /** The card that the person was using when they closed it, and the one that has had the keyboard since. */
-  private left: { readonly board: Board; readonly id: string; readonly next: CardView } | null = null;
+  /** The card that the person was using when they closed it. */
+  private left: { readonly board: Board; readonly id: string; hasGoneOn(): boolean } | null = null;
 
   constructor(host: IntentsHost) {
     this.host = host;
@@ -112,7 +112,12 @@ export class Intents {
   private goOnBeside(board: Board, inUse: CardView): void {
     const { frame, node } = inUse;
     const { canvas } = this.host;
-    if (canvas.current !== board || canvas.tabsMode) return;
+    if (canvas.current !== board) return;
+    if (canvas.tabsMode) {
+      const at = performance.now();
+      this.left = { board, id: inUse.id, hasGoneOn: () => performance.now() - msSinceKey() > at };
+      return; // the tabs know which one is next
+    }
     const away = (card: CardView) => Math.hypot(midX(card.frame) - midX(frame), midY(card.frame) - midY(frame));
     const isQuiet = ({ id }: CardView) => board.attention?.isQuiet(id) !== false;
     const alike = [...board.cards.values()].filter((card) => card.node.kind === node.kind && isQuiet(card));
@@ -121,7 +126,7 @@ export class Intents {
     canvas.moves.reveal(next);
     canvas.focusCard(next);
     canvas.markKeyboardByTab(next); // until the person writes there, Ctrl+Z brings the closed one back
-    this.left = { board, id: inUse.id, next };
+    this.left = { board, id: inUse.id, hasGoneOn: () => canvas.keyboardByTab !== next };
   }
 
   /** A closed card that has come back has the keyboard again, unless the person has gone on writing elsewhere. */
@@ -131,7 +136,8 @@ export class Intents {
     if (!left || !card) return;
     this.left = null;
     const { canvas } = this.host;
-    if (canvas.current !== board || canvas.keyboardByTab !== left.next) return;
+    if (canvas.current !== board || left.hasGoneOn()) return;
+    if (canvas.tabsMode) return canvas.focusCard(card);
     canvas.moves.reveal(card);
     canvas.focusCard(card);
     canvas.markKeyboardByTab(card);

@@ -146,6 +146,11 @@ export class CardView extends CardFace {
   /** Gives the content the keyboard. */
   focusContent(): void {}
 
+  /** The person comes back to the card, and goes on where they were in it. */
+  goOn(): void {
+    this.focusContent();
+  }
+
   /** Takes what the person typed for the card before they could be in it. Some of it may have been pasted. */
   goOnTyping(_text: string, _pasted = false): void {}
 

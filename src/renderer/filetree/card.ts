@@ -235,6 +235,14 @@ export class FileTreeCard extends CardView {
     this.rows.el.focus({ preventScroll: true });
   }
 
+  override goOn(): void {
+    if (!this.filePane.goOn()) this.focusContent();
+  }
+
+  override goOnTyping(text: string): void {
+    this.filePane.type(text);
+  }
+
   override showFind(): void {
     this.filter.focus();
   }

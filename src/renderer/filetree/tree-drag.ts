@@ -11,9 +11,11 @@ export const treeDrag = {
   payload: null as string | null,
   started(payload: string): void {
     this.payload = payload;
+    document.body.classList.add('dragging-files');
   },
   ended(): void {
     this.payload = null;
+    document.body.classList.remove('dragging-files');
   },
   owns(payload: string): boolean {
     return this.payload !== null && payload === this.payload;

@@ -24,7 +24,8 @@ export function coversOf(el: Element): DOMRect[] {
 function addDrawn(el: Element, area: DOMRect, covers: DOMRect[]): void {
   if (!el.checkVisibility({ opacityProperty: true, visibilityProperty: true, contentVisibilityAuto: true })) {
     // its own children may show all the same
-    if (getComputedStyle(el).visibility !== 'hidden') return;
+    const { display, visibility } = getComputedStyle(el);
+    if (display !== 'contents' && visibility !== 'hidden') return;
   } else if (draws(el)) {
     const box = el.getBoundingClientRect();
     if (meets(box, area)) covers.push(box);

@@ -63,7 +63,7 @@ export class PaneKeyboard {
     const { activeElement } = document;
     const asked = activeElement?.closest('.sheet, .palette') ?? null; // it opened meanwhile
     const isThere = card?.content.contains(activeElement); // maybe in a part of its own, such as a tree's open file
-    if (card?.tabPane && !asked && !isThere) card.focusContent();
+    if (card?.tabPane && !asked && !isThere) card.goOn();
   }
 
   private pressed({ button, target }: PointerEvent): void {

@@ -186,7 +186,7 @@ export class TabsScreen {
   }
 
   private focusActive(): void {
-    this.board?.cards.get(this.activeCard ?? '')?.focusContent();
+    this.board?.cards.get(this.activeCard ?? '')?.goOn();
   }
 
   /** The n-th tab, from 1. */

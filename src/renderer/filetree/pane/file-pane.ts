@@ -31,6 +31,8 @@ export class FilePane implements OpenFile {
   private agents = '';
   /** The record from elsewhere that would have closed an unsaved edit. */
   private refused: FileTree | undefined;
+  /** The keyboard was last in the file, not in the tree. */
+  private wasIn = false;
   /** Takes the view back to where it was before the pane opened. */
   private goBack: (() => void) | undefined;
 
@@ -49,6 +51,7 @@ export class FilePane implements OpenFile {
     };
     return [
       columns.wire(),
+      listen(card.column, 'focusin', () => (this.wasIn = false)),
       listen(card.rows.el, 'pointerenter', () => requestIdleCallback(warm, { timeout: 300 })),
       card.listing.applied.on(({ folders, git }) => this.reading.listed(folders, git)),
     ];
@@ -166,6 +169,7 @@ export class FilePane implements OpenFile {
     if (!page) return undefined;
     const hadKeyboard = page.view.hasKeyboard;
     this.page = null;
+    this.wasIn = false;
     page.dispose();
     this.forget();
     this.path = this.agents = '';
@@ -213,6 +217,21 @@ export class FilePane implements OpenFile {
 
   get hasKeyboard(): boolean {
     return this.page?.editing.focused === true;
+  }
+
+  focusChanged(): void {
+    this.wasIn ||= this.hasKeyboard;
+    this.card.poll.editingChanged();
+  }
+
+  /** False when the person was not in the file. */
+  goOn(): boolean {
+    if (this.wasIn) this.page?.view.focus();
+    return this.wasIn;
+  }
+
+  type(text: string): void {
+    if (this.wasIn) this.page?.view.call('type', text);
   }
 
   get fileName(): string {

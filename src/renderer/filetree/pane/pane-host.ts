@@ -26,7 +26,7 @@ export function paneHost(card: FileTreeCard, pane: FilePane): FilePageHost {
     touched: () => host.touched(id),
     zoom: (...wheel) => host.zoom(id, ...wheel),
     dirtyChanged: (dirty) => pane.dirtyChanged(dirty),
-    focusChanged: () => card.poll.editingChanged(),
+    focusChanged: () => pane.focusChanged(),
     saved: (folder) => host.refreshTrees([folder], card.spec.target),
     heard: (message) => void heardFromPage(card, pane, message).catch(report),
   };

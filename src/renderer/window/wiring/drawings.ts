@@ -1,10 +1,10 @@
+import { isPicture } from '../../../shared/drawings.ts';
 import { report } from '../../../shared/report.ts';
 import { api } from '../../base/api.ts';
 import { has } from '../../base/features.ts';
 import { cardKinds } from '../../canvas/card-kinds.ts';
 import { DrawCard } from '../../drawings/card.ts';
 import { DrawHub } from '../../drawings/hub.ts';
-import { isPicture } from '../../drawings/pictures.ts';
 import { claim, listen } from '../../ui/element.ts';
 import type { Parts, WindowParts } from '../parts.ts';
 
