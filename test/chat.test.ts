@@ -57,6 +57,7 @@ test('a message to an agent that is not installed is not sent, and goes out once
   await page.send('olá');
   await expect.poll(() => page.written).toEqual(['olá: failed']);
   await expect.poll(() => page.last.connection).toMatchObject({ state: 'offline' });
+  await expect.poll(() => alerts(page.card.node)).toEqual(['Mensagem não enviada']); // the person may be elsewhere
   await page.post('mode', { value: 'plan' });
   await until('the mode that it will start in', () => page.info.permissionMode === 'plan');
   renameSync(`${program}-later`, program);

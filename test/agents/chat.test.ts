@@ -201,6 +201,12 @@ test.concurrent.each(BOTH)('%s stops, and its answer is not being written any mo
   await until('the end', () => !page.status.busy);
   expect(page.sorted.filter((item) => 'streaming' in item && item.streaming)).toEqual([]);
   expect(page.sorted.at(-1)).toMatchObject({ kind: 'result', stats: { subtype: 'error_during_execution' } });
+
+  await page.send('run rm -f none.txt');
+  await page.request();
+  await page.post('interrupt');
+  await until('the end', () => !page.status.busy);
+  expect(page.tools.map(({ status }) => status)).toEqual(['denied']); // nothing has failed
 });
 
 test.concurrent.each(BOTH)('%s makes way for a message, and remembers what the person ran', async (agent) => {

@@ -165,6 +165,11 @@ export class Attention {
     this.tell();
   }
 
+  /** What the person wanted of the card's agent has not reached it. */
+  missed(card: string, reason: string, text: string): void {
+    if (!this.isSeen(card)) this.show(card, { kind: 'asking', reason, text, since: new Date().toISOString() });
+  }
+
   /**
    * Calls the person to their window, which asks them something for the card's agent, also when they leave without an answer.
    * Answers what to call afterwards.
@@ -318,6 +323,10 @@ export class Attention {
       text: ending?.text ?? '',
       since: new Date().toISOString(),
     };
+    this.show(card, alert);
+  }
+
+  private show(card: string, alert: Alert): void {
     if (!this.allows(alert.kind)) return;
     this.alerts.set(card, alert);
     this.tell(); // the window shows notices only of cards that it knows to wait

@@ -33,6 +33,8 @@ export interface CardChatOptions {
   signed(last?: Sign): void;
   /** Its turn has ended, and nothing waits for it. */
   rested(): void;
+  /** The agent did not open, and what the person wrote goes nowhere. */
+  unsent(text: string): void;
 }
 
 /** Whoever has written in the page this recently stays in it: the rest of the sentence would go into the terminal. */
@@ -278,11 +280,12 @@ export class CardChat {
   private connected(connection: ChatConnection): void {
     if (connection.state === 'connecting') this.isElsewhere = false;
     if (connection.state === 'live' || connection.state === 'offline') this.view.looked();
-    if (connection.state === 'offline') this.outbox.fail();
+    const unsent = connection.state === 'offline' ? this.outbox.fail() : null;
     if (connection.state === 'starting') this.page.report({ exitCode: undefined });
     this.page.flush(); // what has come before shows first
     this.view.call('connection', connection);
     this.options.signed();
+    if (unsent !== null) this.options.unsent(unsent);
   }
 
   private began(): void {

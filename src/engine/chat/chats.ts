@@ -6,6 +6,7 @@ import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import { str } from '../../shared/validate.ts';
 import { within } from '../../shared/within.ts';
+import { titleOf } from '../agents/json-text.ts';
 import type { Attention } from '../attention/index.ts';
 import type { Sign } from '../attention/signs.ts';
 import { EngineError, method, params, told, type EngineArea, type Events } from '../method.ts';
@@ -24,7 +25,7 @@ export interface ChatsOptions extends SurroundingsOptions {
   readonly events: Events;
   readonly cards: TerminalCards;
   readonly workspaces: Pick<Workspaces, 'change' | 'changed' | 'listed'>;
-  readonly attention: Pick<Attention, 'followChat' | 'leaveChat'>;
+  readonly attention: Pick<Attention, 'followChat' | 'leaveChat' | 'missed'>;
   /** Something has been said in the card. */
   inConversation(card: TerminalCard): void;
 }
@@ -161,6 +162,7 @@ export class Chats {
       isWanted: () => this.chats.get(id) === chat && this.showsChat(id),
       signed: (last) => this.signed(id, last),
       rested: () => this.rested(chat),
+      unsent: (text) => options.attention.missed(id, 'Mensagem não enviada', titleOf(text)),
     });
     this.chats.set(id, chat);
     return chat;

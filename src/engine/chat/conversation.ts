@@ -38,8 +38,15 @@ export class Conversation implements Items {
     }
   }
 
-  /** Adds the item or takes the place of its older record. Answers the ids of all items that have changed with it. */
+  /**
+   * Adds the item or takes the place of its older record. Answers the ids of all items that have changed with it. An answer that
+   * ends without a word is none.
+   */
   put(given: ChatItem): readonly string[] {
+    if (given.kind === 'text' && !given.streaming && given.source.trim() === '') {
+      this.remove(given.id);
+      return [given.id];
+    }
     const origin = given.kind === 'user' ? originOf(given.text) : undefined;
     const item = origin === undefined ? given : { ...given, origin };
     const place = this.at.get(item.id);

@@ -131,11 +131,13 @@ export class Outbox {
     this.given = [];
   }
 
-  /** Nobody will read any of it. */
-  fail(): void {
+  /** Nobody will read any of it. Answers what the person had written last of it; null for nothing. */
+  fail(): string | null {
+    const last = [...this.given, ...this.waiting].findLast(({ text }) => !isFromOthers(text));
     this.lose();
     this.miss(this.waiting);
     this.waiting = [];
+    return last?.text ?? null;
   }
 
   private miss(messages: readonly PersonMessage[], recorded?: string): void {

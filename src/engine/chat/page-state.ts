@@ -24,6 +24,8 @@ export type ToPage = (fn: 'reset' | 'update', payload: ChatPayload) => void;
 
 type Record = 'info' | 'status' | 'requests' | 'aside';
 
+const hasPictures = (item: ChatItem): boolean => item.kind === 'user' && item.images !== undefined;
+
 export class PageState {
   conversation = new Conversation();
   info: ChatInfo = {};
@@ -152,8 +154,7 @@ export class PageState {
 
   remove(id: string): void {
     this.conversation.remove(id);
-    this.changed.items.delete(id);
-    this.changed.removed.add(id);
+    this.touch(id);
     this.soon();
   }
 
@@ -195,6 +196,8 @@ export class PageState {
     this.timer = undefined;
     const { items, groups, removed, records } = this.changed;
     if (!this.page || items.size + groups.size + removed.size + records.size === 0) return;
+    const shown = this.changedItems();
+    const plain = shown.filter((item) => !hasPictures(item));
     const payload: ChatPayload = {
       ...(records.has('info') && { info: this.info }),
       ...(records.has('status') && { status: this.status }),
@@ -204,10 +207,12 @@ export class PageState {
       ...(groups.size > 0 && {
         groups: [...groups].flatMap((id) => this.conversation.groupOf(id, this.waiting) ?? []),
       }),
-      ...(items.size > 0 && { items: this.changedItems() }),
+      ...(plain.length > 0 && { items: plain }),
     };
     this.drop();
-    this.page('update', payload);
+    if (Object.keys(payload).length > 0) this.page('update', payload);
+    // a frame holds those of a few messages only
+    for (const item of shown.filter(hasPictures)) this.page('update', { items: [item] });
   }
 
   private changedItems(): ChatItem[] {
@@ -235,8 +240,10 @@ export class PageState {
   }
 
   private touch(id: string): void {
-    this.changed.items.add(id);
-    this.changed.removed.delete(id);
+    const { items, removed } = this.changed;
+    const [now, before] = this.conversation.get(id) ? [items, removed] : [removed, items];
+    now.add(id);
+    before.delete(id);
   }
 
   private touchRecord(name: Record): void {

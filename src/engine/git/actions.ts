@@ -19,6 +19,9 @@ import { withOwnIndex } from './own-index.ts';
 const LONG_PATIENCE = 10 * 60_000;
 const PATIENCE = 2 * 60_000;
 
+/** Behind the sign for comments, which the person may have chosen; maybe below a line that says where to cut. */
+const CONFLICT_NOTES = /\n+([^\s\w]+) (?:-+ >8 -+\n(?:\1.*\n)+?\1 )?Conflicts:\n(?:\1\t.*\n?)+$/;
+
 /** The hooks of a commit may run every test of a project. */
 const takesLong = (action: GitAction): boolean =>
   isNetwork(action) || action.kind === 'commit' || action.kind === 'concludeMerge';
@@ -132,7 +135,7 @@ export class GitActions {
 
   private async push(): Promise<void> {
     const upstream = await this.git.ask('rev-parse', '--abbrev-ref', '@{upstream}');
-    const branch = await this.git.ask('symbolic-ref', '--quiet', '--short', 'HEAD');
+    const branch = await this.git.currentBranch();
     if (upstream === null && branch !== null) await this.publish(branch);
     else await this.must(['push']);
   }
@@ -205,11 +208,11 @@ export class GitActions {
   }
 
   private async merge({ branch, noFastForward, message, into }: GitActionOf<'merge'>): Promise<void> {
-    const before = into && (await this.git.ask('symbolic-ref', '--quiet', '--short', 'HEAD'));
+    const before = into && ((await this.git.currentBranch()) ?? (await this.git.ask('rev-parse', 'HEAD')));
     if (into) await this.checkout(into);
     const options = [...(noFastForward ? ['--no-ff'] : []), ...(message ? [`--message=${message}`] : [])];
     try {
-      await this.must(['merge', ...options, checkedName(branch)]);
+      await this.must(['merge', ...options, await this.git.branch(branch)]);
     } catch (error) {
       const isStopped = error instanceof Refusal && error.run.conflicts;
       if (before && !isStopped) await this.git.run(['checkout', before, '--']);
@@ -219,7 +222,18 @@ export class GitActions {
 
   private async concludeMerge(resolved: readonly string[]): Promise<void> {
     if (resolved.length > 0) await this.must(['add', '--all'], resolved.map(checkedPath));
+    await this.dropNotes();
     await this.must(['commit', '--no-edit']);
+  }
+
+  /** Below the merge's message git lists the conflicts, for whoever edits it. Nobody does here. */
+  private async dropNotes(): Promise<void> {
+    const file = await this.git.ask('rev-parse', '--git-path', 'MERGE_MSG');
+    if (file === null) return;
+    const place = this.disk.paths.resolve(this.git.top, file);
+    const { text = '', version = 'any', ...format } = await this.disk.read(place);
+    const message = text.replace(CONFLICT_NOTES, '\n');
+    if (message !== text) await this.disk.write(place, writeText(message, format), version);
   }
 
   /** A side without the file has deleted it. What is no text is taken from that side as it is. */

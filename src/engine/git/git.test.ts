@@ -195,7 +195,7 @@ describe.each(MACHINES)('%s', (machine, open) => {
     assert.deepEqual([text('a'), isThere('c'), text('b')], ['deles\n', false, 'os dois\n']);
     assert.deepEqual([git('show', 'HEAD:foto'), git('show', 'HEAD:logo')], ['\0delas', '\0nova']);
     assert.isNull((await report())!.merging);
-    assert.equal(git('log', '-1', '--format=%s').trim(), 'junta');
+    assert.equal(git('log', '-1', '--format=%B').trim(), 'junta');
   });
 
   test('keeping a side settles the open conflicts, and nothing else of the file', async () => {
@@ -250,6 +250,22 @@ describe.each(MACHINES)('%s', (machine, open) => {
     assert.deepEqual([ok, conflicts], [false, false]);
     assert.include(output, 'not something we can merge');
     assert.equal((await report())!.status.branch, 'main');
+    git('checkout', '--quiet', '--detach');
+    await run(merge);
+    assert.isNull((await report())!.status.branch);
+  });
+
+  test.runIf(isHere)('a branch is merged though a tag has its name', async () => {
+    git('tag', 'v2');
+    git('checkout', '--quiet', '-b', 'v2');
+    git('commit', '--quiet', '--allow-empty', '--message', 'novo');
+    git('checkout', '--quiet', 'main');
+    assert.equal(await mergeCount(new Git(disk.programs, top), 'v2', 'HEAD'), 1);
+    await done({ kind: 'merge', branch: 'v2', noFastForward: false, message: '' });
+    assert.equal(git('log', '-1', '--format=%s').trim(), 'novo');
+    git('checkout', '--quiet', 'v2');
+    await run({ kind: 'merge', branch: 'não existe', noFastForward: false, message: '', into: { name: 'main' } });
+    assert.equal((await report())!.status.branch, 'v2');
   });
 
   test.runIf(isHere)('stashes are the ones that the person saw', async () => {

@@ -100,6 +100,20 @@ export class Git {
     return code === 0 ? fromBytes(stdout).replace(/\n$/, '') : null;
   }
 
+  /** null: the person is on none. */
+  async currentBranch(): Promise<string | null> {
+    const ref = await this.ask('symbolic-ref', '--quiet', 'HEAD'); // its short form has more when a tag is called so
+    return ref && ref.replace(/^refs\/heads\//, '');
+  }
+
+  /** How a branch is named without a doubt: git would rather take a tag of that name. */
+  async branch(name: string): Promise<string> {
+    checkedName(name);
+    const isThere = async (ref: string): Promise<boolean> =>
+      (await this.ask('rev-parse', '--verify', '--quiet', ref)) !== null;
+    return (await isThere(`refs/tags/${name}`)) && (await isThere(`refs/heads/${name}`)) ? `heads/${name}` : name;
+  }
+
   /** Those of the files that hold conflict markers. */
   async withMarkers(paths: readonly string[]): Promise<string[]> {
     const search = ['grep', '-l', '-z', '--no-color', '-E', '^(<<<<<<<|>>>>>>>)( |$)'];

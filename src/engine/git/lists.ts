@@ -3,7 +3,7 @@ import type { CommitRows, GitBranch, GitStash } from '../../shared/git.ts';
 import type { Disk } from '../files/disk.ts';
 import { fromBytes, zeroSeparated } from '../path-bytes.ts';
 import { nothing, OWN_DIFF } from './diff.ts';
-import { checkedName, checkedPath, type Git } from './git.ts';
+import { checkedPath, type Git } from './git.ts';
 import { withOwnIndex } from './own-index.ts';
 
 const BRANCH = ['%(refname)', '%(HEAD)', '%(upstream:short)', '%(committerdate:unix)', '%(symref)'].join('%00');
@@ -38,7 +38,8 @@ export async function stashes(git: Git): Promise<FoundStash[]> {
 }
 
 export async function mergeCount(git: Git, from: string, into: string): Promise<number> {
-  return Number(await git.read(['rev-list', '--count', `${checkedName(into)}..${checkedName(from)}`, '--']));
+  const range = `${await git.branch(into)}..${await git.branch(from)}`;
+  return Number(await git.read(['rev-list', '--count', range, '--']));
 }
 
 /** New files count too: an index of its own takes them as announced. */

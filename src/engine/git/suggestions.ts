@@ -6,7 +6,7 @@ import { COMMIT_TASK, FRAME, MERGE_TASK } from '../agents/tasks.ts';
 import type { Disk } from '../files/disk.ts';
 import { fromBytes } from '../path-bytes.ts';
 import { nothing, OWN_DIFF } from './diff.ts';
-import { checkedName, checkedPath, Git } from './git.ts';
+import { checkedPath, Git } from './git.ts';
 
 const PATIENCE_MS = 55_000;
 const MOST_DIFF = 60_000;
@@ -68,7 +68,7 @@ async function commitMaterial(git: Git, disk: Disk, { branch, paths, new: added 
 }
 
 async function mergeMaterial(git: Git, { from, into }: MergeText): Promise<string[]> {
-  const range = `${checkedName(into)}..${checkedName(from)}`;
+  const range = `${await git.branch(into)}..${await git.branch(from)}`;
   const commits = await git.read(['log', '-100', '--no-merges', '--format=- %s%n%b', range, '--'], { most: MOST_DIFF });
   const files = await git.read(['diff', ...OWN_DIFF, '--stat', range.replace('..', '...'), '--'], { most: MOST_DIFF });
   return [part('merge', `${from} → ${into}`), part('commits', fromBytes(commits)), part('arquivos', fromBytes(files))];

@@ -88,10 +88,11 @@ export class AllSessions {
 
   /** Goes on with a conversation in a new card, and answers where that is. */
   resume({ workspace, chat, ...card }: Resuming): Reopened {
-    const { workspaces } = this.options;
+    const { events, workspaces } = this.options;
     const { rev, workspace: now } = workspaces.open(workspace);
     const intent = { kind: 'createTerminal', ...card, ...(chat && { chat }), ...tabFor(now, card.frame) } as const;
     const { node } = workspaces.intent(workspace, rev, intent);
+    events.send('history.sessions.changed', {});
     return { workspace, nodes: [node!] };
   }
 

@@ -101,6 +101,7 @@ export class History {
     }
     const add = (draft: Draft): void => (into === workspace ? putBack(draft, cards) : putInto(draft, cards, visible));
     workspaces.reopen(into, add, standing.size > 0 ? { id: workspace, nodes: standing } : undefined);
+    if (standing.size > 0) this.announce(workspace);
     return { workspace: into, nodes };
   }
 

@@ -31,6 +31,9 @@ const NOTHING_ASKED = 'No response requested.';
 const KNOWN_OUTPUT = /^(Compacted|Set model to)\b/;
 const KNOWN_ORDERS: ReadonlySet<string> = new Set(['/compact', '/model']);
 
+/** What the agent is told when the person stops it, or goes on, without an answer to its question. */
+const UNANSWERED = /^The user doesn't want to proceed with this tool use\./;
+
 const MOST_LINES = 3000;
 /** Of a patch; a built file may be a single one. */
 const LONGEST_LINE = 2000;
@@ -112,7 +115,9 @@ export class ClaudeItems {
       if (item.kind !== 'tool') return item;
       const answer = answerOf(item.tool, block, result);
       if (block.is_error !== true) return { ...item, tool: { ...item.tool, ...answer, status: 'done' } };
-      const isDenied = item.tool.status === 'denied' || refusal !== undefined || isKnownRefusal(answer.output);
+      const { output = '' } = answer;
+      const isRefusal = isKnownRefusal(output) || UNANSWERED.test(output);
+      const isDenied = item.tool.status === 'denied' || refusal !== undefined || isRefusal;
       return {
         ...item,
         tool: isDenied ? { ...item.tool, status: 'denied' } : { ...item.tool, ...answer, status: 'error' },
