@@ -40,6 +40,15 @@ interface Opening {
   readonly drawn?: boolean;
 }
 
+/** The card that the person was using when they closed it, and the one that has had the keyboard since. */
+interface LeftCard {
+  readonly board: Board;
+  readonly id: string;
+  readonly next: string;
+  /** The one from which they came to this in the same way. */
+  readonly before: LeftCard | null;
+}
+
 /** The one road of every change that the window makes to a workspace. */
 export class Intents {
   /** They were drawn with a tool, or are not the last of several: the view stays, and terminals get no keyboard. */
@@ -49,8 +58,7 @@ export class Intents {
   /** The engine has made the change. */
   readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
-  /** The card that the person was using when they closed it, and the one that has had the keyboard since. */
-  private left: { readonly board: Board; readonly id: string; readonly next: CardView } | null = null;
+  private left: LeftCard | null = null;
 
   constructor(host: IntentsHost) {
     this.host = host;
@@ -121,7 +129,7 @@ export class Intents {
     canvas.moves.reveal(next);
     canvas.focusCard(next);
     canvas.markKeyboardByTab(next); // until the person writes there, Ctrl+Z brings the closed one back
-    this.left = { board, id: inUse.id, next };
+    this.left = { board, id: inUse.id, next: next.id, before: this.left?.next === inUse.id ? this.left : null };
   }
 
   /** A closed card that has come back has the keyboard again, unless the person has gone on writing elsewhere. */
@@ -129,9 +137,9 @@ export class Intents {
     const { left } = this;
     const card = left?.board === board ? board.cards.get(left.id) : undefined;
     if (!left || !card) return;
-    this.left = null;
+    this.left = left.before;
     const { canvas } = this.host;
-    if (canvas.current !== board || canvas.keyboardByTab !== left.next) return;
+    if (canvas.current !== board || canvas.keyboardByTab?.id !== left.next) return;
     canvas.moves.reveal(card);
     canvas.focusCard(card);
     canvas.markKeyboardByTab(card);
