@@ -227,6 +227,7 @@ export class App {
     unsaved: this.unsaved,
     cardsToast: this.cardsToast,
     hideArchiveToast: () => this.history.notice.hide(),
+    follow: (board, before) => this.canvas.moves.follow(board, before),
   });
   readonly history: HistoryController = new HistoryController(historyHost(this));
   readonly attention: AttentionControl = new AttentionControl(attentionHost(this));
@@ -259,6 +260,10 @@ export class App {
       this.serverPalette.close();
       this.extras.now?.quickLook.close();
       this.groups.shown.closeMore();
+    },
+    (run) => {
+      const { markedId } = this.switching;
+      this.canvas.whenThere(() => this.switching.currentId === markedId && run());
     },
   );
   private readonly chrome = new Chrome({

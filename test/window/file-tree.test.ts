@@ -94,3 +94,13 @@ test('the tree tool makes a tree of a folder on a server', async () => {
   assert.equal(await app.run(`__kest.footer('${id}')`), `Areia:${project}`);
   assert.match(await app.run(`__kest.tree('${id}').gitChip`), /^main 3/);
 });
+
+test('a tree that finds room only far from its terminal has the keyboard: nobody types into what they do not see', async () => {
+  const workspace = await app.run<string>('__kest.current().id');
+  const terminal = await app.terminal(workspace, 'Cercado', { x: 0, y: 9000, w: 600, h: 400 });
+  await app.send(workspace, [{ kind: 'createNote', frame: { x: 640, y: 9000, w: 5000, h: 400 }, text: '' }]);
+  await app.run(`(__kest.setCam({ x: 300, y: -8900, zoom: 1 }), __kest.focusCard('${terminal}'))`);
+  await app.until(`__kest.terminal('${terminal}').focused`);
+  await app.page.keyboard.press('Control+Shift+KeyE');
+  await app.until(`document.activeElement.matches('.ft-list')`);
+});

@@ -199,10 +199,15 @@ test('what is typed right after another workspace was asked for is for the card 
   await press('Control+KeyU');
 });
 
-test('whoever closes a terminal goes on in the next one, and Ctrl+Z brings them back', async () => {
-  await app.until(`__kest.terminal('${left}').quiet > 3000`);
+test('whoever closes terminals goes on in the next one each time, and Ctrl+Z brings them back', async () => {
+  const far = await app.terminal(workspace, 'Longe', { x: 0, y: 2000, w: 400, h: 300 });
+  await app.until(`['${left}', '${right}'].every((id) => __kest.terminal(id).quiet > 3000)`);
   await press('Control+Shift+KeyW');
-  await app.until(`!__kest.cards().some(({ id }) => id === '${left}')`);
+  await has(right);
+  await press('Control+Shift+KeyW');
+  await has(far);
+  expect(await app.cards()).toHaveLength(1);
+  await press('Control+KeyZ');
   await has(right);
   await press('Control+KeyZ');
   await has(left);

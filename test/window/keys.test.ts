@@ -119,6 +119,15 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     ],
   ],
   [
+    'to a group that the terminal in use is not in: it is out of sight, and so nothing is typed there',
+    [
+      ['Control+Shift+g', groups(1)],
+      [`${LEADER} ArrowRight`, keyboard('B')],
+      ['Alt+1', `document.activeElement.id === 'viewport'`],
+      [`Control+1 ${LEADER} g`, groups(0)],
+    ],
+  ],
+  [
     'a copy and a shell beside it, and both are deleted',
     [
       ['Control+Shift+d', `__kest.cards().length === 4 && ${keyboard('A')}`],
@@ -133,6 +142,16 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
       ['Control+1', keyboard('A')],
       ['Control+Shift+PageDown', '__kest.cards().length === 0'],
       ['Control+Shift+PageUp', `__kest.cards().length === 3 && ${keyboard('A')}`],
+    ],
+  ],
+  [
+    'on the way to another workspace, and the new note is there, with what was typed for it',
+    [
+      [
+        `Control+Shift+PageDown ${LEADER} d o i`,
+        `${shown(1)} && __kest.view().nodes.map(({ note }) => note.text).join() === 'oi'`,
+      ],
+      ['Control+Shift+PageUp', '__kest.cards().length === 3'],
     ],
   ],
   [

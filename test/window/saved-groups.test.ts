@@ -61,4 +61,13 @@ test('a group is saved and closed, opened in another workspace in its folders, a
   await page.locator('#cards-toast').getByRole('button', { name: 'Desfazer' }).click();
   await app.until('__kest.cards().length === 0');
   expect(await app.run('__kest.saved().list.groups.length')).toBe(1);
+
+  // taken back by the key, it is offered no longer
+  await app.run(`__kest.open('${home}')`);
+  await leader('KeyY');
+  await panel.getByText('O servidor e os testes dele').click();
+  await panel.getByRole('button', { name: 'Abrir aqui' }).click();
+  await app.until('__kest.cards().length === 2 && __kest.cardsToast().shown');
+  await page.keyboard.press('Control+z');
+  await app.until('__kest.cards().length === 0 && !__kest.cardsToast().shown', 5); // by itself it goes after 10 s
 });

@@ -72,6 +72,18 @@ test('a drag follows the zoom, also when it changes meanwhile, and the dropped c
   expect(card.widths).toBe(stage.board.widths);
 });
 
+test('the view follows cards that undo takes out of sight, and no others', () => {
+  open([known('a', 100, 100), known('b', 5000, 5000)]);
+  const { canvas, board } = stage;
+  const seen = (x: number, y: number) => ({ x, y, w: 300, h: 200 });
+  const zoomed = vi.spyOn(canvas.moves, 'zoomToFit');
+  canvas.moves.follow(board, new Map([['a', seen(400, 100)]])); // still in view
+  canvas.moves.follow(board, new Map([['b', seen(9000, 9000)]])); // nobody saw it
+  expect(zoomed).not.toHaveBeenCalled();
+  canvas.moves.follow(board, new Map([['b', seen(400, 100)]]));
+  expect(zoomed).toHaveBeenCalledExactlyOnceWith(['b']);
+});
+
 test('with Ctrl a card jumps beside its neighbour, as long as it', () => {
   open([known('a', 600, 130), known('b', 100, 100, { frame: { x: 100, y: 100, w: 300, h: 260 } })]);
   press(620, 140).to(460, 150, { ctrlKey: true }).release({ ctrlKey: true });

@@ -77,6 +77,8 @@ export class Canvas {
   readonly pill = new SwitchingPill(this.viewport);
   /** Typed on the way to another workspace. */
   private ahead: Ahead | null = null;
+  /** Shortcuts pressed on that way, each with what was typed before it. */
+  private readonly keysAhead: { typed: string; run(): void }[] = [];
   private areaTimer: ReturnType<typeof setTimeout> | undefined;
   private refitTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -182,12 +184,19 @@ export class Canvas {
   /** The person is on the way to another workspace. */
   showSwitching(text: string): void {
     this.pill.show(text, this.areas.unobscured);
-    if (this.viewport.contains(document.activeElement)) this.ahead ??= typeAhead(this.viewport);
+    const focused = document.activeElement;
+    if (focused === document.body || this.viewport.contains(focused)) this.ahead ??= typeAhead(this.viewport);
+  }
+
+  /** Who is on the way to another workspace means the cards there. */
+  whenThere(run: () => void): void {
+    if (this.switchingText === null && !this.ahead) run();
+    else this.keysAhead.push({ typed: this.ahead?.clear() ?? '', run });
   }
 
   hideSwitching(): void {
     this.pill.hide();
-    if (this.ahead) afterPaint(() => whenWhole(() => this.arrive()));
+    if (this.ahead || this.keysAhead.length > 0) afterPaint(() => whenWhole(() => this.arrive()));
   }
 
   /** They go on in the card where they were there, and so does what they have typed since. */
@@ -196,8 +205,17 @@ export class Canvas {
     if (this.switchingText !== null) return; // on the way to yet another one
     this.ahead = null;
     this.resume();
-    const typed = ahead?.();
-    if (typed) current?.cards.get(current.chosen.activeId ?? '')?.goOnTyping(typed, ahead?.pasted);
+    const inUse = () => current?.cards.get(current.chosen.activeId ?? '');
+    const write = (typed: string) => typed && inUse()?.goOnTyping(typed, ahead?.pasted);
+    const last = ahead?.() ?? '';
+    const keys = this.keysAhead.splice(0);
+    for (const { typed, run } of keys) {
+      write(typed);
+      run();
+    }
+    if (!last) return;
+    if (keys.length === 0 || inUse()?.el.contains(document.activeElement)) write(last);
+    else document.execCommand('insertText', false, last); // into the field that the last key has opened
   }
 
   get switchingText(): string | null {

@@ -40,6 +40,18 @@ interface Opening {
   readonly drawn?: boolean;
 }
 
+/** The card that the person was using when they closed it. */
+interface LeftCard {
+  readonly board: Board;
+  readonly id: string;
+  /** The one that has had the keyboard since; null in the tabs, which know that themselves. */
+  readonly next: string | null;
+  /** The one from which they came to this in the same way. */
+  readonly before: LeftCard | null;
+  /** They write elsewhere. */
+  hasGoneOn(): boolean;
+}
+
 /** The one road of every change that the window makes to a workspace. */
 export class Intents {
   /** They were drawn with a tool, or are not the last of several: the view stays, and terminals get no keyboard. */
@@ -49,8 +61,7 @@ export class Intents {
   /** The engine has made the change. */
   readonly made = new Signal<{ readonly board: Board; readonly intent: Intent; readonly created: readonly string[] }>();
   private readonly host: IntentsHost;
-  /** The card that the person was using when they closed it. */
-  private left: { readonly board: Board; readonly id: string; hasGoneOn(): boolean } | null = null;
+  private left: LeftCard | null = null;
 
   constructor(host: IntentsHost) {
     this.host = host;
@@ -110,12 +121,14 @@ export class Intents {
    * for a question about the closed card would else stop an agent, or allow what it asks.
    */
   private goOnBeside(board: Board, inUse: CardView): void {
-    const { frame, node } = inUse;
+    const { id, frame, node } = inUse;
+    const { left } = this;
     const { canvas } = this.host;
     if (canvas.current !== board) return;
     if (canvas.tabsMode) {
       const at = performance.now();
-      this.left = { board, id: inUse.id, hasGoneOn: () => performance.now() - msSinceKey() > at };
+      const hasGoneOn = () => performance.now() - msSinceKey() > at;
+      this.left = { board, id, next: null, before: null, hasGoneOn };
       return; // the tabs know which one is next
     }
     const away = (card: CardView) => Math.hypot(midX(card.frame) - midX(frame), midY(card.frame) - midY(frame));
@@ -126,7 +139,8 @@ export class Intents {
     canvas.moves.reveal(next);
     canvas.focusCard(next);
     canvas.markKeyboardByTab(next); // until the person writes there, Ctrl+Z brings the closed one back
-    this.left = { board, id: inUse.id, hasGoneOn: () => canvas.keyboardByTab !== next };
+    const hasGoneOn = () => canvas.keyboardByTab?.id !== next.id;
+    this.left = { board, id, next: next.id, before: left?.next === id ? left : null, hasGoneOn };
   }
 
   /** A closed card that has come back has the keyboard again, unless the person has gone on writing elsewhere. */
@@ -134,7 +148,7 @@ export class Intents {
     const { left } = this;
     const card = left?.board === board ? board.cards.get(left.id) : undefined;
     if (!left || !card) return;
-    this.left = null;
+    this.left = left.before;
     const { canvas } = this.host;
     if (canvas.current !== board || left.hasGoneOn()) return;
     if (canvas.tabsMode) return canvas.focusCard(card);

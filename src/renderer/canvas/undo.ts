@@ -1,6 +1,7 @@
 // Undo and redo belong to the engine, one history for each workspace. This sends them for the workspace on screen and
 // names what they would take back.
 import { report } from '../../shared/report.ts';
+import type { Frame } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { UnsavedWork } from '../base/unsaved-work.ts';
@@ -15,9 +16,12 @@ export interface UndoHost {
     canUndoMove(workspace: string): boolean;
     undo(): void;
     canvasChanged(workspace: string): void;
+    stepTaken(): void;
   };
   /** The notice of closed cards offers to take back what has just been taken back. */
   hideArchiveToast(): void;
+  /** The step is taken; `before` tells where the cards stood. */
+  follow(board: Board, before: ReadonlyMap<string, Frame>): void;
 }
 
 const names = new Map<string, () => string>([
@@ -72,13 +76,17 @@ export class UndoController {
   }
 
   private async send(board: Board, kind: 'undo' | 'redo'): Promise<void> {
-    const { hideArchiveToast, unsaved } = this.host;
+    const { cardsToast, hideArchiveToast, unsaved } = this.host;
     if (unsaved.count() > 0) {
       await board.store.answered(); // only then is it known which cards would go
       if (!(await unsaved.settle(board.store.undo?.[`${kind}Takes`] ?? []))) return;
     }
+    const before = new Map([...board.cards.values()].map(({ id, frame }) => [id, frame]));
     const outcome = await board.store.intent({ kind });
-    if (outcome.status === 'ok' && outcome.action) hideArchiveToast();
+    if (outcome.status !== 'ok' || !outcome.action) return;
+    hideArchiveToast();
+    cardsToast.stepTaken();
+    this.host.follow(board, before);
   }
 
   undoAction(board = this.host.board()): string | null {

@@ -2,7 +2,8 @@ import type { Frame } from '../../shared/workspace.ts';
 import type { CardView } from '../cards/card.ts';
 import { centred, clampZoom, focusCamera, screenFrame, visibleRect, type ViewArea } from '../geometry/camera.ts';
 import { readingArea } from '../geometry/card-reading.ts';
-import { encloses, inset, midX, midY, unionAll } from '../geometry/rects.ts';
+import { encloses, inset, intersects, midX, midY, sameFrame, unionAll } from '../geometry/rects.ts';
+import type { Board } from './board.ts';
 import type { Canvas } from './canvas.ts';
 import { onDevicePixels } from './view-camera.ts';
 
@@ -35,6 +36,16 @@ export class ViewMoves {
     const box = inset(union, -60, -60);
     const free = canvas.areas.canvasArea;
     canvas.view.animate(centred(box, free, fit(box, free)));
+  }
+
+  /** Undo or redo has taken cards away from before the person's eyes: the view goes along. */
+  follow(board: Board, before: ReadonlyMap<string, Frame>): void {
+    const { canvas } = this;
+    if (canvas.current !== board || canvas.tabsMode) return;
+    const moved = [...board.cards.values()].filter(({ id, frame }) => !sameFrame(before.get(id) ?? frame, frame));
+    const view = visibleRect(canvas.view.goal, canvas.areas.area);
+    const wereSeen = moved.some(({ id }) => intersects(before.get(id)!, view));
+    if (wereSeen && !moved.some(({ frame }) => intersects(frame, view))) this.zoomToFit(moved.map(({ id }) => id));
   }
 
   centerOnPoint(x: number, y: number): void {

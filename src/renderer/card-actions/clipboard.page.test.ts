@@ -12,6 +12,9 @@ interface Scene {
   terminal?: 'keyboard' | 'active';
 }
 
+/** The person comes to the workspace that they were on the way to. */
+let arrive: (() => void) | undefined;
+
 function clipboardIn({ focused, terminal }: Scene) {
   document.body.innerHTML = `<div id="viewport" tabindex="-1"></div>${focused ?? ''}`;
   const el = document.body.lastElementChild as HTMLInputElement;
@@ -27,7 +30,8 @@ function clipboardIn({ focused, terminal }: Scene) {
   const chosen = { activeId: terminal ? 'one' : null, selection: new Set(['one', 'two']) };
   const board = { chosen, terminals: [card] };
   const viewport = document.getElementById('viewport');
-  const canvas = { viewport, current: board, cardOf: () => null } as unknown as Canvas;
+  const there = { viewport, current: board, cardOf: () => null, whenThere: (run: () => void) => (arrive = run) };
+  const canvas = there as unknown as Canvas;
   const writeClipboard = (text: string) => void (clipboard.copied = text);
   Object.assign(window, { kestNative: { writeClipboard, readClipboard: async () => clipboard.text } });
   const copies = {
@@ -44,7 +48,10 @@ function clipboardIn({ focused, terminal }: Scene) {
   };
 }
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => {
+  document.body.replaceChildren();
+  arrive = undefined;
+});
 
 const copies: [what: string, scene: Scene, copied: string][] = [
   ["a field's selection", { focused: '<input type="text" value="abcd">' }, 'bc'],
@@ -103,4 +110,20 @@ test('a picture pasted into a note becomes a card, and a text stays the note’s
   } finally {
     allNotes.delete(note);
   }
+});
+
+test('cards pasted on the way to another workspace wait for it; a text goes with what is typed', async () => {
+  const { clipboard, el } = clipboardIn({ focused: '<textarea class="typed-ahead"></textarea>' });
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    if (text) clipboardData.setData('text/plain', text);
+    return el.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  };
+  expect(paste('ls')).toBe(true);
+  expect(arrive).toBeUndefined();
+  expect(paste('')).toBe(false);
+  expect(clipboard.takenBy).toBe('');
+  el.remove();
+  arrive!();
+  await expect.poll(() => clipboard.takenBy).toBe('canvas');
 });

@@ -8,6 +8,7 @@ import { allNotes, type NoteCard } from '../notes/card.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { claim, listen } from '../ui/element.ts';
 import { currentSheet } from '../ui/sheet.ts';
+import { typesAhead } from '../ui/type-ahead.ts';
 import type { CardCopies } from './copies.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -120,6 +121,11 @@ export class Clipboard {
   /** The browser itself pastes texts into notes. Pictures and files become cards, as they do when they are dropped there. */
   private pastedInPage(event: ClipboardEvent): void {
     const { clipboardData: data } = event;
+    if (typesAhead() && !data?.getData('text/plain')) {
+      claim(event); // cards for the workspace that the person is on the way to
+      this.canvas.whenThere(() => void this.paste().catch(report));
+      return;
+    }
     if (!this.note?.editable || !data?.types.includes('Files') || data.getData('text/plain')) return;
     claim(event);
     this.paster.files().catch(report);

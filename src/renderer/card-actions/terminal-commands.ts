@@ -127,7 +127,10 @@ export class TerminalCommands {
     if (!shell || canvas.current !== board || ahead.left) return; // who has gone on elsewhere keeps the view
     if (canvas.tabsMode) canvas.hooks.splitTab?.(created, card.id);
     else if (canvas.standard.isInStandardMode(card.id)) canvas.standard.formatSelection([card.id, created], card.id);
-    else this.showBoth(card.frame, frame);
+    else {
+      this.showBoth(card.frame, frame);
+      canvas.moves.clearOfBars(shell);
+    }
     canvas.focusCard(shell);
   }
 

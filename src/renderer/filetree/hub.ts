@@ -12,6 +12,7 @@ import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import { CLICK_TREE } from '../canvas/gestures/card-tools.ts';
 import { visibleRect } from '../geometry/camera.ts';
+import { intersects } from '../geometry/rects.ts';
 import { GitErrorToast } from '../git/git-error.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { terminalFolder } from '../terminals/folder.ts';
@@ -106,7 +107,12 @@ export class TreeHub {
     if (canvas.tabsMode && !terminal.tabPane) return; // the person has gone on to another tab
     if (canvas.tabsMode && splitBeside?.(board, tree, id)) return;
     const card = board.cards.get(tree);
-    if (card && canvas.current === board) canvas.moves.reveal(card, terminal);
+    if (!card || canvas.current !== board) return;
+    canvas.moves.reveal(card, terminal);
+    canvas.moves.clearOfBars(card);
+    const isSeen =
+      board.away.isAway(id) || intersects(visibleRect(canvas.view.goal, canvas.areas.area), terminal.frame);
+    if (terminal.keyboardInside && !isSeen) canvas.focusCard(card); // nobody types into what they do not see
   }
 
   private placeBeside(board: Board, terminal: TerminalCard) {

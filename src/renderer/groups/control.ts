@@ -134,7 +134,10 @@ export class GroupControl {
     const { standard } = this.canvas;
     const shown = isLooseId(id) ? members : board.groupOnCanvas(id);
     if (!isLooseId(id) && shown.every((member) => standard.isInStandardMode(member))) return;
+    const inUse = board.chosen.activeId;
     this.canvas.moves.frameCards(shown, null);
+    const isSeen = inUse === null || shown.includes(inUse) || board.away.isAway(inUse);
+    if (!isSeen) this.canvas.viewport.focus({ preventScroll: true }); // nobody types into what they do not see
   }
 
   /** The first click of a double click has run. What it opened for the person stays. */

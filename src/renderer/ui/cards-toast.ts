@@ -83,6 +83,11 @@ export class CardsToast {
     finished?.();
   }
 
+  /** Undo or redo has run: what a notice offers to take back here may be gone already. */
+  stepTaken(): void {
+    if (this.current?.undo && this.current.moveFrom === undefined) this.end(true);
+  }
+
   end(finished: boolean): void {
     const { current } = this;
     clearTimeout(this.timer);

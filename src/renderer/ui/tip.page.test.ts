@@ -54,11 +54,17 @@ test('a bubble shows after a rest, the next one at once, and after a pause it ta
   expect(await restOn(arrow, 'Seta')).toBeGreaterThan(390);
 });
 
-test('a press silences a control until the pointer has left it, also when it draws itself anew', async () => {
+const anew: [what: string, goes: (control: HTMLElement) => void][] = [
+  ['draws itself anew', (control) => control.remove()],
+  ['gives its place to another like it', (control) => (control.style.display = 'none')],
+];
+
+test.each(anew)('a press silences a control until the pointer has left it, also when it %s', async (_what, goes) => {
   const [hand, note] = buttons as [HTMLElement, HTMLElement];
   hand.onclick = () => {
     const again = hand.cloneNode(true) as HTMLElement;
-    hand.replaceWith(again);
+    hand.before(again);
+    goes(hand);
     buttons.push(again);
   };
   await userEvent.hover(hand);
@@ -86,6 +92,15 @@ test('a pressed control stays silent while something covers it and goes again un
   await userEvent.hover(note);
   await userEvent.hover(hand);
   await vi.waitFor(() => expect(shown()).toBe('Mão'));
+});
+
+test('a control that comes under a mouse at rest shows nothing', async () => {
+  const [hand, note] = buttons as [HTMLElement, HTMLElement];
+  await userEvent.click(hand);
+  hand.remove(); // the others move up
+  await vi.waitFor(() => expect(note.matches(':hover')).toBe(true));
+  await wait(500);
+  expect(shown()).toBeUndefined();
 });
 
 test('touch, a held button and disabled controls show nothing', async () => {

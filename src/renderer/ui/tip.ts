@@ -1,7 +1,7 @@
 // Tooltips. A control takes part by carrying the attributes that `tip` sets; one set of listeners serves a whole window.
 //
 //   idle → waiting 400 ms → shown → left: for 500 ms the next control shows at once
-//                 └── pressed, typed, scrolled: silent until the pointer has left this control
+//                 └── pressed, typed, scrolled, or come under a mouse at rest: silent until the pointer has left this control
 
 import { h } from './element.ts';
 import { tipOrigin } from './tip-place.ts';
@@ -46,8 +46,8 @@ class Tooltips {
   private hovered: HTMLElement | undefined;
   private shown: HTMLElement | undefined;
   private silenced: HTMLElement | undefined;
-  /** Where the last press was: a page that changes under a mouse at rest sends events as if the mouse had left. */
-  private press = { x: NaN, y: NaN };
+  /** Where the mouse is: a page that changes under a mouse at rest sends events as if that had moved. */
+  private mouse = { x: NaN, y: NaN };
   private timer = 0;
   private warmUntil = 0;
 
@@ -58,7 +58,8 @@ class Tooltips {
     const dismiss = () => this.dismiss();
     document.addEventListener('pointerover', (event) => this.over(event), true);
     document.addEventListener('pointerout', (event) => this.out(event), true);
-    document.addEventListener('pointerdown', (event) => this.pressed(event), true);
+    document.addEventListener('pointermove', ({ screenX: x, screenY: y }) => (this.mouse = { x, y }), true);
+    document.addEventListener('pointerdown', dismiss, true);
     document.addEventListener('keydown', dismiss, true);
     document.addEventListener('wheel', dismiss, { capture: true, passive: true });
     document.addEventListener('dragstart', dismiss, true);
@@ -78,8 +79,9 @@ class Tooltips {
     if (!control) return;
     this.hovered = control;
     const { silenced } = this;
-    // A control that drew itself anew under the pointer stays silent.
-    if (silenced && !silenced.isConnected && silenced.dataset.tip === control.dataset.tip) this.silenced = control;
+    // A control that drew itself anew under the pointer, or gave its place to another like it, stays silent.
+    const isTwin = silenced && !silenced.checkVisibility() && silenced.dataset.tip === control.dataset.tip;
+    if (isTwin || !this.hasMoved(event)) this.silenced = control;
     if (control === this.silenced) return;
     this.silenced = undefined;
     if (event.buttons !== 0 || isDisabled(control)) return;
@@ -98,14 +100,12 @@ class Tooltips {
     this.hide(true);
   }
 
-  private unsilence({ screenX, screenY }: PointerEvent): void {
-    const moved = screenX !== this.press.x || screenY !== this.press.y;
-    if (moved && this.silenced?.isConnected) this.silenced = undefined;
+  private unsilence(event: PointerEvent): void {
+    if (this.hasMoved(event) && this.silenced?.isConnected) this.silenced = undefined;
   }
 
-  private pressed({ screenX, screenY }: PointerEvent): void {
-    this.press = { x: screenX, y: screenY };
-    this.dismiss();
+  private hasMoved({ screenX, screenY }: PointerEvent): boolean {
+    return screenX !== this.mouse.x || screenY !== this.mouse.y;
   }
 
   private dismiss(): void {

@@ -23,6 +23,12 @@ const PAST_SHEETS: ReadonlySet<Kind> = new Set([
   ...(['focusTerminal', 'focusSelected', 'goToGroup', 'nextAttention'] as const),
 ]);
 
+/** They mean no workspace, or lead to one. All others wait for the one that the person is on the way to. */
+const ANYWHERE: ReadonlySet<Kind> = new Set([
+  ...(['leader', 'workspace', 'nextWorkspace', 'prevWorkspace'] as const),
+  ...(['newWorkspace', 'toggleSidebar', 'settings'] as const),
+]);
+
 /** What the window does for each kind of key action. A kind without a handler does nothing. */
 export type KeyHandlers = { readonly [K in Kind]?: (action: KeyAction & { kind: K }) => void };
 
@@ -35,21 +41,24 @@ export class KeyActions {
   private readonly leaderHint: (armed: boolean) => void;
   private readonly tabs: (action: KeyAction) => boolean;
   private readonly uncover: () => void;
+  private readonly whenThere: (run: () => void) => void;
 
   /**
    * `tabs` is asked first: it answers whether the key means something else while tabs show. `uncover` closes what lies over
-   * the window, but for sheets.
+   * the window, but for sheets. `whenThere` runs what is about the workspace that the person is in, or on the way to.
    */
   constructor(
     handlers: KeyHandlers,
     leaderHint: (armed: boolean) => void,
     tabs: (action: KeyAction) => boolean,
     uncover: () => void,
+    whenThere: (run: () => void) => void,
   ) {
     this.handlers = handlers;
     this.leaderHint = leaderHint;
     this.tabs = tabs;
     this.uncover = uncover;
+    this.whenThere = whenThere;
   }
 
   handles(kind: Kind): boolean {
@@ -58,6 +67,11 @@ export class KeyActions {
 
   readonly run = (action: KeyAction): void => {
     this.leaderHint(false);
+    if (ANYWHERE.has(action.kind)) this.act(action);
+    else this.whenThere(() => this.act(action));
+  };
+
+  private act(action: KeyAction): void {
     if (ON_CARDS.has(action.kind) && modalOpen()) return;
     if (OVER_CANVAS.has(action.kind) && currentSheet(window)) return;
     if (OVER_CANVAS.has(action.kind) || PAST_SHEETS.has(action.kind)) this.uncover();
@@ -66,5 +80,5 @@ export class KeyActions {
     if (action.kind === 'leader') return this.leaderHint(action.armed);
     const handler = this.handlers[action.kind] as ((action: KeyAction) => void) | undefined;
     handler?.(action);
-  };
+  }
 }
