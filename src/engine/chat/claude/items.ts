@@ -18,6 +18,8 @@ export interface Spoken {
   readonly result?: unknown;
   /** The person did not allow the tool, and wrote this instead, if anything. */
   readonly refusal?: string | undefined;
+  /** Nobody answered whether the tool may run. */
+  readonly neverRan?: boolean;
   /** What the person writes now stands in the conversation already. */
   readonly live?: boolean;
 }
@@ -104,7 +106,7 @@ export class ClaudeItems {
     });
   }
 
-  private answered(block: Fields, { refusal, result, speaker }: Spoken): void {
+  private answered(block: Fields, { refusal, neverRan = false, result, speaker }: Spoken): void {
     const list = this.tasks.answered(text(block.tool_use_id), result, speaker);
     if (list) this.items.put(list);
     if (fieldsOf(result).isAsync === true) return; // a note to the agent: the subagent works on, and reports later
@@ -112,7 +114,8 @@ export class ClaudeItems {
       if (item.kind !== 'tool') return item;
       const answer = answerOf(item.tool, block, result);
       if (block.is_error !== true) return { ...item, tool: { ...item.tool, ...answer, status: 'done' } };
-      const isDenied = item.tool.status === 'denied' || refusal !== undefined || isKnownRefusal(answer.output);
+      const isDenied =
+        neverRan || item.tool.status === 'denied' || refusal !== undefined || isKnownRefusal(answer.output);
       return {
         ...item,
         tool: isDenied ? { ...item.tool, status: 'denied' } : { ...item.tool, ...answer, status: 'error' },
