@@ -42,6 +42,10 @@ function sendsNumber(): boolean {
   return true;
 }
 
+/** Enter without a word stops an agent that works. One that asks would take it for a refusal, which the person hardly means. */
+const answersNothing = (): boolean =>
+  state.requests.length > 0 && input.value.trim() === '' && state.attachments.length === 0;
+
 function boxKey(event: KeyboardEvent): boolean {
   const { key, repeat, shiftKey } = event;
   if (voiceKey(event)) return true;
@@ -49,7 +53,7 @@ function boxKey(event: KeyboardEvent): boolean {
   if (menuKey(key)) return true;
   if (key === 'Escape') return escape(event);
   if (key !== 'Enter' || shiftKey) return false;
-  if (!sendsNumber()) send(event.ctrlKey || event.metaKey);
+  if (!answersNothing() && !sendsNumber()) send(event.ctrlKey || event.metaKey);
   return true;
 }
 

@@ -84,7 +84,7 @@ export function renderStatus(): void {
   setWords(time, clock(now));
   action.hidden = !silent;
   stay.hidden = !switchPending;
-  setWords(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 ↵ permite · esc nega') : '');
+  setWords(hint, busy && !waiting ? t('esc para parar') : asksPermission ? t('1 e ↵ permite · esc nega') : '');
 }
 
 function words(now: Situation, resting: boolean): string {

@@ -209,6 +209,22 @@ test.concurrent.each(BOTH)('%s stops, and its answer is not being written any mo
   expect(page.tools.map(({ status }) => status)).toEqual(['denied']); // nothing has failed
 });
 
+test.concurrent.each(BOTH)(
+  '%s: a command that nobody had allowed when the agent was stopped never ran',
+  async (agent) => {
+    const page = await chat(agent);
+    await page.send(`run touch ${agent}-stopped`);
+    await page.request();
+    await page.post('interrupt');
+    await until('the end', () => !page.status.busy);
+    expect(page.tools).toMatchObject([{ status: 'denied' }]);
+    await page.face(false);
+    page.last = {};
+    await page.open();
+    expect(page.tools).toMatchObject([{ status: 'denied' }]);
+  },
+);
+
 test.concurrent.each(BOTH)('%s makes way for a message, and remembers what the person ran', async (agent) => {
   const page = await chat(agent);
   await page.post('shell', { command: 'echo one' });

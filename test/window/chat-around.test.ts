@@ -247,7 +247,7 @@ test('the box grows with its text up to 40 % of the page', async () => {
   expect(await height()).toBe(one);
 });
 
-test('a permission is answered by number, Esc or a click; digits in a text stay digits', async () => {
+test('a permission is answered by number, Esc or a click, never by Enter alone; digits in a text stay digits', async () => {
   await stage.call('update', { status: busy, requests: [PERMISSION] });
   expect(await texts('.choices button')).toEqual([
     '1\nPermitir',
@@ -258,7 +258,7 @@ test('a permission is answered by number, Esc or a click; digits in a text stay 
   await type('2 arquivos bastam');
   expect([await box(), await posted()]).toEqual(['2 arquivos bastam', []]);
   await at('#input').fill('');
-  await type('2\n');
+  await type('\n2\n');
   await press('Escape');
   await at('#scroll').focus();
   await press('1');

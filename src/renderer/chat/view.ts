@@ -51,6 +51,8 @@ export class ChatView {
   attached = false;
   /** The person acted in the page. */
   onTouched?: () => void;
+  /** Asks the person what no attempt to connect gets past, if anything. Answers whether to try. */
+  mayConnect?: () => Promise<boolean>;
   /** The page has taken the keyboard although it is hidden. */
   onStrayKeyboard?: () => void;
   /** The page has something that only it keeps, such as pictures for the next message. */
@@ -224,9 +226,13 @@ export class ChatView {
       this.goOnTyping();
     }
     keepLast(this.stats.posted, type, KEEP);
-    const posted =
-      type === 'send' ? this.send(message) : type === 'draft' ? this.keepDraft(message) : this.post(type, message);
-    void posted.catch(report);
+    void this.pass(type, message).catch(report);
+  }
+
+  private async pass(type: string, message: Fields): Promise<void> {
+    if (type === 'send') return this.send(message);
+    if (type === 'draft') return this.keepDraft(message);
+    if (type !== 'retry' || !this.mayConnect || (await this.mayConnect())) await this.post(type, message);
   }
 
   /** The engine keeps the text of a message until it has the message itself, also when the window ends meanwhile. */

@@ -72,6 +72,23 @@ export const EARLY_MS = 10_000;
 /** Who has rested for so long has looked at the screen, and knows what is there. */
 const REST_MS = 2000;
 
+/** So many bytes travel together: any answer shows that they have arrived. */
+const AT_ONCE = 1000;
+
+const PASTE_END = '\x1b[201~';
+/** A program that has heard only the beginning of a paste takes all that follows for more of it. This ends the paste, and is
+ *  nothing to others. */
+const EMPTY_PASTE = `\x1b[200~${PASTE_END}`;
+
+/** A program begins to ask where pastes begin and end. The last lines of an older session may have asked too, and end it. */
+function asksForPastes(bytes: Uint8Array): boolean {
+  const text = new TextDecoder().decode(bytes);
+  return text.lastIndexOf('2004h') > text.lastIndexOf('2004l');
+}
+
+const isPaste = (bytes: Uint8Array): boolean =>
+  new TextDecoder().decode(bytes.subarray(-PASTE_END.length)) === PASTE_END;
+
 /** 1, 2, 4, 8, then always 15 seconds. */
 const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
 
@@ -96,8 +113,12 @@ export class TerminalChannel {
   private early: { readonly at: number; readonly pieces: readonly Uint8Array[] } | undefined;
   /** When something typed was last let go. What follows it may belong to it, and must not run alone. */
   private missedAt: number | undefined;
-  /** Nothing has come since the person last typed. */
-  private unanswered = false;
+  /** So many bytes of what the person typed may not have arrived: less has come since. */
+  private unanswered = 0;
+  /** What the person typed last was a paste. */
+  private pasted = false;
+  /** The connection broke in the middle of a paste. */
+  private pasteIsOpen = false;
   private attempt = 0;
   private refused = false;
   private released = false;
@@ -197,6 +218,12 @@ export class TerminalChannel {
     return (target.kind === 'host' && terminalHooks.pendingKey?.(target.alias)) || undefined;
   }
 
+  /** Asks the person about the server's key while that waits for them. */
+  async trustsServer(): Promise<boolean> {
+    const hostKey = this.pendingKey();
+    return !hostKey || (await terminalHooks.trustKey?.(hostKey)) === true;
+  }
+
   get onScreen(): boolean {
     return this.host.onScreen();
   }
@@ -249,7 +276,10 @@ export class TerminalChannel {
       this.missedAt = performance.now();
       return false;
     }
-    this.unanswered ||= byPerson;
+    if (byPerson) {
+      this.unanswered += bytes.length;
+      this.pasted = isPaste(bytes);
+    }
     if (isLive) this.port?.postMessage(bytes);
     else if (byPerson) this.early = { at: performance.now(), pieces: [...this.expected, bytes] };
     return isLive || byPerson;
@@ -286,9 +316,10 @@ export class TerminalChannel {
 
   private message(data: unknown): void {
     if (data instanceof Uint8Array || data instanceof ArrayBuffer) {
-      this.unanswered = false;
+      const bytes = data instanceof Uint8Array ? data : new Uint8Array(data);
+      this.answered(bytes);
       if (this.phase.kind === 'opening') this.setPhase({ kind: 'live' });
-      this.host.output(data instanceof Uint8Array ? data : new Uint8Array(data));
+      this.host.output(bytes);
       return;
     }
     const told = data as { t?: unknown; code?: unknown; reason?: unknown } | null;
@@ -300,12 +331,23 @@ export class TerminalChannel {
     }
   }
 
+  private answered(bytes: Uint8Array): void {
+    this.unanswered = this.unanswered > AT_ONCE ? Math.max(0, this.unanswered - bytes.length) : 0;
+    if (!this.pasteIsOpen || !asksForPastes(bytes)) return;
+    this.pasteIsOpen = false;
+    this.port?.postMessage(new TextEncoder().encode(EMPTY_PASTE));
+  }
+
   /** The last output stays on the screen, also what the emulator has not processed yet. */
   private exited(reason: unknown, code: unknown): void {
     this.closePort();
     this.state = 'exited';
     const lost = reason === 'lost' || (!reason && code === 255 && this.host.target().kind === 'host');
-    if (lost && this.unanswered) this.missedAt = performance.now();
+    if (lost && this.unanswered > 0) {
+      this.missedAt = performance.now();
+      this.pasteIsOpen ||= this.pasted;
+    }
+    this.unanswered = 0;
     if (lost) return this.scheduleReconnect(1);
     this.setPhase({ kind: reason === 'detached' ? 'detached' : 'ended' });
     this.offerSlot();

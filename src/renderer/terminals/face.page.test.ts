@@ -2,9 +2,11 @@ import '../styles/chat.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard } from '../../../test/pages/terminal-bench.ts';
 import { setFeatures } from '../base/features.ts';
+import { CHAT_ORIGIN } from '../chat/hub.ts';
 import { ChatView } from '../chat/view.ts';
 import { terminalsServerChanged } from './all-terminals.ts';
 import type { TerminalCard } from './card.ts';
+import { terminalHooks } from './channel.ts';
 import { chatFace } from './face.ts';
 
 const AGENT = { agent: 'claude' } as const;
@@ -50,6 +52,23 @@ test('a server that was lost behind the chat connects as soon as its terminal sh
   expect(bench.attaches).toHaveLength(1);
   turn(card, false);
   await vi.waitFor(() => expect(card.state).toBe('live'));
+});
+
+test('a chat whose server shows another key asks about it before it connects again', async () => {
+  const card = makeCard({ ...AGENT, chat: true, target: { kind: 'host', alias: 'areia' } });
+  card.setEngine(true);
+  await vi.waitFor(() => expect(asked).toEqual(['chat.attach']));
+  const answers = [false, true];
+  terminalHooks.pendingKey = () => ({ alias: 'areia', name: 'Areia', host: 'a', fingerprint: 'b', keyType: 'c' });
+  terminalHooks.trustKey = async () => answers.shift()!;
+  const source = card.chat!.frame.contentWindow;
+  const retry = () =>
+    dispatchEvent(new MessageEvent('message', { origin: CHAT_ORIGIN, source, data: { kestChat: { type: 'retry' } } }));
+  retry();
+  retry();
+  await vi.waitFor(() => expect(asked).toEqual(['chat.attach', 'chat.post']));
+  expect(answers).toEqual([]);
+  delete terminalHooks.pendingKey;
 });
 
 test('a chat card attaches no terminal, and gets its chat, with the keyboard, as soon as that has loaded', async () => {

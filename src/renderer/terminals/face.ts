@@ -30,6 +30,7 @@ export class TerminalFace {
     if (chat && !this.chat && !this.released && chatFace.make) {
       this.chat = chatFace.make(card.id, card.workspaceId);
       this.chat.onTouched = () => card.onTyped?.();
+      this.chat.mayConnect = () => card.channel.trustsServer();
       this.chat.onStrayKeyboard = () => card.focusContent();
       card.content.append(this.chat.el);
       if (this.shownChat) this.attach(false); // the face was decided before the chat could be made

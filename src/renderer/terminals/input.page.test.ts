@@ -143,6 +143,34 @@ test('the rest of what was typed without a connection does not run alone once th
   later.mockRestore();
 });
 
+test('who left by a key is not told, once the connection breaks, that something typed was lost', async () => {
+  const card = await liveCard({ target: { kind: 'host', alias: 'train' } });
+  await show(card, '\x1b[?1004h$ ');
+  card.focusContent();
+  await userEvent.keyboard('{Shift}');
+  card.term.blur();
+  await vi.waitFor(() => expect(bench.end.typed).toContain('\x1b[O'));
+  bench.end.tell({ t: 'exit', code: 255 });
+  await vi.waitFor(() => expect(card.state).toBe('exited'));
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+  expect(card.silence.el.hidden).toBe(true);
+});
+
+test('a paste in whose middle the connection broke is told of, and ends before what is typed next', async () => {
+  const card = await liveCard({ target: { kind: 'host', alias: 'train' } });
+  await show(card, '\x1b[?2004h$ ');
+  card.input.paste('linha\n'.repeat(1000));
+  await show(card, 'linha');
+  bench.end.tell({ t: 'exit', code: 255 });
+  await vi.waitFor(() => expect(card.state).toBe('exited'));
+  await vi.waitFor(() => expect(card.state).toBe('live'));
+  expect(card.silence.el.textContent).toBe('O que você digitou sem conexão pode ter se perdido');
+  await show(card, '\x1b[?2004h$ ls\x1b[?1000;2004l'); // the last lines of a session that has ended
+  expect(bench.end.typed).toBe('');
+  await show(card, '\x1b[?2004h$ ');
+  await vi.waitFor(() => expect(bench.end.typed).toBe('\x1b[200~\x1b[201~'));
+});
+
 test.each(['ended', 'failed'])('who starts a session anew that has %s types into it at once', async (how) => {
   if (how === 'failed') bench.refusals = ['refused'];
   const card = makeCard();

@@ -10,6 +10,9 @@ const TYPED_MS = 1000;
 /** To an agent an Enter that comes with a text is a part of it. */
 const SETTLE_MS = 250;
 
+/** That the keyboard came or went, which often follows a key, is nothing that the person typed. */
+const FOCUS_REPORTS: ReadonlySet<string> = new Set(['\x1b[I', '\x1b[O']);
+
 const encoder = new TextEncoder();
 
 export class TerminalInput {
@@ -23,7 +26,11 @@ export class TerminalInput {
   constructor(card: TerminalCard) {
     this.card = card;
     this.term = card.term;
-    this.term.onData((text) => this.send(encoder.encode(text)));
+    this.term.onData((text) => {
+      const bytes = encoder.encode(text);
+      if (FOCUS_REPORTS.has(text)) this.card.channel.input(bytes, false);
+      else this.send(bytes);
+    });
     this.term.onBinary((text) => this.send(Uint8Array.from(text, (character) => character.charCodeAt(0))));
   }
 
@@ -58,8 +65,8 @@ export class TerminalInput {
     this.card.voiceKeyFilter?.(new Event('paste'));
     this.card.history.close();
     if (this.card.state !== 'live') return this.type(asOneLine(text));
+    this.keyPressed(); // by whichever way it came
     this.term.paste(pasteSafe(text));
-    this.card.onTyped?.();
   }
 
   private send(bytes: Uint8Array, forPerson = false): void {

@@ -81,10 +81,7 @@ export class ClaudeDriver implements ChatDriver {
     const asked = this.requests.take(id);
     if (!asked) return;
     this.control.answer(id, permissionFor(asked, answer));
-    if (answer.kind !== 'deny') return;
-    this.page.edit(toolUseID, (item) =>
-      item.kind === 'tool' ? { ...item, tool: { ...item.tool, status: 'denied' } } : item,
-    );
+    if (answer.kind === 'deny') this.denied(toolUseID);
   }
 
   choose(choices: Choices): Promise<Choices> {
@@ -161,7 +158,7 @@ export class ClaudeDriver implements ChatDriver {
       case 'control_request':
         return this.request(String(record.request_id), fieldsOf(record.request));
       case 'control_cancel_request':
-        return void this.requests.take(String(record.request_id));
+        return this.withdrawn(String(record.request_id));
       case 'system':
         this.system(record, uuid);
         break;
@@ -249,6 +246,17 @@ export class ClaudeDriver implements ChatDriver {
       );
     }
     this.requests.add(asked, request);
+  }
+
+  private withdrawn(id: string): void {
+    const asked = this.requests.take(id);
+    if (this.turn.isStopping) this.denied(text(asked?.tool_use_id));
+  }
+
+  private denied(tool: string): void {
+    this.page.edit(tool, (item) =>
+      item.kind === 'tool' ? { ...item, tool: { ...item.tool, status: 'denied' } } : item,
+    );
   }
 
   private exited(code: number, errors: string): void {

@@ -18,6 +18,8 @@ export interface Spoken {
   readonly result?: unknown;
   /** The person did not allow the tool, and wrote this instead, if anything. */
   readonly refusal?: string | undefined;
+  /** Nobody answered whether the tool may run. */
+  readonly neverRan?: boolean;
   /** What the person writes now stands in the conversation already. */
   readonly live?: boolean;
 }
@@ -107,7 +109,7 @@ export class ClaudeItems {
     });
   }
 
-  private answered(block: Fields, { refusal, result, speaker }: Spoken): void {
+  private answered(block: Fields, { refusal, neverRan = false, result, speaker }: Spoken): void {
     const list = this.tasks.answered(text(block.tool_use_id), result, speaker);
     if (list) this.items.put(list);
     if (fieldsOf(result).isAsync === true) return; // a note to the agent: the subagent works on, and reports later
@@ -116,7 +118,7 @@ export class ClaudeItems {
       const answer = answerOf(item.tool, block, result);
       if (block.is_error !== true) return { ...item, tool: { ...item.tool, ...answer, status: 'done' } };
       const { output = '' } = answer;
-      const isRefusal = isKnownRefusal(output) || UNANSWERED.test(output);
+      const isRefusal = neverRan || isKnownRefusal(output) || UNANSWERED.test(output);
       const isDenied = item.tool.status === 'denied' || refusal !== undefined || isRefusal;
       return {
         ...item,

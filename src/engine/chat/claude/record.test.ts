@@ -55,3 +55,18 @@ test('of the commands that the person ran before a message none gets lost', asyn
   );
   expect(found).toEqual(['oi', ['b', { stdout: '2', stderr: '' }], ['a', { stdout: '1', stderr: '' }]]);
 });
+
+test('a command did not run when the way to the person broke while the agent asked', async () => {
+  const uses = { type: 'tool_use', id: 'call', name: 'Bash', input: { command: './deploy.sh' } };
+  const content = [
+    { type: 'tool_result', tool_use_id: 'call', is_error: true, content: 'Tool permission stream closed' },
+  ];
+  const lines = [
+    { type: 'assistant', uuid: 'a', message: { id: 'a', content: [uses] } },
+    { type: 'user', uuid: 'u', toolDenialUnanswered: 'stream-closed', message: { role: 'user', content } },
+  ];
+  writeFileSync(join(folder, 'broke.jsonl'), lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
+  const conversation = new Conversation();
+  await readRecord(machine, join(folder, 'broke.jsonl'), conversation);
+  expect([...conversation.backwards()]).toMatchObject([{ kind: 'tool', tool: { status: 'denied' } }]);
+});

@@ -116,7 +116,7 @@ async function eachLine(
 
 function take(record: Fields, reader: ClaudeItems, items: Items, speaker: Speaker): void {
   const uuid = text(record.uuid);
-  const own = { result: record.toolUseResult, refusal: refusalIn(record) };
+  const own = { result: record.toolUseResult, refusal: refusalIn(record), neverRan: neverRan(record) };
   const spoken = { message: fieldsOf(record.message), uuid, speaker, ...own };
   if (record.type === 'assistant') reader.assistant(spoken);
   else if (record.type === 'user' && record.isMeta !== true && record.isCompactSummary !== true) reader.user(spoken);
@@ -129,6 +129,10 @@ function refusalIn({ permissionDecision, toolDenialKind, toolUseResult, userFeed
   if (fieldsOf(permissionDecision).source !== 'user_reject') return undefined;
   return toolDenialKind === 'user-rejected' ? text(userFeedback) : text(toolUseResult).replace(/^Error: /, '');
 }
+
+/** The person stopped the agent, or the way to them broke, while it asked. */
+const neverRan = ({ toolDenialBeforeRun, toolDenialUnanswered }: Fields): boolean =>
+  toolDenialBeforeRun === true || toolDenialUnanswered !== undefined;
 
 /** The answer to an order such as "/context". */
 function printed(content: string, id: string, items: Items): void {

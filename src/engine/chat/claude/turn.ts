@@ -38,6 +38,11 @@ export class ClaudeTurn {
     this.events.turnBegan();
   }
 
+  /** The person wants it to stop, and it has not ended yet. */
+  get isStopping(): boolean {
+    return this.interrupted;
+  }
+
   /** `ask` tells the agent; the time tells whether it has stopped. */
   interrupt(ask: () => void): void {
     if (!(this.busy || this.given) || this.interrupted) return;
