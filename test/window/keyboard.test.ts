@@ -134,7 +134,7 @@ test('a held key goes on only where it was pressed', async () => {
   for (const _ of ['held', 'still']) await app.page.keyboard.down('Enter');
   await app.page.keyboard.up('Enter');
   await app.page.keyboard.type('x');
-  await app.until(`${stays}.text === 'xfica'`);
+  await app.until(`['xfica', 'ficax'].includes(${stays}.text)`); // without another line, wherever the cursor was
   await app.send(workspace, [{ kind: 'deleteNodes', nodes: [notes[0]!] }]);
 });
 
