@@ -167,12 +167,16 @@ test('its end leaves recruits as they are: they alert the person again, and the 
   seen.type('work 4000\r');
   await until('an alert', () => alerts().includes(left!.id));
 
-  const list = parseHistoryList(await client.ask('history.list', { workspace: card.workspace, connect: false }));
-  const [round] = rounds(list.cards);
+  const closed = async () => {
+    const list = await client.ask('history.list', { workspace: card.workspace, connect: false });
+    return rounds(parseHistoryList(list).cards)[0];
+  };
+  const round = await closed();
   assert.equal(round!.maestro.node.id, card.node);
   assert.equal(round!.recruits.length, 7);
   const codex = round!.recruits.find(({ node }) => node.terminal!.agent === 'codex')!;
-  assert.equal(codex.preview, 'ok');
+  const saidLast = async () => (await closed())!.recruits.find(({ node }) => node.id === codex.node.id)!.preview;
+  await expect.poll(saidLast).toBe('ok'); // its conversation is read once it has gone
   const all = [round!.maestro, ...round!.recruits].map(({ node }) => node.id);
   await client.ask('history.reopen', { workspace: card.workspace, nodes: all });
   assert.equal((await recruits()).length, 8);

@@ -212,9 +212,10 @@ test('a chat goes on in another account, with its conversation', async () => {
   await page.live();
   await say(page, 'second');
   assert.deepEqual(page.texts, ['You said: first', 'You said: second']);
-  const [project] = readdirSync(join(account.folder, 'projects'));
-  const file = join(account.folder, 'projects', project!, `${page.info.sessionID}.jsonl`);
-  assert.include(readFileSync(file, 'utf8'), 'second');
+  const projects = join(account.folder, 'projects');
+  const names = readdirSync(projects, { recursive: true, encoding: 'utf8' });
+  const file = names.find((name) => name.endsWith(`${page.info.sessionID}.jsonl`))!;
+  assert.include(readFileSync(join(projects, file), 'utf8'), 'second');
 });
 
 test('a chat whose server was lost comes back by itself, with its conversation', async () => {

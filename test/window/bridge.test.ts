@@ -92,7 +92,10 @@ test('a text from another program falls into a field, and is refused everywhere 
   };
   await run(`var fell = []; addEventListener('drop', ({ target }) => fell.push(target.tagName))`);
   await drop(600, 20);
-  const { x, y } = (await app.page.locator('input').boundingBox())!;
+  const { x, y } = (await run(`document.querySelector('input').getBoundingClientRect().toJSON()`)) as {
+    x: number;
+    y: number;
+  };
   await drop(x + 9, y + 9);
   await soon(`document.querySelector('input').value === 'solto'`);
   assert.deepEqual(await run('fell'), ['INPUT']);
