@@ -2,10 +2,11 @@
 //
 //   page    the app window's own page: gets `kestNative`, and its keys are decided here
 //   popup   a window that the app page opened and fills itself
-//   frame   a page inside a card, watched from a script world that it cannot reach: only its keys are decided here
+//   frame   a page inside a card, watched from a script world that it cannot reach: only its keys and hints are decided here
 //   ports   no page, but the worker that carries the message ports of one
 import { HEAR } from '../shared/page-link.ts';
 import { holdBackBrowser } from './browser-habits.ts';
+import { Hints } from './hints.ts';
 import { watchFrameKeys, watchPageKeys, watchPopupKeys } from './keys.ts';
 import { listen, say } from './link.ts';
 import { makeNative } from './native.ts';
@@ -20,9 +21,12 @@ function begin(): void {
   if (HEAR in window || isFrame !== (kestRole === 'frame')) return;
   listen();
   holdBackBrowser();
+  const hints = new Hints();
   for (const event of ['focus', 'blur']) addEventListener(event, () => say('look'));
-  if (kestRole === 'frame') watchFrameKeys();
-  else {
+  if (kestRole === 'frame') {
+    watchFrameKeys();
+    hints.tellWindow();
+  } else {
     document.addEventListener('visibilitychange', () => say('look'));
     say('look'); // a page that loads in a window in front hears of no change
     moveByStrips();

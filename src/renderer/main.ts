@@ -7,6 +7,7 @@ import { resolveTheme } from './settings/theme.ts';
 import { terminalTheme, termSettings } from './terminals/look.ts';
 import { byId } from './ui/element.ts';
 import { installFieldMenu, installFrameMenus } from './ui/field-menu.ts';
+import { installFrameTips } from './ui/frame-tips.ts';
 import { dropStrayCarets } from './ui/stray-caret.ts';
 import { windowChrome } from './ui/window-chrome.ts';
 import { askStanding } from './window/boot.ts';
@@ -31,6 +32,7 @@ addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { 
 watchPolicy();
 installFieldMenu(window);
 installFrameMenus();
+installFrameTips();
 dropStrayCarets();
 
 if (start.frameless) windowChrome();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { joined } from './text-changes.ts';
+import { joined, originOf } from './text-changes.ts';
 
 const joins: [what: string, before: string, mine: string, theirs: string, both: string][] = [
   ['changes of different lines', 'a\nb\nc', 'a1\nb\nc', 'a\nb\nc2\nd', 'a1\nb\nc2\nd'],
@@ -26,4 +26,17 @@ test('a change at both ends of a long text does not take the middle', () => {
   const lines = Array.from({ length: 3000 }, (_, index) => `linha ${index}`);
   const text = lines.join('\n');
   expect(joined(text, `m${text}`, `${text}t`)).toBe(`m${text}t`);
+});
+
+test('a long note that an agent writes anew while the person types in it has the words of both at once', () => {
+  const lines = Array.from({ length: 900 }, (_, index) => `linha ${index} da nota, com mais palavras`);
+  const noteWith = (words: string): string => lines.with(450, `linha 450${words}`).join('\n');
+  const rewritten = (text: string): string => text.replace(/^/gm, '- [ ] ').replaceAll('palavras', 'letras');
+  const typed = ' e o que a pessoa escreve enquanto o agente trabalha, letra por letra'.repeat(2);
+  const texts = Array.from(typed, (_, index) => noteWith(typed.slice(0, index + 1)));
+  const theirs = rewritten(texts[20]!);
+  const began = performance.now();
+  const both = joined(originOf(theirs, texts), texts.at(-1)!, theirs);
+  expect(performance.now() - began).toBeLessThan(1000);
+  expect(both).toBe(rewritten(noteWith(typed)));
 });

@@ -17,11 +17,6 @@ export function changeBetween(before: string, after: string): TextChange {
   return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
 }
 
-/** The table of both texts' lines grows with their product: beyond this, what differs counts as one change. */
-const MOST_CELLS = 1_000_000;
-/** The same where many texts are compared. */
-const FEW_CELLS = 20_000;
-
 /** The last line ends as all others do, so that it is still the same one when more lines follow. */
 const linesOf = (text: string): string[] => text.split('\n').map((line) => `${line}\n`);
 
@@ -42,13 +37,11 @@ export function changesBetween(before: string, after: string): TextChange[] {
   while (last < most - first && allOld.at(-1 - last) === allNow.at(-1 - last)) last++;
   const [old, now] = [allOld, allNow].map((lines) => lines.slice(first, lines.length - last)) as [string[], string[]];
   const at = allOld.slice(0, first).reduce((length, line) => length + line.length, 0);
-  const changes = changesOf(old, now, at) ?? [changeBetween(before, after)];
-  return changes.map((change) => (change.to > before.length ? withBreakBefore(change) : change));
+  return changesOf(old, now, at).map((change) => (change.to > before.length ? withBreakBefore(change) : change));
 }
 
-/** What differs between two lists of pieces, the first of which begins at `at`; null when they are too long. */
-function changesOf(old: readonly string[], now: readonly string[], at: number, most = MOST_CELLS): TextChange[] | null {
-  if (old.length * now.length > most) return null;
+/** What differs between two lists of pieces, the first of which begins at `at`. */
+function changesOf(old: readonly string[], now: readonly string[], at: number): TextChange[] {
   const changes: TextChange[] = [];
   let [i, j, gone, come] = [0, 0, '', ''];
   const end = (): void => {
@@ -59,7 +52,7 @@ function changesOf(old: readonly string[], now: readonly string[], at: number, m
     at += gone.length;
     gone = come = '';
   };
-  for (const step of stepsBetween(old.length, now.length, (one, other) => old[one] === now[other])) {
+  for (const step of stepsBetween(old, now)) {
     if (step === 'removed') gone += old[i++]!;
     else if (step === 'added') come += now[j++]!;
     else {
@@ -75,8 +68,8 @@ function changesOf(old: readonly string[], now: readonly string[], at: number, m
 const wordsOf = (text: string): string[] => text.match(/[\p{L}\p{N}]+|[^]/gu) ?? [];
 
 /** The same change word by word. */
-const inWords = (before: string, change: TextChange, most?: number): readonly TextChange[] =>
-  changesOf(wordsOf(before.slice(change.from, change.to)), wordsOf(change.insert), change.from, most) ?? [change];
+const inWords = (before: string, { from, to, insert }: TextChange): TextChange[] =>
+  changesOf(wordsOf(before.slice(from, to)), wordsOf(insert), from);
 
 const meet = (one: TextChange, other: TextChange): boolean => one.to > other.from && other.to > one.from;
 
@@ -91,17 +84,50 @@ const FEW_WORDS = 40;
 export const takesAway = (before: string, after: string): boolean =>
   changesBetween(before, after).some(({ from, to }) => to - from > FEW_WORDS);
 
+const wordChanges = (before: string, after: string): TextChange[] =>
+  changesBetween(before, after).flatMap((change) => inWords(before, change));
+
+const moved = ({ from, to, insert }: TextChange, by: number): TextChange => ({ from: from + by, to: to + by, insert });
+
+const growth = (changes: readonly TextChange[]): number =>
+  changes.reduce((sum, { from, to, insert }) => sum + insert.length - (to - from), 0);
+
+/** In letters: whatever stands so near to a change may go with other words than before. */
+const NEAR = 100;
+
+/** What makes `text` of `one`, when `changes` make it of `other`: only around what differs between these two is it compared anew. */
+function changesFrom(one: string, other: string, text: string, changes: readonly TextChange[]): TextChange[] {
+  const differs = changeBetween(other, one);
+  const [near, far] = [Math.max(differs.from - NEAR, 0), Math.min(differs.to + NEAR, other.length)];
+  const before = changes.filter(({ to }) => to < near);
+  const behind = changes.filter(({ from }) => from > far);
+  const around = changes.slice(before.length, changes.length - behind.length);
+  const from = Math.min(near, around[0]?.from ?? near);
+  const to = Math.max(far, around.at(-1)?.to ?? far);
+  const at = from + growth(before);
+  const longer = growth([differs]);
+  const insert = text.slice(at, at + to - from + growth(around));
+  const anew = inWords(one, { from, to: to + longer, insert });
+  return [...before, ...anew, ...behind.map((change) => moved(change, longer))];
+}
+
 /** Who changes a text adds more often than they delete. */
-const distance = (one: string, other: string): number =>
-  changesBetween(one, other)
-    .flatMap((change) => inWords(one, change, FEW_CELLS))
-    .reduce((sum, { from, to, insert }) => sum + 2 * (to - from) + insert.length, 0);
+const sizeOf = (changes: readonly TextChange[]): number =>
+  changes.reduce((sum, { from, to, insert }) => sum + 2 * (to - from) + insert.length, 0);
 
 /** From which of some texts another one was made: from the nearest, and of equals from the last. */
 export function originOf(text: string, texts: readonly string[]): string {
-  if (texts.length === 1) return texts[0]!;
-  const far = texts.map((one) => distance(one, text));
-  return texts[far.lastIndexOf(Math.min(...far))]!;
+  let other = texts.at(-1)!;
+  if (texts.length === 1) return other;
+  let changes = wordChanges(other, text);
+  let [nearest, least] = [other, sizeOf(changes)];
+  for (const one of texts.slice(0, -1).reverse()) {
+    changes = changesFrom(one, other, text, changes);
+    other = one;
+    const size = sizeOf(changes);
+    if (size < least) [nearest, least] = [one, size];
+  }
+  return nearest;
 }
 
 /** What both add at the same place: `mine` first, unless it is the beginning of a line before which others have put theirs. */

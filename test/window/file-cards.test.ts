@@ -118,7 +118,7 @@ test('a text in its card is saved in the engine’s copy, and is asked about bef
   await expect.poll(() => readFileSync(copy.path, 'utf8')).toBe('pão\nleite e ovos\n');
   await expect.poll(() => app.run(`__kest.fileNode('${id}').file.size`)).toBe(18);
   await app.page.keyboard.type(', 12');
-  await card(id).getByTitle('Não salvo').waitFor();
+  await card(id).getByLabel('Não salvo').waitFor();
   await app.cardMenu('lista da loja.md', 'Ver como arquivo');
   const answer = (button: string) => app.page.locator(`.sheet[data-sheet=unsaved] [name=${button}]`).click();
   await answer('cancel');

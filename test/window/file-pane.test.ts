@@ -71,11 +71,23 @@ async function type(text: string): Promise<void> {
 }
 const answer = (button: string) => app.page.locator(`.sheet[data-sheet=unsaved] [name=${button}]`).click();
 
+test('hints look the same in the window and in a framed page, and take no name from screen readers', async () => {
+  await open('conta.ts');
+  const hint = app.page.locator('.kest-tip.on');
+  const close = (await viewer()).getByTitle('Fechar o arquivo');
+  await close.hover();
+  await hint.getByText('Fechar o arquivo').waitFor();
+  await (await viewer()).getByRole('button', { name: 'Fechar o arquivo' }).waitFor();
+  await row('notas.md').hover();
+  await hint.getByText('8 bytes').waitFor();
+  expect(await close.count()).toBe(1);
+});
+
 test('a double click opens the file in a wider card, and closing gives the room back', async () => {
   await open('conta.ts');
   expect(await lines()).toEqual(['export const saldo = 1;', 'export const nome = "Ana";', '']);
   assert.equal((await app.card('loja')).frame.w, 1100);
-  await (await viewer()).getByTitle('Fechar o arquivo').click();
+  await (await viewer()).getByRole('button', { name: 'Fechar o arquivo' }).click();
   await app.until(`${pane('path')} === undefined`);
   assert.equal((await app.card('loja')).frame.w, 340);
 });
@@ -85,7 +97,7 @@ test('a file that would open out of sight takes the view along, and back when it
   await open('conta.ts');
   const right = () => app.page.locator('.card:has(.ft-row)').evaluate((card) => card.getBoundingClientRect().right);
   await expect.poll(right).toBeLessThan(1440);
-  await (await viewer()).getByTitle('Fechar o arquivo').click();
+  await (await viewer()).getByRole('button', { name: 'Fechar o arquivo' }).click();
   await expect.poll(right).toBe(900 + 340);
   await app.run(`__kest.setCam({ x: 290, y: 110, zoom: 1 })`);
 });

@@ -81,12 +81,17 @@ test('an agent that is missing is offered, installed in a card, and opens by its
   await page.keyboard.press('Control+Shift+KeyT');
   await page.locator('[data-sheet=new-terminal] [name=title]:focus').waitFor();
   await page.locator('.sheet [data-value=codex]').click();
+  await page.locator('.sheet [name=title]').fill('Codex da loja');
   await page.keyboard.press('Enter');
   const offer = page.locator('[data-sheet=agent-install]');
   await offer.getByText('O Codex não está instalado em Este computador').waitFor();
+  await offer.locator('[name=cancel]').click();
+  await page.locator('[data-sheet=new-terminal] [name=title]:focus').waitFor();
+  expect(await page.locator('.sheet [name=title]').inputValue()).toBe('Codex da loja');
+  await page.keyboard.press('Enter');
   await offer.getByRole('button', { name: 'Instalar o Codex' }).click();
   await app.until(`__kest.cards().some((card) => card.title === 'Instalando Codex')`);
   await app.until(`__kest.cards().length === 3`);
-  const codex = (await app.cards()).find(({ title }) => title.startsWith('Codex'))!;
+  const codex = (await app.cards()).find(({ title }) => title === 'Codex da loja')!;
   await app.until(`__kest.terminal('${codex.id}')?.lines.includes('[codex is open]')`);
 });

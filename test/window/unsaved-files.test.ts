@@ -33,7 +33,7 @@ afterAll(() => app?.stop());
 const send = (...intents: Intent[]) => app.send(workspace, intents);
 const page = (card: string) => app.page.locator(`.card[data-id="${card}"]`).frameLocator('iframe');
 const content = (card: string) => page(card).locator('.cm-content:visible');
-const isUnsaved = (card: string) => app.page.locator(`.card[data-id="${card}"]`).getByTitle('Não salvo').first();
+const isUnsaved = (card: string) => app.page.locator(`.card[data-id="${card}"]`).getByLabel('Não salvo').first();
 
 type Place = 'beside its tree' | 'in its card';
 

@@ -37,7 +37,9 @@ function described(card: FileTreeCard) {
       const { name, path } = item.entry;
       const el = rows.view(path)?.el;
       const { change, unsaved } = card.rowState(item);
-      return el ? { name, change, selected: el.ariaSelected === 'true', title: el.title, unsaved } : null;
+      return el
+        ? { name, change, selected: el.ariaSelected === 'true', title: el.dataset.tip ?? el.title, unsaved }
+        : null;
     }),
     watch: watch.mode,
     unsavedTab: !card.unsavedEl.hidden,

@@ -49,6 +49,9 @@ export interface NewTerminalRequest {
   readonly continueLast?: true;
 }
 
+/** `back` leads to where the person asked for the terminal, should they not want it after all. */
+export type Create = (request: NewTerminalRequest, back?: () => void) => void;
+
 type CreateTerminal = Extract<Intent, { kind: 'createTerminal' }>;
 
 /** The size chosen in the settings; by default one terminal fills the reading area. */
@@ -116,7 +119,7 @@ export interface TerminalsHost {
   /** Opens an agent where it is installed, and offers to install it where it is not. */
   openAgent?(wish: AgentWish): void;
   /** The sheet that asks what to open; without one a plain shell opens at once. */
-  ask?(options: { target: Target; frame?: Frame; agent?: string; create: (request: NewTerminalRequest) => void }): void;
+  ask?(options: { target: Target; frame?: Frame; agent?: string; create: Create }): void;
 }
 
 export class Terminals {
@@ -144,11 +147,11 @@ export class Terminals {
     if (!this.host.canvas.current) return;
     const drawn = frame && { frame };
     if (!this.host.ask) return this.create({ target, agent: null, title: t('Terminal'), ...drawn });
-    const create = (request: NewTerminalRequest) => this.create({ ...request, ...drawn });
+    const create: Create = (request, back) => this.create({ ...request, ...drawn }, back);
     this.host.ask({ target, ...drawn, ...(agent && { agent }), create });
   }
 
-  create(request: NewTerminalRequest): void {
+  create(request: NewTerminalRequest, back?: () => void): void {
     const board = this.host.canvas.current;
     if (!board) return;
     const { target, directory = null } = request;
@@ -162,7 +165,7 @@ export class Terminals {
       if (performance.now() - wishedAt > EARLY_MS) ahead?.clear(); // the agent had to be installed first
       this.add(board, { ...request, ...(account && { account }) }, ahead);
     };
-    if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open });
+    if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open, back });
     else open();
   }
 

@@ -90,6 +90,10 @@ export function open({ offer, accounts, target, agent, remembered, chat }: Sheet
   return moveTo(pick(blank, first), target, remembered);
 }
 
+/** What the sheet was waiting for when it closed is asked again. */
+export const openAgain = (filled: SheetState, accounts: readonly AgentAccount[]): SheetState =>
+  listSoon(accountsChanged(filled, accounts));
+
 export function next(state: SheetState, event: SheetEvent): SheetState {
   const after = react(state, event);
   // A conversation goes on in one card.

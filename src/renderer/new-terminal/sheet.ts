@@ -21,9 +21,9 @@ import { button } from '../ui/forms.ts';
 import { ICONS } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
 import { AppearanceChoice } from './appearance.ts';
-import type { NewTerminalRequest } from './create.ts';
+import type { Create, NewTerminalRequest } from './create.ts';
 import { TerminalForm } from './form.ts';
-import { DELAYS, next, open, type SheetEvent } from './model.ts';
+import { DELAYS, next, open, openAgain, type SheetEvent } from './model.ts';
 import {
   accountParams,
   accountsOffered,
@@ -57,8 +57,10 @@ export interface NewTerminalHost {
 export interface NewTerminalOptions {
   readonly target?: Target | undefined;
   readonly agent?: string | undefined;
+  /** As the person left it before. */
+  readonly filled?: SheetState;
   /** Called once, after the sheet has closed. */
-  create(request: NewTerminalRequest): void;
+  readonly create: Create;
 }
 
 const FOLDER_PATIENCE = 1500;
@@ -72,7 +74,7 @@ export const rememberedChat = (): boolean => remembered(CHAT_KEY) !== 'false';
 export class NewTerminalPanel {
   readonly sheet: Sheet;
   private readonly host: NewTerminalHost;
-  private readonly create: (request: NewTerminalRequest) => void;
+  private readonly options: NewTerminalOptions;
   private readonly form: TerminalForm;
   private readonly appearance = new AppearanceChoice((kind, name) => this.change({ kind, name }));
   private readonly createButton = button('', 'primary primary-action', () => this.submit(), 'create');
@@ -82,9 +84,10 @@ export class NewTerminalPanel {
   private state: SheetState;
   private finishing = false;
 
-  constructor(host: NewTerminalHost, { target = LOCAL, agent, create }: NewTerminalOptions) {
+  constructor(host: NewTerminalHost, options: NewTerminalOptions) {
+    const { target = LOCAL, agent, filled } = options;
     this.host = host;
-    this.create = create;
+    this.options = options;
     const offer = offerOf(host.accounts);
     this.sheet = new Sheet({
       icon: ICONS.computer,
@@ -116,14 +119,17 @@ export class NewTerminalPanel {
       this.createButton,
     );
     this.follow();
-    this.state = open({
-      offer,
-      accounts: host.accounts.accounts,
-      target,
-      agent: agent as Choice | undefined,
-      remembered: remembered(folderKey(target)),
-      chat: rememberedChat(),
-    });
+    const { accounts } = host.accounts;
+    this.state = filled
+      ? openAgain(filled, accounts)
+      : open({
+          offer,
+          accounts,
+          target,
+          agent: agent as Choice | undefined,
+          remembered: remembered(folderKey(target)),
+          chat: rememberedChat(),
+        });
     this.start(this.state);
     this.arrived();
     this.show();
@@ -265,7 +271,8 @@ export class NewTerminalPanel {
     remember(folderKey(state.target), instead ? instead.directory : state.directory.trim());
     if (offersChat(state)) remember(CHAT_KEY, String(state.chat));
     this.sheet.close();
-    this.create({ ...request, ...instead });
+    const back = () => new NewTerminalPanel(this.host, { ...this.options, filled: state }).open();
+    this.options.create({ ...request, ...instead }, back);
   }
 
   /** Only what a machine answers at once counts: nobody waits for a folder's name. */

@@ -10,7 +10,7 @@ import type { EngineApi } from '../base/api.ts';
 import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
 import { setupIcon } from '../ui/icons.ts';
-import { ask, whenFree } from '../ui/sheet.ts';
+import { ask, currentSheet, whenFree } from '../ui/sheet.ts';
 import type { Toast } from '../ui/toasts.ts';
 
 export interface InstallerHost {
@@ -31,6 +31,8 @@ export interface AgentWish {
   readonly directory: string | null;
   /** Opens the agent's terminal. */
   open(): void;
+  /** Where the person was before: they go on there when they want no installation. */
+  readonly back?: (() => void) | undefined;
 }
 
 /** A server may have to be connected first; after this time the person is told what is being waited for. */
@@ -108,6 +110,7 @@ export class AgentInstaller {
     });
     if (choice === 0) await this.install(wish);
     else if (choice === 1) this.host.openShell(target, directory);
+    else if (!currentSheet()) wish.back?.();
   }
 
   private async install({ target, agent, directory, open }: AgentWish): Promise<void> {

@@ -1,11 +1,12 @@
 // The right-click menu of text: what a desktop program offers in its fields and on selected text. The canvas and its
 // cards answer their own right clicks first.
-import { isFramedPage } from '../../shared/addresses.ts';
 import type { EditCommand } from '../../shared/bridge.ts';
-import { type Fields, isRecord } from '../../shared/validate.ts';
+import type { Point } from '../../shared/frame.ts';
+import type { Fields } from '../../shared/validate.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { listen } from './element.ts';
+import { hearFrames } from './hear-frames.ts';
 import { showMenu, type MenuEntry } from './menu.ts';
 import { isTextTarget, undoTarget } from './undo-owner.ts';
 
@@ -45,11 +46,7 @@ function entriesAt(target: Element, view: Window): MenuEntry[] {
 }
 
 /** A right click on text in a framed page, which has told of it. */
-function frameMenu(source: MessageEventSource | null, { x, y, field, selected }: Fields): void {
-  const frame = [...document.querySelectorAll('iframe')].find(({ contentWindow }) => contentWindow === source);
-  if (!frame) return;
-  const { left, top, width } = frame.getBoundingClientRect();
-  const scale = width / Math.max(1, frame.offsetWidth); // the canvas draws the frame at its own zoom
+function frameMenu({ field, selected }: Fields, at: Point): void {
   const entry = (label: string, command: EditCommand, disabled = false): MenuEntry => {
     return { label, disabled, run: () => void native().editInPage(command) };
   };
@@ -63,12 +60,12 @@ function frameMenu(source: MessageEventSource | null, { x, y, field, selected }:
         entry(t('Selecionar tudo'), 'selectAll'),
       ]
     : [copy];
-  showMenu(entries, { at: { x: left + Number(x) * scale, y: top + Number(y) * scale }, name: 'text' });
+  showMenu(entries, { at, name: 'text' });
 }
 
 export function installFrameMenus(): void {
-  listen(window, 'message', ({ data, origin, source }) => {
-    if (isFramedPage(origin) && isRecord(data) && isRecord(data.kestTextMenu)) frameMenu(source, data.kestTextMenu);
+  hearFrames('kestTextMenu', (said, inWindow) => {
+    if (said) frameMenu(said, inWindow({ x: Number(said.x), y: Number(said.y), w: 0, h: 0 }));
   });
 }
 

@@ -3,6 +3,14 @@ import type { Size } from './menu-place.ts';
 export const TIP_GAP = 8; // between a control and its bubble
 export const TIP_MARGIN = 8; // least distance from the window's left and right edges
 
+/** What is this far from the mouse counts as another control, so that the bubble of a long row is where the person points. */
+const NEAR = { x: 160, y: 40 };
+
+export function partNear({ left, top, right, bottom }: DOMRect, x: number, y: number): DOMRect {
+  const [from, above] = [Math.max(left, x - NEAR.x), Math.max(top, y - NEAR.y)];
+  return new DOMRect(from, above, Math.min(right, x + NEAR.x) - from, Math.min(bottom, y + NEAR.y) - above);
+}
+
 /** The bubble's top left corner: below a control of the upper half, above one of the lower half. */
 export function tipOrigin(
   anchor: { left: number; top: number; width: number; height: number },

@@ -1,10 +1,11 @@
-// Tooltips. A control takes part by carrying the attributes that `tip` sets; one set of listeners serves a whole window.
+// Tooltips. A control takes part by carrying the attributes that `tip` sets, or a `title`, which `src/bridge/hints.ts` hands over
+// while the mouse is on it. One set of listeners serves a whole window.
 //
 //   idle → waiting 400 ms → shown → left: for 500 ms the next control shows at once
 //                 └── pressed, typed, scrolled, or come under a mouse at rest: silent until the pointer has left this control
 
 import { h } from './element.ts';
-import { tipOrigin } from './tip-place.ts';
+import { partNear, tipOrigin } from './tip-place.ts';
 
 export interface TipText {
   title: string;
@@ -47,7 +48,7 @@ class Tooltips {
   private shown: HTMLElement | undefined;
   private silenced: HTMLElement | undefined;
   /** Where the mouse is: a page that changes under a mouse at rest sends events as if that had moved. */
-  private mouse = { x: NaN, y: NaN };
+  private mouse = new PointerEvent('pointermove', { screenX: -1 });
   private timer = 0;
   private warmUntil = 0;
 
@@ -58,7 +59,7 @@ class Tooltips {
     const dismiss = () => this.dismiss();
     document.addEventListener('pointerover', (event) => this.over(event), true);
     document.addEventListener('pointerout', (event) => this.out(event), true);
-    document.addEventListener('pointermove', ({ screenX: x, screenY: y }) => (this.mouse = { x, y }), true);
+    document.addEventListener('pointermove', (event) => (this.mouse = event), true);
     document.addEventListener('pointerdown', dismiss, true);
     document.addEventListener('keydown', dismiss, true);
     document.addEventListener('wheel', dismiss, { capture: true, passive: true });
@@ -80,12 +81,13 @@ class Tooltips {
     this.hovered = control;
     const { silenced } = this;
     // A control that drew itself anew under the pointer, or gave its place to another like it, stays silent.
-    const isTwin = silenced && !silenced.checkVisibility() && silenced.dataset.tip === control.dataset.tip;
+    const isTwin = silenced && !silenced.checkVisibility() && textOf(silenced) === textOf(control);
     if (isTwin || !this.hasMoved(event)) this.silenced = control;
     if (control === this.silenced) return;
     this.silenced = undefined;
+    this.mouse = event;
     if (event.buttons !== 0 || isDisabled(control)) return;
-    if (performance.now() < this.warmUntil) this.show(control);
+    if (performance.now() < this.warmUntil && !saysMore(control)) this.show(control);
     else this.timer = this.view.setTimeout(() => this.show(control), DELAY);
   }
 
@@ -105,7 +107,7 @@ class Tooltips {
   }
 
   private hasMoved({ screenX, screenY }: PointerEvent): boolean {
-    return screenX !== this.mouse.x || screenY !== this.mouse.y;
+    return screenX !== this.mouse.screenX || screenY !== this.mouse.screenY;
   }
 
   private dismiss(): void {
@@ -145,7 +147,9 @@ class Tooltips {
     bubble.style.top = '0';
     const { width, height } = bubble.getBoundingClientRect();
     const bounds = { width: this.view.innerWidth, height: this.view.innerHeight };
-    const origin = tipOrigin(control.getBoundingClientRect(), { width, height }, bounds);
+    const { clientX, clientY } = this.mouse;
+    const anchor = partNear(control.getBoundingClientRect(), clientX, clientY);
+    const origin = tipOrigin(anchor, { width, height }, bounds);
     bubble.style.left = `${origin.x}px`;
     bubble.style.top = `${origin.y}px`;
     this.view.requestAnimationFrame(() => {
@@ -169,6 +173,13 @@ function controlAt(target: EventTarget | null): HTMLElement | undefined {
   return (target as Partial<Element> | null)?.closest?.<HTMLElement>('[data-tip]') ?? undefined;
 }
 
+const textOf = ({ dataset, title }: HTMLElement): string => dataset.tip ?? title;
+
+/** Whoever goes down a list reads its rows: what more there is to say of one would cover the next. */
+const saysMore = (control: HTMLElement): boolean => control.hasAttribute('title') && control.textContent!.trim() !== '';
+
+/** A title may say why the control is disabled. */
 function isDisabled(control: HTMLElement): boolean {
+  if (control.hasAttribute('title')) return false;
   return (control as Partial<HTMLButtonElement>).disabled === true || control.ariaDisabled === 'true';
 }
