@@ -67,7 +67,7 @@ export class Pane {
     },
     changed: ({ missing }) => this.changed(missing === true),
     discard: () => this.discard(),
-    type: (text) => this.text.type(text),
+    type: (text) => this.type(text),
   };
 
   constructor() {
@@ -129,6 +129,12 @@ export class Pane {
     this.calls.setAgents(file.agents);
     this.setMode(file.mode, false);
     this.takeKeyboard();
+  }
+
+  /** What the person typed on their way back to the page: for the text, unless they were in a field, such as the search's. */
+  private type(text: string): void {
+    if (document.activeElement?.matches('input, textarea')) document.execCommand('insertText', false, text);
+    else if (!this.text.el.hidden) this.text.type(text);
   }
 
   /** The editor of this text closed before it was saved. */

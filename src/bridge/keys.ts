@@ -1,12 +1,23 @@
 // Decides each key before the page hears of it. The page and the frames in it each have a keymap of their own, which
-// agree on what the next key means: whoever changes that tells the others through the main process.
+// agree on what the next key means: whoever changes that tells the others through the main process. What a shortcut does must not
+// wait for another process, since the letters that are typed next may belong elsewhere: frames tell the page itself.
 import { pageOrigin } from '../shared/addresses.ts';
 import { Keymap, whiteboardKey, type KeyAction, type KeymapState } from '../shared/keymap.ts';
 import { isDeveloperCopy } from './browser-habits.ts';
 import { push, say, subscribe } from './link.ts';
 
+/** Stands before what the watcher of a frame tells the page. No page knows it. */
+declare const kestPass: string;
+
 /** Done by the main process; the app page does all others. */
 const FOR_MAIN: readonly string[] = ['quit', 'fullscreen'];
+/** Opens a window, for which a press in a frame does not count unless the main process helps. */
+const WINDOW = 'settings';
+
+interface Told {
+  readonly action: KeyAction;
+  readonly state: KeymapState;
+}
 
 export interface PageKeymap {
   setTabs(on: boolean): void;
@@ -31,7 +42,7 @@ function strayKeys(): (key: KeyboardEvent) => boolean {
   };
 }
 
-function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) => boolean): PageKeymap {
+function watch(own: (key: KeyboardEvent) => boolean, act: (told: Told) => boolean): PageKeymap {
   const keymap = new Keymap(platform);
   let shared = JSON.stringify(keymap.state);
   const tell = (action: KeyAction | null): void => {
@@ -54,7 +65,7 @@ function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) =>
       key.preventDefault();
       key.stopImmediatePropagation();
     }
-    tell(action && action.kind !== 'devtools' && !act(action) ? action : null);
+    tell(action && action.kind !== 'devtools' && !act({ action, state: keymap.state }) ? action : null);
   };
   addEventListener('keydown', hear, true);
   addEventListener('keyup', hear, true);
@@ -67,9 +78,16 @@ function watch(own: (key: KeyboardEvent) => boolean, act: (action: KeyAction) =>
 }
 
 export function watchPageKeys(): PageKeymap {
+  addEventListener('message', (event: MessageEvent<Record<string, Told> | null>) => {
+    const told = event.data?.[kestPass];
+    if (!told) return;
+    event.stopImmediatePropagation();
+    push('keys', told.state);
+    push('app:action', told.action);
+  });
   return watch(
     () => false,
-    (action) => {
+    ({ action }) => {
       if (FOR_MAIN.includes(action.kind)) return false;
       push('app:action', action);
       return true;
@@ -81,7 +99,12 @@ export function watchFrameKeys(): void {
   const whiteboard = location.origin === pageOrigin('draw');
   watch(
     (key) => whiteboard && whiteboardKey(key),
-    () => false,
+    ({ action, state }) => {
+      // while arrows lead from card to card, the next frame must know of it before it has the keyboard
+      if (FOR_MAIN.includes(action.kind) || action.kind === WINDOW || state.navigating) return false;
+      top!.postMessage({ [kestPass]: { action, state } }, pageOrigin('app'));
+      return true;
+    },
   );
 }
 

@@ -1,5 +1,6 @@
 // One window's page as the shell knows it: which document is loaded, which script context speaks, and the calls that go
 // both ways. Frames and scripts beside the page speak through the same door, so every call tells where it came from.
+import { randomUUID } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import { Disposers, type Disposer } from '../shared/disposers.ts';
 import type { KeyAction, KeymapState } from '../shared/keymap.ts';
@@ -9,6 +10,8 @@ import type { Session } from './pipe.ts';
 import { PagePorts, type PagePort } from './ports.ts';
 
 const BRIDGE_TRIES = 3;
+/** By it the app window's page knows the key watchers of its frames. */
+const PASS = randomUUID();
 
 export interface PageEvents {
   ask(place: Place, channel: string, args: unknown[]): unknown;
@@ -187,7 +190,7 @@ export class Places {
   }
 
   private script(role: string): string {
-    return `((kestRole)=>{${this.source.bridge}\n})('${role}')`;
+    return `((kestRole,kestPass)=>{${this.source.bridge}\n})('${role}','${PASS}')`;
   }
 
   /** The key watchers of frames, and the page itself. */

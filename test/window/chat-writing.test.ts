@@ -163,6 +163,24 @@ test('whoever comes back to a chat among tabs goes on at the end of their text',
   await app.run(`__kest.setView('canvas')`);
 });
 
+test('a shortcut leads out of a chat at once, however busy the computer is', async () => {
+  const workspace = await app.run<string>('__kest.current().id');
+  const frame = { x: 800, y: 0, w: 300, h: 300 };
+  const [note] = await app.send(workspace, [{ kind: 'createNote', frame, text: '' }]);
+  await app.until(`__kest.note('${note}')`);
+  await app.run(`__kest.focusCard('${card}')`);
+  await app.until(`__kest.chat('${card}').focused`);
+  const goOn = app.holdUp();
+  try {
+    await press('Control+Tab');
+    await app.until(`__kest.note('${note}').focused`, 5); // what is typed next would stay in the chat
+  } finally {
+    goOn();
+  }
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [note!] }]);
+  await app.run(`__kest.focusCard('${card}')`);
+});
+
 test('a file falls from its tree on the chat beside it', async () => {
   const workspace = await app.run<string>('__kest.current().id');
   const frame = { x: 900, y: 0, w: 340, h: 400 };

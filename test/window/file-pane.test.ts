@@ -182,6 +182,16 @@ test('whoever comes back to a file, from another tab or workspace, goes on writi
   await app.page.keyboard.type('345');
   await expect.poll(lines).toEqual(['12345# Notas', '']);
   for (let typed = 0; typed < 5; typed++) await app.page.keyboard.press('Backspace');
+  await app.page.keyboard.press('Control+KeyF');
+  const search = (await viewer()).locator('input[main-field]');
+  await expect.poll(() => search.evaluate((field) => field.matches(':focus'))).toBe(true);
+  await app.page.keyboard.press('Control+Shift+PageDown');
+  await app.until(`__kest.current().id === '${other}'`);
+  await app.page.keyboard.press('Control+Shift+PageUp');
+  await app.page.keyboard.type('tt');
+  await expect.poll(() => search.inputValue()).toBe('tt');
+  expect(await lines()).toEqual(['# Notas', '']);
+  await app.page.keyboard.press('Escape');
   await app.page.keyboard.press('Control+KeyS');
   await app.until(`${pane('dirty')} === false`);
   await app.run(`__kest.setView('canvas')`);

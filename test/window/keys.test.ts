@@ -155,6 +155,16 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     ],
   ],
   [
+    'a panel on the way to another workspace, which has the keyboard there',
+    [
+      ['Control+1', keyboard('A')],
+      ['Control+Shift+PageDown', shown(1)],
+      ['Control+Shift+PageUp Control+Shift+y', `__kest.cards().length === 3 && ${element('[data-panel=history]')}`],
+      ['Shift', `document.activeElement.closest('[data-panel=history]')`],
+      ['Escape', `!${element('[data-panel=history]')}`],
+    ],
+  ],
+  [
     'a new note, ready to be written in, and it is deleted',
     [
       [`${LEADER} d`, `${element('.note-area')}?.contains(document.activeElement)`],

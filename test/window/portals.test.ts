@@ -249,7 +249,8 @@ test('servers open that ask for a password, or vouch for themselves', async () =
     response.end(`<title>${isAna ? 'Roteador' : 'não'}</title>`);
   }).listen(0, '127.0.0.1');
   const panel = createSecureServer(OWN_CERTIFICATE, (_, response) => {
-    response.writeHead(200, { 'content-type': 'text/html', connection: 'close' }).end('<title>Painel</title>');
+    response.writeHead(200, { 'content-type': 'text/html', connection: 'close' });
+    setTimeout(() => response.end('<title>Painel</title>'), 600); // as small machines do
   }).listen(0, '127.0.0.1');
   await Promise.all([once(router, 'listening'), once(panel, 'listening')]);
   const port = (one: Server) => (one.address() as AddressInfo).port;

@@ -184,6 +184,13 @@ export class WholeApp {
     this.app.process.kill('SIGINT');
   }
 
+  /** The main process gets no time, as on a busy computer, until the answer is called. */
+  holdUp(): () => void {
+    const { process } = this.app;
+    process.kill('SIGSTOP');
+    return () => process.kill('SIGCONT');
+  }
+
   /** Ends the main process, by default at once. The window goes with it. */
   async end(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     this.app.process.kill(signal);

@@ -84,6 +84,30 @@ test('the view follows cards that undo takes out of sight, and no others', () =>
   expect(zoomed).toHaveBeenCalledExactlyOnceWith(['b']);
 });
 
+test('shortcuts on the way to another workspace keep their order, and what is typed between them its place', async () => {
+  open([]);
+  const { canvas } = stage;
+  const [search, field] = [document.createElement('input'), document.createElement('input')];
+  document.body.append(search, field);
+  search.focus(); // and the person goes on with the keys alone
+  const run: string[] = [];
+  canvas.showSwitching('Loja');
+  canvas.whenThere(() => run.push('first'));
+  canvas.hideSwitching();
+  canvas.whenThere(() => run.push('last'));
+  await expect.poll(() => run).toEqual(['first', 'last']);
+
+  search.blur();
+  canvas.showSwitching('Loja');
+  canvas.whenThere(() => field.focus());
+  await userEvent.keyboard('oi');
+  canvas.whenThere(() => run.push(field.value));
+  await userEvent.keyboard('!');
+  canvas.hideSwitching();
+  await expect.poll(() => field.value).toBe('oi!');
+  expect(run.at(-1)).toBe('oi');
+});
+
 test('with Ctrl a card jumps beside its neighbour, as long as it', () => {
   open([known('a', 600, 130), known('b', 100, 100, { frame: { x: 100, y: 100, w: 300, h: 260 } })]);
   press(620, 140).to(460, 150, { ctrlKey: true }).release({ ctrlKey: true });

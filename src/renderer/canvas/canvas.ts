@@ -79,6 +79,8 @@ export class Canvas {
   private ahead: Ahead | null = null;
   /** Shortcuts pressed on that way, each with what was typed before it. */
   private readonly keysAhead: { typed: string; run(): void }[] = [];
+  /** They are there, and may have gone on elsewhere since. */
+  private hasArrived = true;
   private areaTimer: ReturnType<typeof setTimeout> | undefined;
   private refitTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -166,6 +168,7 @@ export class Canvas {
     const board = this.boards.get(id) ?? null;
     const old = this.current;
     if (old && old !== board) {
+      this.hasArrived = false;
       this.focus.putBack(false);
       this.view.stop();
       old.setVisible(false);
@@ -190,7 +193,7 @@ export class Canvas {
 
   /** Who is on the way to another workspace means the cards there. */
   whenThere(run: () => void): void {
-    if (this.switchingText === null && !this.ahead) run();
+    if (this.switchingText === null && !this.ahead && this.keysAhead.length === 0) run();
     else this.keysAhead.push({ typed: this.ahead?.clear() ?? '', run });
   }
 
@@ -203,19 +206,24 @@ export class Canvas {
   private arrive(): void {
     const { ahead, current } = this;
     if (this.switchingText !== null) return; // on the way to yet another one
+    if (this.hasArrived && !ahead && this.keysAhead.length === 0) return;
+    this.hasArrived = true;
     this.ahead = null;
     this.resume();
-    const inUse = () => current?.cards.get(current.chosen.activeId ?? '');
-    const write = (typed: string) => typed && inUse()?.goOnTyping(typed, ahead?.pasted);
     const last = ahead?.() ?? '';
-    const keys = this.keysAhead.splice(0);
-    for (const { typed, run } of keys) {
+    let isLed = false;
+    const write = (typed: string): void => {
+      if (!typed) return;
+      const inUse = current?.cards.get(current.chosen.activeId ?? '');
+      if (!isLed || inUse?.el.contains(document.activeElement)) inUse?.goOnTyping(typed, ahead?.pasted);
+      else document.execCommand('insertText', false, typed); // into the field that the key before has opened
+    };
+    for (const { typed, run } of this.keysAhead.splice(0)) {
       write(typed);
       run();
+      isLed = true;
     }
-    if (!last) return;
-    if (keys.length === 0 || inUse()?.el.contains(document.activeElement)) write(last);
-    else document.execCommand('insertText', false, last); // into the field that the last key has opened
+    write(last);
   }
 
   get switchingText(): string | null {

@@ -13,6 +13,7 @@ import type { FileTree } from '../../shared/card-specs.ts';
 import { Disposers } from '../../shared/disposers.ts';
 import { FilePath } from '../../shared/file-paths.ts';
 import { isFolderLike, type FileRef } from '../../shared/files.ts';
+import { report } from '../../shared/report.ts';
 import { LOCAL, sameTarget } from '../../shared/target.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 import { CardView } from '../cards/card.ts';
@@ -97,7 +98,7 @@ export class FileTreeCard extends CardView {
   readonly banner = new MergeBanner(this);
   readonly filter = new FilterField(this);
   readonly folds = new TreeFolds(this);
-  readonly message = new TreeMessage();
+  readonly message = new TreeMessage(() => void this.checkKey().catch(report));
   readonly filePane = new FilePane(this);
   /** Everything but the file beside it. */
   readonly column = h('div', 'ft-column');
@@ -112,7 +113,8 @@ export class FileTreeCard extends CardView {
     this.build();
     this.owned.add(listen(this.column, 'pointerdown', () => host.touched(this.id)));
     this.owned.add(listen(this.rows.el, 'keydown', (event) => rowKey(this, event)));
-    for (const { el } of [this.bar, this.banner]) this.owned.add(listen(el, 'mousedown', (event) => this.above(event)));
+    for (const { el } of [this.bar, this.banner, this.message])
+      this.owned.add(listen(el, 'mousedown', (event) => this.above(event)));
     for (const dispose of [...wireMouse(this), ...wireDrops(this)]) this.owned.add(dispose);
     this.owned.add(this.arrivals.follow());
     for (const dispose of this.filePane.wire()) this.owned.add(dispose);
@@ -190,6 +192,12 @@ export class FileTreeCard extends CardView {
   listAll(): Promise<void> {
     this.listing.lastFullList = performance.now();
     return this.listing.load([this.spec.root, ...this.spec.expanded], { git: true });
+  }
+
+  private async checkKey(): Promise<void> {
+    const { host, spec } = this;
+    const key = host.waitingKey(spec.target);
+    if (!key || (await host.trustKey(key))) await this.listAll();
   }
 
   private showAll(): void {

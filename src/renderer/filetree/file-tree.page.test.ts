@@ -263,6 +263,24 @@ test('another machine closes the open file, and the card is as wide as before', 
   expect(width()).toBe(340);
 });
 
+test('a server whose key waits for the person is asked about from its tree, which opens then', async () => {
+  const hostKey = { alias: 'api', name: 'API', host: 'h', fingerprint: 'SHA256:x', keyType: 'ED25519' };
+  const check = () => treeCard.message.el.querySelector<HTMLElement>('button:not([hidden])');
+  engine.answers['files.list'] = () => ({ err: { code: 'refused', msg: 'A chave de “API” mudou.' } });
+  engine.answers['server.trustHost'] = () => {
+    engine.answers['files.list'] = answerList;
+    return { ok: {} };
+  };
+  engine.event('server.status', { alias: 'api', state: 'failed', hostKey });
+  treeCard.travel.go('/q', HOST);
+  await vi.waitFor(() => expect(treeCard.message.text).toBe('A chave de “API” mudou.'));
+  click(check()!);
+  await vi.waitFor(() => currentSheet()!.el.querySelector<HTMLElement>('.primary')!.click());
+  await vi.waitFor(() => expect(rows()).toEqual(['x']));
+  expect(engine.of('server.trustHost')).toEqual([{ alias: 'api', fingerprint: 'SHA256:x' }]);
+  expect([treeCard.message.text, check()]).toEqual(['', null]);
+});
+
 test('a file that could not be read is read once its machine answers again', async () => {
   const lost = () => ({ err: { code: 'failed', msg: 'Sem resposta.' } });
   Object.assign(engine.answers, { 'files.read': lost, 'files.list': lost });

@@ -1,5 +1,6 @@
 import type { FileTree } from '../../shared/card-specs.ts';
 import type { FileRef } from '../../shared/files.ts';
+import type { HostKey } from '../../shared/machine-records.ts';
 import type { Target } from '../../shared/target.ts';
 import type { TreeAgent } from '../../shared/viewer.ts';
 import type { Frame } from '../../shared/workspace.ts';
@@ -18,6 +19,10 @@ export interface FileTreeHost extends EngineApi {
   save(id: string, tree: FileTree, frame?: Frame): void;
   toast(text: string, tone?: Tone): void;
   machineName(target: Target): string;
+  /** The key of the server that waits for the person. */
+  waitingKey(target: Target): HostKey | undefined;
+  /** Asks them about it. */
+  trustKey(key: HostKey): Promise<boolean>;
   /** The machine that the tree is held to by the cable to a terminal. */
   lockedTarget(id: string): Target | null;
   /** Trees that nobody sees ask the engine nothing. */

@@ -71,7 +71,7 @@ export class TreeListing {
     const { root, target } = card.spec;
     const serial = ++this.request;
     const sent = performance.now();
-    if (!card.model.children.has(root) && card.message.text === '') card.message.show(t('Carregando…'), true);
+    if (!card.model.children.has(root) && card.message.text === '') card.message.show(t('Carregando…'), 'passing');
     this.lastList = sent;
     if (git) this.gitAsked = sent;
     const file = open && has('files.write') && card.openFile?.editsText ? card.openFile.path : null;
@@ -101,7 +101,7 @@ export class TreeListing {
     const listed = card.model.children.has(root);
     if (listed && !folders.includes(root)) return;
     if (Math.max(this.shown.get(root) ?? 0, this.pending.get(root)?.serial ?? 0) > serial) return;
-    card.message.show(text);
+    card.message.show(text, card.host.waitingKey(card.spec.target) && 'keyWaits');
     if (!listed) card.rows.render();
   }
 

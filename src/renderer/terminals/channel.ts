@@ -117,7 +117,7 @@ export class TerminalChannel {
   private unanswered = 0;
   /** What the person typed last was a paste. */
   private pasted = false;
-  /** The connection broke in the middle of a paste. */
+  /** The connection ended in the middle of a paste. */
   private pasteIsOpen = false;
   private attempt = 0;
   private refused = false;
@@ -262,6 +262,8 @@ export class TerminalChannel {
 
   private closePort(): void {
     if (!this.goesOnMissing) this.missedAt = undefined;
+    this.pasteIsOpen ||= this.pasted && this.unanswered > 0;
+    this.unanswered = 0;
     this.stopListening?.();
     this.stopListening = undefined;
     this.port?.close();
@@ -340,14 +342,11 @@ export class TerminalChannel {
 
   /** The last output stays on the screen, also what the emulator has not processed yet. */
   private exited(reason: unknown, code: unknown): void {
+    const isCut = this.unanswered > 0;
     this.closePort();
     this.state = 'exited';
     const lost = reason === 'lost' || (!reason && code === 255 && this.host.target().kind === 'host');
-    if (lost && this.unanswered > 0) {
-      this.missedAt = performance.now();
-      this.pasteIsOpen ||= this.pasted;
-    }
-    this.unanswered = 0;
+    if (lost && isCut) this.missedAt = performance.now();
     if (lost) return this.scheduleReconnect(1);
     this.setPhase({ kind: reason === 'detached' ? 'detached' : 'ended' });
     this.offerSlot();

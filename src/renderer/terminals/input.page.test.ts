@@ -171,6 +171,16 @@ test('a paste in whose middle the connection broke is told of, and ends before w
   await vi.waitFor(() => expect(bench.end.typed).toBe('\x1b[200~\x1b[201~'));
 });
 
+test('whoever connects anew in the middle of a paste goes on behind it', async () => {
+  const card = await liveCard({ target: { kind: 'host', alias: 'train' } });
+  await show(card, '\x1b[?2004h$ ');
+  card.input.paste('linha');
+  card.reconnect(); // nothing has come back for a while
+  await vi.waitFor(() => expect(bench.ends).toHaveLength(2));
+  await show(card, '\x1b[?2004h$ ');
+  await vi.waitFor(() => expect(bench.end.typed).toBe('\x1b[200~\x1b[201~'));
+});
+
 test.each(['ended', 'failed'])('who starts a session anew that has %s types into it at once', async (how) => {
   if (how === 'failed') bench.refusals = ['refused'];
   const card = makeCard();

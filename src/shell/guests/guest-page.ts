@@ -53,14 +53,13 @@ const ERROR_PAGE_PAUSE = 2000;
 /**
  * The browser's own warning lets the person pass, unless the site forbids it. So the browser remembers the answer: for this
  * certificate, and for all that comes from that server, also through web sockets. On a busy computer the warning shows before it
- * can pass the answer on, so it is told until it goes.
+ * can pass the answer on, so it is told until it goes. To tell it once more while the page is on its way would begin anew.
  */
 const GO_ANYWAY = `{
-  const go = () => {
-    document.querySelector('#proceed-link').click();
-    setTimeout(go, 300);
-  };
+  const go = () => document.querySelector('#proceed-link').click();
   go();
+  const again = setInterval(go, 300);
+  addEventListener('beforeunload', () => clearInterval(again));
 }`;
 const HISTORY_TRIES = 20;
 const HISTORY_MS = 50;
@@ -126,7 +125,7 @@ export class GuestPage {
     this.pictures = new Screencast(session, kind.ratio, (picture) => host.picture(this, picture));
     this.network = new NetworkLog(session, target);
     this.reader = new PageReader(session, target);
-    this.farPorts = host.isElsewhere ? new FarPorts(host) : null;
+    this.farPorts = host.isElsewhere ? new FarPorts(session, target, host) : null;
     this.passwords = new ServerPasswords(session, this.farPorts ? OWN_REQUESTS : [], (server, answer) => {
       host.asked(this, { type: 'login', message: server, value: '', answer });
     });

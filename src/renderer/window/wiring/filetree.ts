@@ -14,6 +14,7 @@ import type { FileTreeHost } from '../../filetree/host.ts';
 import { TreeHub } from '../../filetree/hub.ts';
 import { agentsOf, askableOf, lockedTarget } from '../../filetree/linked-terminals.ts';
 import { machineChoices } from '../../machines/choices.ts';
+import { trustHostKey } from '../../machines/host-key.ts';
 import { itemsOf } from '../../quicklook/look-item.ts';
 import { quickLook } from '../../quicklook/quick-look.ts';
 import { TerminalCard } from '../../terminals/card.ts';
@@ -88,6 +89,8 @@ function treeHost(
       }),
     toast: toasts.show,
     machineName: (target) => cardHooks.placeName(target),
+    waitingKey: (target) => (target.kind === 'host' ? servers.status.get(target.alias)?.hostKey : undefined),
+    trustKey: (key) => trustHostKey(api, key, toasts.show),
     lockedTarget: (id) => lockedTarget(board.store.view, id),
     isShown: (id) => engine.ready && isOnScreen(canvas, board, id), // without an engine there is nobody to ask
     bringIn(id) {
