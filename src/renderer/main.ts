@@ -14,12 +14,15 @@ import { askStanding } from './window/boot.ts';
 import { askFirst } from './window/connected.ts';
 import { readParameters } from './window/parameters.ts';
 
+/** The browser notes in which function an import stands. Outside of any it would read this whole file again: 10 ms. */
+const translations = () => import('../../gen/strings.json');
+
 setReporter((error) => console.error(error));
 const standing = askStanding();
 askFirst();
 const start = readParameters(location.search);
 const portuguese = start.language === 'pt-BR'; // the texts' own language needs no table
-setLanguage(start.language, portuguese ? undefined : await import('../../gen/strings.json'));
+setLanguage(start.language, portuguese ? undefined : await translations());
 termSettings.renderer = start.terminalRenderer;
 document.body.dataset.platform = start.platform;
 
