@@ -1,9 +1,10 @@
 // The engine's side of web pages in cards: the real engine, a small web server, and a real SSH server.
-import { spawnSync } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { promisify } from 'node:util';
 import { afterAll, assert, beforeAll, test } from 'vitest';
 import type { Opened } from '../src/shared/answers.ts';
 import { say } from '../src/shared/said.ts';
@@ -179,6 +180,13 @@ test('a port of a server opens here, for this account only, and again after the 
       const asked = spawnSync('curl', ['-s', `http://127.0.0.1:${here}/`], { uid: 65534 });
       assert.include([52, 56], asked.status); // the connection ended without an answer
     }
+    const proxy = await client.ask<{ port: number }>('portal.tunnel', { node: 'b', target });
+    const byProxy = async (address: string): Promise<string> => {
+      const options = ['-s', '--socks5-hostname', `127.0.0.1:${proxy.port}`, '-d', 'olá'];
+      return (await promisify(execFile)('curl', [...options, address])).stdout;
+    };
+    assert.equal(await byProxy(`http://localhost:${port}/`), 'olá');
+    assert.match(await refusal(byProxy('http://example.org/')), /Command failed/); // only the server's own ports
 
     await server.stop();
     assert.match(await refusal(echoed(here, 'x')), /ECONNRESET|hang up/);

@@ -321,7 +321,7 @@ const newBuild = new NewBuild({
 link.onStatus = (status) => {
   windows.send('engine:status', status);
   if (status.state !== 'ready') keepAwake.clearWork();
-  else portals.tidySoon();
+  else portals.engineCame();
   anywhere.update();
 };
 link.onEvent = (name, payload) => {

@@ -1,15 +1,19 @@
 // What crosses between a portal's card and the browser that shows its page. A page is a tab of its guest: pop-ups are
 // further tabs. Pages of the web are never trusted: what comes from them is shown or checked, and nothing more.
 import type { Frame, Size } from './frame.ts';
-import type { Target } from './target.ts';
+import { LOCAL, type Target } from './target.ts';
 
 export const PERMISSIONS = ['notifications', 'geolocation', 'microphone', 'camera', 'clipboard', 'downloads'] as const;
 export type PortalPermission = (typeof PERMISSIONS)[number];
 
-/** The name of the folder of a card's own data, or of a profile's. It comes from a page. */
-export function storageName(id: unknown, profile: boolean): string {
+/**
+ * The name of the folder of a card's own data, or of a profile's. It comes from a page. What pages of a server keep is apart: for
+ * them `localhost` is another machine.
+ */
+export function storageName(id: unknown, profile: boolean, target: Target = LOCAL): string {
   if (typeof id !== 'string' || !/^[\w-]{1,80}$/.test(id)) throw new Error('no portal has this name');
-  return `${profile ? 'profile' : 'portal'}-${id}`;
+  const server = target.kind === 'host' ? `@${encodeURIComponent(target.alias)}` : '';
+  return `${profile ? 'profile' : 'portal'}-${id}${server}`;
 }
 
 export interface PortalStart {
@@ -66,8 +70,12 @@ export interface PortalState {
   tabs: PortalTab[];
 }
 
+/** `anew`: without what the browser has kept of it. */
+export const PORTAL_STEPS = ['back', 'forward', 'reload', 'anew'] as const;
+export type PortalStep = (typeof PORTAL_STEPS)[number];
+
 /** `anyway`: on to the page that did not open because nobody vouches for the server's identity. */
-export type PortalGo = { url: string } | 'back' | 'forward' | 'reload' | 'stop' | 'anyway';
+export type PortalGo = { url: string } | PortalStep | 'stop' | 'anyway';
 
 /** In pixels of the page. `mods`: Alt 1, Ctrl 2, Meta 4, Shift 8. */
 export type PortalInput =

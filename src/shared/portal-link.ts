@@ -1,6 +1,6 @@
 // How a web page in a portal and the process that shows it talk, through a script that runs before the page's own. The page
 // could say the same things as that script, so they are no more than any page may ask.
-import type { PortalFound, PortalPermission, PortalSign } from './portal-bridge.ts';
+import type { PortalFound, PortalPermission, PortalSign, PortalStep } from './portal-bridge.ts';
 
 /** Taken away from the page before its own scripts run. */
 export const PORTAL_SAY = 'kestPortalSay';
@@ -10,6 +10,7 @@ export type PortalSaid =
   | PortalSign
   | { kind: 'title'; title: string }
   | { kind: 'drag' }
+  | { kind: 'go'; to: PortalStep }
   /** The page wants to be printed. */
   | { kind: 'print' }
   /** The page has taken the pointer. */

@@ -27,6 +27,13 @@ test('a person of an older version keeps what the browser knows, and gets what w
     printing: { last: 1, enabled: false },
   });
 
+  for (const port of [20_001, 20_002]) {
+    preparePerson(folder, port);
+    preparePerson(folder); // as the start of a browser does
+    const proxy = { server: `socks5://127.0.0.1:${port}` };
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ profile: { name: 'Ana' }, proxy });
+  }
+
   writeFileSync(file, '{"profile":');
   preparePerson(folder);
   expect(readFileSync(file, 'utf8')).toBe('{"profile":');

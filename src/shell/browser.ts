@@ -70,7 +70,7 @@ const PREFERENCES = {
   credentials_enable_service: false,
   custom_handlers: { enabled: false }, // a question too
   download_bubble: { partial_view_enabled: false }, // cards tell of their downloads themselves
-  net: { network_prediction_options: 2 }, // pages fetched ahead pass by `FarPorts`
+  net: { network_prediction_options: 2 }, // servers get no requests for pages that nobody opens
   printing: { enabled: false }, // nobody could answer its dialog in a card, and the page would wait for ever
   profile: {
     default_content_setting_values: Object.fromEntries(UNASKED.map((wish) => [wish, REFUSED])),
@@ -124,14 +124,24 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
   return launch(profile, [`--app=${address}`, `--window-size=${width},${height}`, ...switches]);
 }
 
-/** What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them. */
-export function preparePerson(folder: string): void {
+/** What pages ask of the machine itself goes to the proxy, and nothing else does. */
+const BY_PROXY = { mode: 'fixed_servers', bypass_list: '*;<-loopback>' };
+
+/**
+ * What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them.
+ * `proxy`: the port of this computer that leads to the machine which `localhost` means for the person's pages.
+ */
+export function preparePerson(folder: string, proxy: number | null = null): void {
   for (const name of ['../Local State', './Secure Preferences', './Preferences']) removeUnreadable(join(folder, name));
   const file = join(folder, 'Preferences');
   const known = existsSync(file) ? readPreferences(file) : {};
-  if (!known || fieldsOf(known.net).network_prediction_options === PREFERENCES.net.network_prediction_options) return;
+  const server = proxy === null ? undefined : `socks5://127.0.0.1:${proxy}`;
+  const isLed = server === undefined || fieldsOf(known?.proxy).server === server;
+  const isOurs = fieldsOf(known?.net).network_prediction_options === PREFERENCES.net.network_prediction_options;
+  if (isLed && (isOurs || !known)) return;
+  const own = { ...PREFERENCES, ...(server && { proxy: { ...BY_PROXY, server } }) };
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(withPreferences(known, PREFERENCES)));
+  writeFileSync(file, JSON.stringify(withPreferences(known ?? {}, own)));
 }
 
 function withPreferences(known: Fields, own: Fields): Fields {

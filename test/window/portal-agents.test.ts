@@ -13,17 +13,20 @@ import { WholeApp } from './whole-app.ts';
 const PAGE = `<!doctype html><meta charset=utf-8><title>Loja</title><h1>Olá</h1><input>
 <button onclick="document.querySelector('h1').textContent = 'Oi, ' + document.querySelector('input').value">Vai</button>`;
 
-const SHARED = `onconnect = async ({ ports: [port] }) => {
-  port.postMessage(await (await fetch('/host')).text());
-  new WebSocket('ws://' + location.host);
-}`;
+const SHARED = `onconnect = async ({ ports: [port] }) =>
+  port.postMessage(await fetch('/me').then((it) => it.text(), () => 'nada'))`;
 
 const home = new CloudHome(); // with an agent that runs what it is told
 const server = new SSHServer();
-const web = createServer(({ headers, url }, answer) => {
-  if (url === '/host') return answer.end(headers.host);
+const web = createServer(({ headers: { cookie, host, origin }, method, url }, answer) => {
+  if (method === 'POST') {
+    if (origin !== `http://${host}`) return answer.writeHead(403).end(); // as most frameworks do
+    answer.writeHead(303, { location: `http://${host}/me`, 'set-cookie': 'who=ana; HttpOnly; SameSite=Strict' });
+    return answer.end();
+  }
+  if (url === '/me') return answer.end(cookie);
   if (url === '/shared.js') return answer.setHeader('content-type', 'text/javascript').end(SHARED);
-  answer.setHeader('content-security-policy', `default-src 'self' 'unsafe-inline'`);
+  answer.setHeader('content-security-policy', `default-src 'self'; script-src 'self' 'unsafe-inline'`);
   answer.setHeader('content-type', 'text/html').end(PAGE);
 });
 let app: WholeApp;
@@ -43,7 +46,7 @@ afterAll(async () => {
 
 test('an agent reads a page of a server, types into it and presses its button', async () => {
   const workspace = await app.firstWorkspace('Loja');
-  alias = await trustServer({ ask: (method, params) => app.ask(method, params) }, settingsOf(server));
+  alias = await trustServer(app, settingsOf(server));
   const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
   const [agent, portal] = await app.send(workspace, [
     { kind: 'createTerminal', frame: { x: -700, y: 0, w: 600, h: 400 }, target: LOCAL, title: 'Ana', agent: 'claude' },
@@ -67,28 +70,65 @@ test('an agent reads a page of a server, types into it and presses its button', 
     await expect.poll(printed).toContain(answer);
   }
 
-  await app.type(agent!, 'clear; kest portal open http://localhost:1');
-  await expect.poll(async () => (await printed()).join('')).toContain('kest: Nothing answers at localhost:1 (');
-  expect(await app.run(`__kest.portal('${portal}').message`)).toMatch(/^Nada responde em localhost:1 /);
+  await app.type(agent!, 'clear; kest portal open http://localhost:2');
+  await expect.poll(async () => (await printed()).join('')).toContain('kest: Nothing answers at localhost:2 (');
+  expect(await app.run(`__kest.portal('${portal}').message`)).toMatch(/^Nada responde em localhost:2 /);
   await app.type(agent!, 'clear; kest portal back');
   await expect.poll(printed).toContain(`Loja  ${url}`);
+});
 
-  // What goes to the server comes by another port; this one would be this computer's own.
-  const sockets: (string | undefined)[] = [];
-  web.on('upgrade', ({ headers }, socket) => {
-    sockets.push(headers.host);
+test('pages of a server work as in a browser there, and find nothing of this computer or of another server', async () => {
+  const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
+  const printed = url.replace('localhost', '0.0.0.0'); // by programs that listen to everybody
+  const other = await trustServer(app, settingsOf(server, { id: 'B', name: 'Brisa' }));
+  const loaded = app.page.waitForEvent('load'); // the window reads the servers when it begins
+  await app.run('void setTimeout(() => kestNative.reload())');
+  await loaded;
+  await app.until('__kest.current()');
+  const { id: profile } = await app.ask<{ id: string }>('portal.profiles.create', { name: 'Trabalho' });
+  const workspace = await app.run<string>('__kest.current().id');
+  const open = async (machine: string, x: number) => {
+    const frame = { x, y: 1000, w: 500, h: 400 };
+    const target = { kind: 'host', alias: machine } as const;
+    const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url: printed }]);
+    await app.send(workspace, [{ kind: 'setPortal', node: id!, profile }]);
+    await app.until(`__kest.portal('${id}')?.spec.profile`);
+    await app.run(`__kest.centerOn(${x + 250}, 1200, 1)`);
+    await app.until(`__kest.portal('${id}').partition?.startsWith('profile-') && __kest.portal('${id}').state.title`);
+    return id!;
+  };
+  const inPage = async (id: string, code: string) => {
+    const asked = `kestNative.portalAgentScript(__kest.portal('${id}').guest, null, ${JSON.stringify(code)}, 'page')`;
+    return (await app.run<{ ok: unknown }>(asked)).ok;
+  };
+  const ask = `fetch('/me').then((it) => it.text(), () => 'nada')`;
+  const share = `new Promise((done) => (new SharedWorker('/shared.js').port.onmessage = ({ data }) => done(data)))`;
+  const sockets: string[] = [];
+  web.on('upgrade', ({ headers: { host, origin } }, socket) => {
+    sockets.push(`${origin} ${host}`);
     socket.end();
   });
-  const share = `new WebSocket('ws://' + location.host);
-    new Promise((done) => (new SharedWorker('/shared.js').port.onmessage = ({ data }) => done(data)))`;
-  const guest = `__kest.portal('${portal}').guest`;
-  const shared = await app.run(`kestNative.portalAgentScript(${guest}, null, ${JSON.stringify(share)}, 'page')`);
-  expect(shared).toEqual({ ok: expect.stringMatching(/^localhost:/) });
-  await expect.poll(() => sockets).toHaveLength(2);
-  expect([...sockets, (shared as { ok: string }).ok]).not.toContain(new URL(url).host);
-  await app.type(agent!, 'clear; kest portal network');
-  await expect.poll(async () => (await printed()).join('\n')).toMatch(/GET.*shared\.js/s);
-  expect((await printed()).join('\n')).not.toContain('.kestrun-way');
+  const connect = `new Promise((done) => (new WebSocket('ws://' + location.host).onclose = () => done()))`;
+
+  const id = await open(alias, 1000);
+  const page = (code: string) => inPage(id, code);
+  expect(await page(`fetch('/', { method: 'POST' }).then((it) => it.url)`)).toBe(`${url}me`);
+  expect([await page(ask), await page(share)]).toEqual(['who=ana', 'who=ana']);
+  await page(connect);
+  const { host, origin } = new URL(url);
+  expect(sockets).toEqual([`${origin} ${host}`]);
+  expect(await inPage(await open(other, 1600), ask)).toBe('');
+
+  await app.run(`__kest.centerOn(1250, 1200, 1)`);
+  await server.stop();
+  await page(connect);
+  expect([await page(ask), sockets.length]).toEqual(['nada', 1]);
+  await page('void location.reload()');
+  const failure = app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'recusou a conexão' });
+  await failure.waitFor();
+  await server.start();
+  await failure.getByText('Tentar de novo').click();
+  await expect.poll(() => page(ask)).toBe('who=ana');
 });
 
 test('a page of a server that vouches for itself comes whole, by several connections', async () => {

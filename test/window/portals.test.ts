@@ -199,6 +199,26 @@ test('the way back is open, and a page that is stopped leaves what the card said
   await failure.waitFor();
 });
 
+test('the keys of a browser load a page anew and lead back, unless the page has a use for them', async () => {
+  const id = await portal(address, 600);
+  const press = async (key: string) => {
+    await inPage(id, 'window.old = true');
+    await click(id, 20, 10); // its field
+    await app.page.keyboard.press(key);
+  };
+  await press('F5');
+  await expect.poll(() => inPage(id, `!window.old && document.readyState`)).toBe('complete');
+  await inPage(id, `onkeydown = ({ code }) => code !== 'KeyR'`);
+  await press('Control+r');
+  await app.page.keyboard.type('x');
+  await expect.poll(() => inPage(id, `document.querySelector('#name').value`)).toBe('x');
+  expect(await inPage(id, 'window.old')).toBe(true);
+  await inPage(id, `location.href = '/login'`);
+  await app.until(`__kest.portal('${id}').buttons.back`);
+  await press('Alt+ArrowLeft');
+  await expect.poll(() => app.run(`__kest.portal('${id}').url`)).toBe(address);
+});
+
 test('a page shows what it has to say of the thing under the mouse, and knows when the mouse has gone', async () => {
   const id = await portal(address, 9000);
   await inPage(id, 'document.querySelector("#buy").title = "Comprar"');

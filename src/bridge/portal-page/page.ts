@@ -1,7 +1,7 @@
 // Runs before every page and frame that a portal shows. What a browser window does around a page has no window here: its
 // menus, lists, questions and notifications are told to the card, which shows them.
 import { PORTAL_HEAR, type PortalHears } from '../../shared/portal-link.ts';
-import { isBrowserShortcut } from '../browser-habits.ts';
+import { takeBrowserKeys } from './browser-keys.ts';
 import { hold, tellCopies } from './copying.ts';
 import { tellCursor } from './cursor.ts';
 import { tellDrags } from './drags.ts';
@@ -37,6 +37,5 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
   tellNotices();
   askFirst();
   tellPrints();
-  // What the page leaves of a key would act on a browser window that nobody sees.
-  addEventListener('keydown', (key) => isBrowserShortcut(key) && key.preventDefault());
+  takeBrowserKeys();
 }

@@ -2,7 +2,7 @@ import { say } from './say.ts';
 
 /** The page's title, whenever it changes. Also that it has none: until then the card shows the title of the page before. */
 export function tellTitle(): void {
-  if (window.top !== window) return;
+  if (window.top !== window || location.protocol === 'chrome-error:') return; // the card tells why a page did not come
   let told: string | null = null;
   const look = (): void => {
     if (document.title === told) return;

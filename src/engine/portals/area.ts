@@ -39,6 +39,8 @@ const portNumber: Parser<number> = (value, path) => {
 
 const PLACE = { target: parseTarget, host: hostName, port: portNumber };
 
+const parseTunnel = params({ node: str, target: parseTarget, host: optional(hostName), port: optional(portNumber) });
+
 const parseReply = params({ id: str, ok: optional((value) => value), err: optional(recordOf({ msg: parseSaid })) });
 
 export function portalArea({ calls, profiles, tunnels, isKnown }: PortalAreaOptions): EngineArea {
@@ -47,8 +49,8 @@ export function portalArea({ calls, profiles, tunnels, isKnown }: PortalAreaOpti
     methods: {
       'portal.host': method(noParams, () => calls.host()),
       'portal.reply': method(parseReply, ({ id, ok, err }) => calls.reply(id, ok, err?.msg)),
-      'portal.tunnel': method(params({ node: str, ...PLACE }), async ({ node, ...place }) => ({
-        port: await tunnels.open(node, place),
+      'portal.tunnel': method(parseTunnel, async ({ node, target, host, port }) => ({
+        port: await tunnels.open(node, target, host !== undefined && port !== undefined ? { host, port } : null),
       })),
       'portal.release': method(params({ node: str }), ({ node }) => tunnels.release(node)),
       'portal.gone': method(params({ ids: listOf(str) }), ({ ids }) => ({ ids: ids.filter((id) => !isKnown(id)) })),

@@ -1,10 +1,12 @@
-// A port of this computer that leads to a port that a server reaches. It stays while the connection to the server comes
-// and goes: each visitor finds the way anew when the last one has ended.
+// A port of this computer that leads to a server: to one port that it reaches, or, as a proxy, to each port of its own that a
+// browser asks for. It stays while the connection to the server comes and goes: each visitor finds the way anew when the last
+// one has ended.
 import { createHash } from 'node:crypto';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
-import type { Forward } from '../machines/index.ts';
+import type { Forward, Port } from '../machines/index.ts';
 import { told } from '../method.ts';
 import { isOwnProgram } from './own-programs.ts';
+import { takeRequest, WELCOME } from './socks.ts';
 
 const LOOPBACK = '127.0.0.1';
 /** Below the ports that systems give to programs that want any. */
@@ -14,15 +16,17 @@ const TRIES = 20;
 
 export class Tunnel {
   readonly port: Promise<number>;
-  private readonly lay: () => Promise<Forward>;
-  private way: Promise<Forward> | null = null;
+  private readonly lay: (to: Port) => Promise<Forward>;
+  private readonly to: Port | null;
+  private readonly ways = new Map<string, Promise<Forward>>();
   private readonly server: Server;
   private readonly visitors = new Set<Socket>();
   private closed = false;
 
-  /** `lay` makes the way to the far end; `name` tells this end from all others. */
-  constructor(name: string, lay: () => Promise<Forward>) {
+  /** `lay` makes the way to the far end; `name` tells this end from all others. Without `to` each visitor names the port. */
+  constructor(name: string, to: Port | null, lay: (to: Port) => Promise<Forward>) {
     this.lay = lay;
+    this.to = to;
     this.server = createServer({ allowHalfOpen: true, pauseOnConnect: true }, (visitor) => void this.welcome(visitor));
     this.port = this.begin(name);
     this.port.catch(() => {}); // told to whoever waits for it
@@ -32,12 +36,12 @@ export class Tunnel {
     this.closed = true;
     this.server.close();
     for (const visitor of this.visitors) visitor.destroy();
-    this.way?.then((way) => way.close()).catch(() => {});
-    this.way = null;
+    for (const way of this.ways.values()) leave(way);
+    this.ways.clear();
   }
 
   private async begin(name: string): Promise<number> {
-    await (this.way ??= this.lay());
+    if (this.to) await this.way(this.to);
     if (this.closed) throw told('missing', 'O portal foi fechado.');
     return listen(this.server, name);
   }
@@ -48,26 +52,42 @@ export class Tunnel {
     visitor.on('close', () => this.visitors.delete(visitor));
     try {
       const isWelcome = await isOwnProgram(visitor);
-      if (isWelcome && !this.closed) join(visitor, await this.dial());
-      else visitor.destroy();
+      if (!isWelcome || this.closed) return void visitor.destroy();
+      const far = await this.dial(this.to ?? (await takeRequest(visitor)));
+      if (!this.to) visitor.write(WELCOME);
+      join(visitor, far);
     } catch {
       visitor.resetAndDestroy();
     }
   }
 
-  private async dial(): Promise<Socket> {
-    const way = (this.way ??= this.lay());
+  private async dial(to: Port): Promise<Socket> {
+    const way = this.way(to);
     try {
       return await connected((await way).socket);
     } catch {
-      if (this.way === way) this.way = null;
-      way.then((old) => old.close()).catch(() => {});
-      return connected((await (this.way ??= this.lay())).socket);
+      const name = nameOf(to);
+      if (this.ways.get(name) === way) this.ways.delete(name);
+      leave(way);
+      return connected((await this.way(to)).socket);
     }
+  }
+
+  private way(to: Port): Promise<Forward> {
+    const name = nameOf(to);
+    const way = this.ways.get(name) ?? this.lay(to);
+    this.ways.set(name, way);
+    return way;
   }
 }
 
-/** What sites keep in a browser belongs to their address with its port, so the same tunnel gets the same port again. */
+const nameOf = ({ host, port }: Port): string => `${host} ${port}`;
+
+function leave(way: Promise<Forward>): void {
+  way.then((old) => old.close()).catch(() => {});
+}
+
+/** A browser that runs keeps to the port that it was told, so the same tunnel gets the same one again. */
 async function listen(server: Server, name: string): Promise<number> {
   const first = createHash('sha256').update(name).digest().readUInt32BE(0);
   for (let tried = 0; ; tried++) {

@@ -24,13 +24,13 @@ export class Tunnels {
     this.host = host;
   }
 
-  /** Answers the port of this computer. */
-  async open(card: string, { target, host, port }: Place): Promise<number> {
+  /** Answers the port of this computer. Null: it is a proxy for all ports that the machine has itself. */
+  async open(card: string, target: Target, to: Port | null): Promise<number> {
     if (target.kind === 'local') throw new EngineError('bad_request', 'este computador não precisa de túnel');
     const machine = this.host(target.alias);
-    const name = `${target.alias} ${host} ${port}`;
+    const name = to ? `${target.alias} ${to.host} ${to.port}` : target.alias;
     const shared = this.known.get(name) ?? {
-      tunnel: new Tunnel(name, () => machine.ports.forward({ host, port })),
+      tunnel: new Tunnel(name, to, (port) => machine.ports.forward(port)),
       cards: new Set(),
     };
     this.known.set(name, shared);

@@ -20,8 +20,6 @@ import { Pictures } from './pictures.ts';
 
 export interface GuestServices {
   send(channel: string, payload: unknown): void;
-  /** The port of this computer that leads to that port of the card's machine. */
-  tunnel(node: string, target: Target, host: string, port: number): Promise<number>;
   pickFiles(several: boolean): Promise<string[]>;
   copy(text: string, html: string): void;
   /** Settles when the browser knows the answer. */
@@ -221,11 +219,6 @@ export class Guest implements GuestPageHost {
 
   get isElsewhere(): boolean {
     return this.place.target.kind === 'host';
-  }
-
-  way(host: string, port: number): Promise<number> {
-    const { node, target } = this.place;
-    return this.services.tunnel(node, target, host, port);
   }
 
   closed(page: GuestPage): void {

@@ -23,7 +23,7 @@ import type { Translate } from '../translate.ts';
 import { downloadsFolder } from './downloads.ts';
 import { Guest, type GuestServices } from './guest.ts';
 import { isPermission, PortalPermissions } from './permissions.ts';
-import { Storages } from './storages.ts';
+import { isPartOf, Storages } from './storages.ts';
 
 export interface PortalsNeeds {
   link: Pick<EngineLink, 'request' | 'mainRequest'>;
@@ -73,7 +73,13 @@ export class Portals {
   constructor(ipc: Pick<IpcGuard, 'handle' | 'listen'>, needs: PortalsNeeds) {
     this.needs = needs;
     this.permissions = new PortalPermissions(`${needs.userData}/portal-permissions.json`, needs.log);
-    this.storages = new Storages({ ...needs, folder: `${needs.userData}/portals`, permissions: this.permissions });
+    this.storages = new Storages({
+      ...needs,
+      folder: `${needs.userData}/portals`,
+      permissions: this.permissions,
+      proxy: (storage, alias) => this.proxy(storage, alias),
+      leave: (storage) => void needs.link.request('portal.release', { node: storage }),
+    });
     this.services = this.guestServices();
     this.openChannels(ipc);
   }
@@ -97,6 +103,12 @@ export class Portals {
     this.tidying = setTimeout(() => {
       this.tidy().catch((error: unknown) => this.needs.log('[portais] dados antigos ficaram no disco:', error));
     }, TIDY_MS);
+  }
+
+  /** The ways to servers have gone with the engine that was there before. */
+  engineCame(): void {
+    this.storages.layWays();
+    this.tidySoon();
   }
 
   end(): Promise<void> {
@@ -146,12 +158,13 @@ export class Portals {
     view,
     ratio,
   }: PortalStart): Promise<{ guest: number; pictures: string; laid: boolean }> {
-    const storage = shared === null ? storageName(node, false) : storageName(shared, true);
+    const machine = parseTarget(target, 'target');
+    const storage = storageName(shared ?? node, shared !== null, machine);
     this.storages.ratio = Math.min(4, Math.max(1, Number(ratio) || 1));
     const profile = await this.storages.use(storage);
     const id = ++this.last;
     const arrivals = this.storages.downloads(storage);
-    const place = { id, node, storage, profile, target: parseTarget(target, 'target'), view, arrivals };
+    const place = { id, node, storage, profile, target: machine, view, arrivals };
     const guest = new Guest(place, this.services);
     this.guests.set(id, guest);
     const token = randomUUID();
@@ -165,17 +178,18 @@ export class Portals {
     return { guest: id, pictures: pageAddress('app', `${PICTURES}${token}/`), laid: profile.browser.isLaid };
   }
 
+  private async proxy(storage: string, alias: string): Promise<number> {
+    const reply = await this.needs.link.request('portal.tunnel', { node: storage, target: { kind: 'host', alias } });
+    if ('err' in reply) throw new Error(failureText(reply.err, this.needs.english));
+    return Number(fieldsOf(reply.ok).port);
+  }
+
   private guestServices(): GuestServices {
     const { needs, permissions } = this;
     return {
       send: needs.send,
       log: needs.log,
       downloads: downloadsFolder(needs.env, needs.home),
-      tunnel: async (node, target, host, port) => {
-        const reply = await needs.link.request('portal.tunnel', { node, target, host, port });
-        if ('err' in reply) throw new Error(failureText(reply.err, needs.english));
-        return Number(fieldsOf(reply.ok).port);
-      },
       pickFiles: (several) => needs.dialogs.pick({ several }),
       copy: (text, html) => {
         const formats = { 'text/plain': text, ...(html && { 'text/html': html }) };
@@ -210,7 +224,6 @@ export class Portals {
         this.guests.delete(guest.id);
         for (const [token, one] of this.pictures) if (one === guest) this.pictures.delete(token);
         this.storages.release(guest.place.storage, guest.place.profile, [...guest.pages.values()]);
-        if (guest.place.target.kind === 'host') void needs.link.request('portal.release', { node: guest.place.node });
       },
     };
   }
@@ -281,11 +294,11 @@ export class Portals {
     });
     ipc.handle('portal:forget', (id: unknown, profile: unknown) => {
       const name = storageName(id, profile === true);
-      for (const guest of [...this.guests.values()]) if (guest.place.storage === name) guest.close();
-      return this.storages.forget(name);
+      for (const guest of [...this.guests.values()]) if (isPartOf(guest.place.storage, name)) guest.close();
+      return this.storages.forgetAll(name);
     });
     ipc.handle('portal:moveCookies', (node: unknown, profile: unknown) => {
-      return this.storages.copyCookies(storageName(node, false), storageName(profile, true));
+      return this.storages.copyAll(storageName(node, false), storageName(profile, true));
     });
     ipc.listen('portal:permissionAnswer', (id: unknown, allowed: unknown) => this.answer(id, allowed === true));
     ipc.listen('portal:remember', (id: unknown, origin: unknown, kind: unknown, allowed: unknown) => {

@@ -2,6 +2,7 @@
 // profile of a browser. Where the browser's windows show, one browser holds all profiles; elsewhere each has its own.
 //
 //   portals/NAME/Default    what the browser keeps for that profile, whichever browser it is
+//   portals/NAME@SERVER     the same for pages of that server: whatever these ask of `localhost` goes there
 //   portals/NAME/downloads  what has not arrived yet
 //   portals/browser         the common browser's own things, with links to the profiles; new at each start
 import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
@@ -9,6 +10,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { report } from '../../shared/report.ts';
+import { isLoopback } from '../../shared/web-address.ts';
 import {
   GuestBrowser,
   GuestProfile,
@@ -27,6 +29,9 @@ export interface StoragesOptions {
   /** Null: pages show by pictures only. */
   screen(): Promise<GuestScreen | null>;
   linger: number;
+  /** The port of this computer by which pages reach the server's own ports, until `leave`. */
+  proxy(storage: string, alias: string): Promise<number>;
+  leave(storage: string): void;
 }
 
 interface Open {
@@ -38,6 +43,14 @@ const COMMON = 'browser';
 /** The browser puts a profile away some time after its last window. */
 const PUT_AWAY_MS = 2000;
 const ANSWER_MS = 1000;
+
+/** Whether it is that storage, or what pages of a server have in its place. */
+export const isPartOf = (name: string, whole: string): boolean => name === whole || name.startsWith(`${whole}@`);
+
+function serverOf(name: string): string | null {
+  const [, server] = name.split('@');
+  return server === undefined ? null : decodeURIComponent(server);
+}
 
 export class Storages {
   /** Pixels of the screen for each pixel of a page, for browsers that start from now on. */
@@ -64,10 +77,8 @@ export class Storages {
 
   /** The cards and profiles that have something on the disk and are not in use, by their folders. */
   get idle(): Map<string, string> {
-    const { folder } = this.options;
-    const names = existsSync(folder) ? readdirSync(folder) : [];
-    const found = names.flatMap((name) => {
-      const id = /^(?:portal|profile)-(.+)$/.exec(name)?.[1];
+    const found = this.stored.flatMap((name) => {
+      const id = /^(?:portal|profile)-([^@]+)/.exec(name)?.[1];
       return id && !this.open.has(name) ? [[name, id] as const] : [];
     });
     return new Map(found);
@@ -77,8 +88,14 @@ export class Storages {
   async use(name: string): Promise<GuestProfile> {
     const screen = await this.options.screen();
     const home = screen ? COMMON : name;
-    while (this.busy.has(name) || this.busy.has(home)) await (this.busy.get(name) ?? this.busy.get(home));
-    const open = this.open.get(name) ?? { profile: this.start(name, home, screen), users: 0 };
+    const busy = (): Promise<void> | undefined => this.busy.get(name) ?? this.busy.get(home);
+    let proxy: number | null;
+    do {
+      while (busy()) await busy();
+      await this.takeLogins(name);
+      proxy = await this.layWay(name);
+    } while (busy());
+    const open = this.open.get(name) ?? { profile: this.start(name, home, screen, proxy), users: 0 };
     this.open.set(name, open);
     open.users++;
     return open.profile;
@@ -116,8 +133,17 @@ export class Storages {
     }
   }
 
-  async copyCookies(from: string, to: string): Promise<void> {
-    await this.cookies(to, await this.cookies(from));
+  async copyAll(from: string, to: string): Promise<void> {
+    for (const name of this.partsOf(from)) await this.cookies(to + name.slice(from.length), await this.cookies(name));
+  }
+
+  async forgetAll(name: string): Promise<void> {
+    for (const part of this.partsOf(name)) await this.forget(part);
+  }
+
+  /** The engine that had laid them has gone. */
+  layWays(): void {
+    for (const name of this.names) this.layWay(name).catch(report);
   }
 
   /** `closeAll`: the pages that are open. Browsers without any end sooner. */
@@ -138,6 +164,7 @@ export class Storages {
     );
     for (const window of windows) window.close();
     this.open.delete(name);
+    if (serverOf(name) !== null) this.options.leave(name);
     this.options.permissions.ended(name);
     if ([...this.open.values()].some((other) => other.profile.browser === browser)) return;
     for (const [home, one] of this.browsers) if (one === browser) this.endBrowser(home, one);
@@ -151,15 +178,41 @@ export class Storages {
     await rm(join(folder, name), { recursive: true, force: true, maxRetries: 5 }); // `rmSync` leaves what comes meanwhile
   }
 
-  private start(name: string, home: string, screen: GuestScreen | null): GuestProfile {
+  private get stored(): string[] {
+    const { folder } = this.options;
+    return existsSync(folder) ? readdirSync(folder) : [];
+  }
+
+  private partsOf(whole: string): string[] {
+    return this.stored.filter((name) => isPartOf(name, whole));
+  }
+
+  private async layWay(name: string): Promise<number | null> {
+    const server = serverOf(name);
+    return server === null ? null : this.options.proxy(name, server);
+  }
+
+  /** Pages of a server begin with the logins that there are elsewhere. */
+  private async takeLogins(name: string): Promise<void> {
+    const [whole = ''] = name.split('@');
+    const { stored } = this;
+    if (stored.includes(name) || !stored.includes(whole)) return;
+    const cookies = await this.cookies(whole);
+    this.logins.set(
+      name,
+      cookies.filter(({ domain }) => !isLoopback(domain)),
+    );
+  }
+
+  private start(name: string, home: string, screen: GuestScreen | null, proxy: number | null): GuestProfile {
     const { folder, permissions } = this.options;
     const downloads = this.downloads(name);
     rmSync(downloads, { recursive: true, force: true }); // what never became whole
     mkdirSync(downloads, { recursive: true, mode: 0o700 });
+    preparePerson(join(folder, name, 'Default'), proxy);
     const browser = this.browsers.get(home) ?? this.startBrowser(home, screen);
     if (home === COMMON) {
       const link = join(folder, COMMON, name);
-      preparePerson(join(folder, name, 'Default'));
       rmSync(link, { force: true });
       symlinkSync(join('..', name, 'Default'), link);
     }

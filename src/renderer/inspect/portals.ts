@@ -21,7 +21,7 @@ function described(card: PortalCard) {
     footer: foot.textContent,
     target: machine?.textContent ?? '',
     profile: profile && !profile.hidden ? profile.textContent : null,
-    partition: guestId ? storageName(spec.profile ?? card.id, spec.profile !== null) : null,
+    partition: guestId ? storageName(spec.profile ?? card.id, spec.profile !== null, spec.target) : null,
     hint: foot.querySelector('.pt-hint')?.textContent || null,
     // over the page
     message: messageText || null,

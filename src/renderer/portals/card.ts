@@ -169,6 +169,7 @@ export class PortalCard extends CardView {
     const again = to === 'reload' && (this.failure || !this.view.id);
     const next = again && this.url ? { url: this.url } : to;
     if (typeof next === 'object') this.begin(next.url);
+    if (again) await this.host.reach(this.spec.target);
     await this.load(next);
   }
 
@@ -375,9 +376,11 @@ export class PortalCard extends CardView {
   }
 
   private async load(to: Parameters<GuestView['go']>[0]): Promise<void> {
+    const { view } = this;
     try {
-      await this.view.go(to);
+      await view.go(to);
     } catch (error) {
+      if (view !== this.view) return; // another machine or profile was chosen meanwhile
       report(error);
       this.fail(say('O Kestrun não conseguiu abrir a página.'));
     }
@@ -420,7 +423,8 @@ export class PortalCard extends CardView {
   private news(): (PortalFields & { url: string }) | null {
     const { url, page, spec } = this;
     const { failure = '', loading = true, title: own = '' } = page?.page ?? {};
-    const title = failure !== null ? '' : own || (loading || !url ? '' : short(url)); // a page without one has its address
+    const address = url ? short(url) : ''; // for a page without a title, or that never came
+    const title = failure === null ? own || (loading ? '' : address) : this.node.title || address;
     const named = this.node.browser?.named === true;
     if (!url || (url === spec.url && (named || !title || title === this.node.title))) return null;
     return { url, device: spec.device, ...(title && { title }) };

@@ -25,6 +25,8 @@ export interface PortalHost {
   set(id: string, fields: PortalFields): void;
   machineName(target: Target): string;
   machines(): readonly Choice[];
+  /** The person wants the machine tried again, also right after it could not be reached. */
+  reach(target: Target): Promise<void>;
   /** The person used the card by other ways than the canvas. */
   touched(id: string): void;
   isShown(id: string): boolean;

@@ -45,8 +45,6 @@ export class GuestBrowser {
   private readonly options: GuestBrowserOptions;
   private readonly browser: Browser;
   private readonly pages = new Map<string, GuestPage>();
-  /** What the browser calls the profile of each page. */
-  private readonly profiles = new WeakMap<GuestPage, string | undefined>();
   /** Of pop-ups, by their targets. */
   private readonly openers = new Map<string, GuestPage>();
   private readonly downloads = new Map<string, { page: GuestPage; download: GuestDownload }>();
@@ -155,12 +153,11 @@ export class GuestBrowser {
   }
 
   /** The page in this window belongs to the host from now on. */
-  adopt({ sessionId, targetInfo: { browserContextId, targetId } }: Attached, host: GuestPageHost): GuestPage {
+  adopt({ sessionId, targetInfo: { targetId } }: Attached, host: GuestPageHost): GuestPage {
     const { pipe } = this.browser;
     const kind = { ...this.options, isLaid: this.isLaid, identity: this.identity };
     const page = new GuestPage(pipe, pipe.session(sessionId), targetId, kind, host);
     this.pages.set(targetId, page);
-    this.profiles.set(page, browserContextId);
     if (this.laid) void this.lay(page).catch(report);
     return page;
   }
@@ -212,14 +209,8 @@ export class GuestBrowser {
       this.openers.set(targetId, opener!);
       return host.opened(this.adopt(attached, host));
     }
-    if ((type === 'shared_worker' || type === 'service_worker') && this.isTaken(attached)) return;
     this.letGo(sessionId);
     if (type === 'page') this.main.tell('Target.closeTarget', { targetId });
-  }
-
-  private isTaken({ sessionId, targetInfo: { browserContextId, url } }: Attached): boolean {
-    const around = [...this.pages.values()].filter((page) => this.profiles.get(page) === browserContextId);
-    return around.some((page) => page.takeWorker(this.page(sessionId), url));
   }
 
   /** Finds the page's window on the screen, which pop-ups may share with the page that opened them. */

@@ -1,18 +1,23 @@
 // One web page of a card: loading, its picture, what the person and agents do in it, and what it asks for.
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
-import type { PortalFound, PortalGo, PortalInput, PortalView } from '../../shared/portal-bridge.ts';
+import {
+  PORTAL_STEPS,
+  type PortalFound,
+  type PortalGo,
+  type PortalInput,
+  type PortalView,
+} from '../../shared/portal-bridge.ts';
 import { PORTAL_SAY, type PortalHears, type PortalSaid } from '../../shared/portal-link.ts';
 import { attempt } from '../../shared/report.ts';
 import { isWebAddress } from '../../shared/web-address.ts';
 import type { Size } from '../../shared/frame.ts';
 import type { Pipe, Session } from '../pipe.ts';
 import { readCookies, type Cookie } from './cookies.ts';
-import { FarPorts, OWN_REQUESTS } from './far-ports.ts';
+import { byName, isAstray, vouchFor } from './far-pages.ts';
 import { dispatchInput } from './guest-input.ts';
 import { LaidPage, TWO_FRAMES } from './laid-page.ts';
 import type { LaidWindow } from './laid-windows.ts';
-import { LEAD_SOCKETS } from './led-sockets.ts';
 import { NetworkLog } from './network-log.ts';
 import { PageContexts, tellPage, type GuestContext } from './page-contexts.ts';
 import { PageReader } from './page-reader.ts';
@@ -43,8 +48,6 @@ export interface GuestPageHost {
   opened(page: GuestPage): void;
   /** The page's own machine is not this computer. */
   readonly isElsewhere: boolean;
-  /** The port of this computer that leads to a port of that machine. */
-  way(host: string, port: number): Promise<number>;
   closed(page: GuestPage): void;
 }
 
@@ -97,7 +100,6 @@ export class GuestPage {
   private readonly kind: GuestKind;
   private readonly pictures: Screencast;
   private readonly contexts = new PageContexts();
-  private readonly farPorts: FarPorts | null;
   private readonly passwords: ServerPasswords;
   private view: PortalView | null = null;
   private isLaid: boolean;
@@ -111,6 +113,8 @@ export class GuestPage {
   private shown = '';
   /** Why there is none: the browser shows a page of its own, which is hidden. */
   private missed: string | null = null;
+  /** The address for which this computer answered in place of the page's own machine. */
+  private astray: string | null = null;
   private crashedAt = -Infinity;
   /** A page that is left sooner takes the script with it. */
   private prepared: Promise<unknown> | null = null;
@@ -125,8 +129,8 @@ export class GuestPage {
     this.pictures = new Screencast(session, kind.ratio, (picture) => host.picture(this, picture));
     this.network = new NetworkLog(session, target);
     this.reader = new PageReader(session, target);
-    this.farPorts = host.isElsewhere ? new FarPorts(session, target, host) : null;
-    this.passwords = new ServerPasswords(session, this.farPorts ? OWN_REQUESTS : [], (server, answer) => {
+    if (host.isElsewhere) this.followFar();
+    this.passwords = new ServerPasswords(session, (server, answer) => {
       host.asked(this, { type: 'login', message: server, value: '', answer });
     });
     this.followPage();
@@ -138,26 +142,28 @@ export class GuestPage {
   async go(to: PortalGo): Promise<void> {
     const { session } = this;
     if (to === 'stop') return void (await session.send('Page.stopLoading'));
-    if (to === 'reload') return void (await session.send('Page.reload'));
+    if (to === 'reload' || to === 'anew')
+      return void (await session.send('Page.reload', { ignoreCache: to === 'anew' }));
     if (to === 'anyway') return void (await this.reader.run(GO_ANYWAY));
-    if (typeof to === 'object') {
-      if (!isWebAddress(to.url) && to.url !== 'about:blank') throw new Error(`${to.url}: not an address of the web`);
-      this.url = to.url;
-      this.failure = null;
-      this.loading = true;
-      this.host.changed(this);
-      await this.prepared;
-      const { errorText } = await session.send('Page.navigate', { url: to.url });
-      if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) {
-        await this.errorPage();
-        if (this.url === to.url) this.failed(to.url, errorText);
-      }
-      if (errorText === 'net::ERR_ABORTED') await this.stayed(to.url);
-      return;
-    }
+    if (typeof to === 'object') return this.open(this.host.isElsewhere ? byName(to.url) : to.url);
     const { currentIndex, entries } = await this.history();
     const entry = entries[currentIndex + (to === 'back' ? -1 : 1)];
     if (entry && !isBlank(entry.url)) await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+  }
+
+  private async open(url: string): Promise<void> {
+    if (!isWebAddress(url) && url !== 'about:blank') throw new Error(`${url}: not an address of the web`);
+    this.url = url;
+    this.failure = null;
+    this.loading = true;
+    this.host.changed(this);
+    await this.prepared;
+    const { errorText } = await this.session.send('Page.navigate', { url });
+    if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) {
+      await this.errorPage();
+      if (this.url === url) this.failed(url, errorText);
+    }
+    if (errorText === 'net::ERR_ABORTED') await this.stayed(url);
   }
 
   /** All that its profile has. */
@@ -290,17 +296,6 @@ export class GuestPage {
     return this.contexts.hasFrame(id);
   }
 
-  /**
-   * A worker that several pages share, or that outlives them, asks for itself. Answers whether it may be one of this page's:
-   * of one without an address nobody can tell.
-   */
-  takeWorker(session: Session, url: string): boolean {
-    if (!this.farPorts || !(url.startsWith('data:') || this.shown.startsWith(`${new URL(url).origin}/`))) return false;
-    this.farPorts.follow(session);
-    this.prepareWorker(session);
-    return true;
-  }
-
   /** The page asked for a window of this address. */
   tookPopup(url: string): boolean {
     const took = this.popup === url;
@@ -323,7 +318,7 @@ export class GuestPage {
 
   /** For the page, and for each frame of it that has a process of its own. */
   private prepare(session: Session): void {
-    this.contexts.follow(session, this.script);
+    this.contexts.follow(session, this.kind.script);
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const context = this.contexts.find(executionContextId, session);
       if (name !== PORTAL_SAY || !context) return;
@@ -338,35 +333,19 @@ export class GuestPage {
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const part = this.pipe.session(sessionId);
       if (targetInfo.type === 'iframe') this.prepare(part);
-      else this.prepareWorker(part);
+      else part.tell('Runtime.runIfWaitingForDebugger');
     });
     session.on('Target.detachedFromTarget', ({ sessionId }) => this.pipe.forget(sessionId));
     session.tell('Page.enable');
     session.tell('Runtime.enable');
     const known = Promise.all([
       session.send('Runtime.addBinding', { name: PORTAL_SAY }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.script }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.kind.script }),
     ]);
     this.prepared ??= known.catch(() => {}); // the page has gone meanwhile
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true });
     session.tell('Target.setAutoAttach', ATTACH);
-    this.farPorts?.follow(session);
     void this.identify(session).then(() => session.tell('Runtime.runIfWaitingForDebugger'));
-  }
-
-  private get script(): string {
-    return this.farPorts ? LEAD_SOCKETS + this.kind.script : this.kind.script;
-  }
-
-  /** Its requests are those of its page, but its web sockets are its own, as are workers that it starts. */
-  private prepareWorker(session: Session): void {
-    if (this.farPorts) {
-      session.on('Target.attachedToTarget', ({ sessionId }) => this.prepareWorker(this.pipe.session(sessionId)));
-      session.on('Target.detachedFromTarget', ({ sessionId }) => this.pipe.forget(sessionId));
-      session.tell('Target.setAutoAttach', ATTACH);
-      session.tell('Runtime.evaluate', { expression: LEAD_SOCKETS });
-    }
-    session.tell('Runtime.runIfWaitingForDebugger');
   }
 
   private async identify(session: Session): Promise<void> {
@@ -381,10 +360,23 @@ export class GuestPage {
     session.tell('Emulation.setUserAgentOverride', { ...identity, ...asPhone });
   }
 
+  private followFar(): void {
+    const { session, target } = this;
+    vouchFor(session, target);
+    session.on('Network.responseReceived', ({ frameId, response, type }) => {
+      if (type !== 'Document' || frameId !== target) return;
+      this.astray = isAstray(response) ? response.url : null;
+      if (!this.astray) return;
+      const url = byName(this.astray);
+      session.tell('Page.navigate', { url: url === this.astray ? 'about:blank' : url });
+    });
+  }
+
   private followPage(): void {
     const { session } = this;
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
+      if (!frame.unreachableUrl && this.astray) return this.failed(this.astray, 'astray');
       if (!frame.unreachableUrl) return this.arrived(frame.url + (frame.urlFragment ?? ''));
       this.shown = frame.unreachableUrl;
       this.failed(frame.unreachableUrl, this.network.failure);
@@ -425,6 +417,10 @@ export class GuestPage {
   private said(message: PortalSaid, context: GuestContext): void {
     if (message.kind === 'drag') {
       this.isDragging = true;
+      return;
+    }
+    if (message.kind === 'go') {
+      if (PORTAL_STEPS.includes(message.to)) this.go(message.to).catch(() => {}); // it was left
       return;
     }
     if (message.kind !== 'title') return this.host.said(this, message, context);

@@ -1,6 +1,5 @@
 import type { PortalRequest } from '../../shared/portal-bridge.ts';
 import type { Session } from '../pipe.ts';
-import { ASK_WAY } from './led-sockets.ts';
 
 const MOST = 200;
 const LONGEST_ADDRESS = 2000;
@@ -15,7 +14,6 @@ export class NetworkLog {
 
   constructor(session: Session, frame: string) {
     session.on('Network.requestWillBeSent', ({ requestId, request, type, frameId }) => {
-      if (request.url.endsWith(ASK_WAY)) return; // not the page's own
       if (type === 'Document' && frameId === frame) {
         this.document = requestId;
         this.failure = '';

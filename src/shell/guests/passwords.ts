@@ -1,6 +1,5 @@
 // Servers that ask for a name and a password before they show anything, as routers and dashboards do. The browser refuses
 // such a page; then the requests to its server are watched, and the question comes here when it is loaded again.
-import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { Session } from '../pipe.ts';
 
 /** Null: the person gives none. Else name and password, with a colon between them. */
@@ -9,12 +8,9 @@ type Ask = (server: string, answer: (text: string | null) => void) => void;
 export class ServerPasswords {
   private readonly session: Session;
   private readonly servers = new Set<string>();
-  private readonly others: readonly Protocol.Fetch.RequestPattern[];
 
-  /** `others`: the requests that are held for another reason, by whom they also go on. */
-  constructor(session: Session, others: readonly Protocol.Fetch.RequestPattern[], ask: Ask) {
+  constructor(session: Session, ask: Ask) {
     this.session = session;
-    this.others = others;
     session.on('Fetch.authRequired', ({ requestId, authChallenge: { origin } }) => {
       ask(new URL(origin).host, (text) => {
         const [, username = text ?? '', password = ''] = /^([^:]*):(.*)$/s.exec(text ?? '') ?? [];
@@ -23,7 +19,6 @@ export class ServerPasswords {
         session.tell('Fetch.continueWithAuth', { requestId, authChallengeResponse });
       });
     });
-    if (others.length > 0) return;
     session.on('Fetch.requestPaused', ({ requestId }) => session.tell('Fetch.continueRequest', { requestId }));
   }
 
@@ -32,7 +27,7 @@ export class ServerPasswords {
     const { origin } = new URL(address);
     if (this.servers.has(origin)) return false;
     this.servers.add(origin);
-    const patterns = [...this.others, ...[...this.servers].map((server) => ({ urlPattern: `${server}/*` }))];
+    const patterns = [...this.servers].map((server) => ({ urlPattern: `${server}/*` }));
     this.session.tell('Fetch.enable', { patterns, handleAuthRequests: true });
     return true;
   }

@@ -73,6 +73,10 @@ function portalHost(
     },
     machineName: (target) => cardHooks.placeName(target),
     machines: () => machineChoices(servers),
+    async reach(target) {
+      const server = servers.servers.find(({ alias }) => target.kind === 'host' && target.alias === alias);
+      if (server) await api.request('server.connect', { id: server.id }); // the page itself tells what is wrong
+    },
     touched: (id) => canvas.use(board, id),
     isShown: (id) => !document.hidden && isOnScreen(canvas, board, id),
     forwarded: () => hub.stats.forwarded++,
