@@ -44,7 +44,7 @@ import { ThemeControl } from './settings/theme.ts';
 import { allTerminals } from './terminals/all-terminals.ts';
 import { CardsToast } from './ui/cards-toast.ts';
 import { byId } from './ui/element.ts';
-import { setKeyboardHome } from './ui/keyboard.ts';
+import { setKeyboardHome, watchHands } from './ui/keyboard.ts';
 import { Palette } from './ui/palette.ts';
 import { installTips } from './ui/tip.ts';
 import { Toasts } from './ui/toasts.ts';
@@ -295,6 +295,7 @@ export class App {
     wireFixedButtons(this);
     followBarWidths('toolbar', 'actionbar');
     installTips();
+    watchHands();
     new SystemDrops({
       viewport: this.canvas.viewport,
       cardOf: (target) => this.canvas.cardOf(target),

@@ -3,7 +3,7 @@ import { isFoldedAway, nodeOf, shownCard } from '../../shared/folders.ts';
 import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import { stillMakesSense } from '../../shared/still-makes-sense.ts';
-import type { Camera, Node, Point } from '../../shared/workspace.ts';
+import type { Camera, Frame, Node, Point } from '../../shared/workspace.ts';
 import type { CardView } from '../cards/card.ts';
 import type { CardSignal } from '../cards/card-signal.ts';
 import type { FolderInfo } from '../cards/folder-tabs.ts';
@@ -12,6 +12,7 @@ import { identityGrid, lineWidths, type LineWidths, type PixelGrid } from '../ca
 import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { readingRole } from '../geometry/card-reading.ts';
 import { readingOrder } from '../geometry/reading-order.ts';
+import { intersects } from '../geometry/rects.ts';
 import type { TerminalCard } from '../terminals/card.ts';
 import { h } from '../ui/element.ts';
 import type { WorkspaceStore, WrittenIntent } from '../workspaces/store.ts';
@@ -36,6 +37,9 @@ import { folderInfo, shownNodes } from './shown-nodes.ts';
 
 const Z_CARD = 10;
 const Z_SELECTED = 100_000;
+
+/** How much lines may grow before they are drawn anew. */
+const THICK = 1.5;
 
 /** Chat pages of a workspace that has been hidden this long free their memory. */
 const HIDDEN_RELEASE_MS = 5 * 60_000;
@@ -82,6 +86,8 @@ export class Board {
   cam: Camera;
   grid: PixelGrid = identityGrid;
   widths: LineWidths = lineWidths(1, 1);
+  /** The zoom that the lines on screen are drawn for. */
+  private lineZoom = 1;
 
   attention: Attention | null = null;
   onRender: (() => void) | null = null;
@@ -365,18 +371,30 @@ export class Board {
 
   /** The view came to rest: edges and lines go to its device pixels. */
   setPixelGrid({ x, y, zoom }: Camera, dpr: number): void {
-    const { grid } = this;
-    if (grid.x === x && grid.y === y && grid.zoom === zoom && grid.dpr === dpr) return;
+    const { grid, lineZoom } = this;
+    const sameLines = grid.zoom === zoom && grid.dpr === dpr && lineZoom === zoom;
+    if (sameLines && grid.x === x && grid.y === y) return;
     this.grid = { x, y, zoom, dpr };
-    if (grid.zoom !== zoom || grid.dpr !== dpr) {
-      this.widths = lineWidths(zoom, dpr);
-      const { cableFloor, island, islandSelected } = this.widths;
-      this.cables.svg.style.setProperty('--cable-floor', `${cableFloor}px`);
-      this.islands.layer.style.setProperty('--island-w', `${island}px`);
-      this.islands.layer.style.setProperty('--island-selected-w', `${islandSelected}px`);
-    }
+    if (!sameLines) this.widths = this.sharedLines(zoom, dpr);
     for (const card of this.cards.values()) if (card.lift || this.near.has(card)) this.align(card);
     this.islands.draw(this);
+  }
+
+  /** Lines grow with the cards while the view zooms in. Before they look thick, those of the cards in view are redrawn. */
+  thinLines(zoom: number, dpr: number, view: Frame): void {
+    if (zoom < this.lineZoom * THICK) return;
+    const widths = this.sharedLines(zoom, dpr);
+    for (const card of this.cards.values()) if (intersects(card.frame, view)) card.setPassingLines(widths);
+  }
+
+  /** The lines of groups and cables. Answers the widths for the cards. */
+  private sharedLines(zoom: number, dpr: number): LineWidths {
+    this.lineZoom = zoom;
+    const widths = lineWidths(zoom, dpr);
+    this.cables.svg.style.setProperty('--cable-floor', `${widths.cableFloor}px`);
+    this.islands.layer.style.setProperty('--island-w', `${widths.island}px`);
+    this.islands.layer.style.setProperty('--island-selected-w', `${widths.islandSelected}px`);
+    return widths;
   }
 
   /** Puts a card on the device pixels of the view, unless a gesture has it. */

@@ -400,6 +400,22 @@ test('with keys alone a card tool places its card beside those that are there, a
   expect([...stage.board.chosen.selection]).toEqual(['a', 'b']);
 });
 
+test('lines keep their width on screen while the view zooms in, and after the way back', () => {
+  open([known('a', 100, 100)]);
+  const { view } = stage.canvas;
+  const border = stage.board.cards.get('a')!.el.querySelector('.border')!;
+  const zoomTo = (zoom: number) => {
+    view.set({ x: 0, y: 0, zoom }, true);
+    return Number(border.getAttribute('stroke-width')) * zoom;
+  };
+  zoomTo(0.25);
+  view.settle();
+  expect(zoomTo(1)).toBe(1);
+  zoomTo(0.25);
+  view.settle();
+  expect(zoomTo(0.25)).toBe(1);
+});
+
 test('the wheel zooms about the pointer; at rest the world stands on whole device pixels', async () => {
   open([known('a', 100, 100)]);
   const wheel = new WheelEvent('wheel', { clientX: 301, clientY: 203, deltaY: -120, bubbles: true, cancelable: true });

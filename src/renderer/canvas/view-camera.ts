@@ -8,6 +8,7 @@ import { CAMERA_MS, easeInOut, reducedMotion } from './motion.ts';
 // Puts the camera on the world. While it moves, only the world's transform changes and the compositor does the rest:
 //
 //   resting → (apply) → moving → 180 ms without another apply → (settle) → resting, sharp on whole device pixels
+//                          └── the end of a flight ────────────────┘
 
 const SETTLE_MS = 180;
 
@@ -115,7 +116,7 @@ export class ViewCamera {
       board.cam = t === 1 ? goal : { x: between(from.x, goal.x), y: between(from.y, goal.y), zoom };
       if (t === 1) this.tween = null;
       else tween.frame = requestAnimationFrame(step);
-      this.apply();
+      this.apply(t === 1); // where it was going, it rests
     };
     this.tween = tween;
     tween.frame = requestAnimationFrame(step);
@@ -131,7 +132,7 @@ export class ViewCamera {
     });
   }
 
-  /** Quiet: the world does not count as moving, and settles at once. */
+  /** Quiet: the world does not begin to move, and settles at once. */
   apply(quiet = false): void {
     const { canvas } = this;
     const board = canvas.current;
@@ -151,7 +152,9 @@ export class ViewCamera {
     }
     const { x, y, zoom } = board.cam;
     style.transform = transform(x, y, zoom);
-    board.near.follow(this.inView(board.cam));
+    const view = this.inView(board.cam);
+    board.near.follow(view);
+    board.thinLines(zoom, window.devicePixelRatio || 1, view);
     if (board.away.liftedId !== null || board.away.docked.size > 0) canvas.focus.relayout(board);
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => this.settle(), quiet ? 0 : SETTLE_MS);

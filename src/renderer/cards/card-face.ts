@@ -66,6 +66,8 @@ export abstract class CardFace {
   placed: Frame;
   grid: PixelGrid = identityGrid;
   widths: LineWidths = lineWidths(1, 1);
+  /** Until the view rests. */
+  protected passingLines: LineWidths | null = null;
   lift: LiftPlacement | null = null;
   tabPane: PanePlacement | null = null;
   /** The pane of a card whose tab is closed while tabs mode stays. */
@@ -297,6 +299,12 @@ export abstract class CardFace {
     this.drawOutline();
   };
 
+  /** The view is zooming in: only the lines change, and nothing is laid out anew. */
+  setPassingLines(widths: LineWidths): void {
+    this.passingLines = widths;
+    this.drawOutline();
+  }
+
   drawOutline(): void {
     if (this.pane) return;
     const { lift, grid, folderTabs } = this;
@@ -310,7 +318,7 @@ export abstract class CardFace {
     const natural = this.tabNatural || w;
     let tabW = full ? w : Math.min(w, Math.ceil((natural + 1) * k) / k);
     const header = snap(HEADER);
-    const widths = lift ? lineWidths(1, grid.dpr) : this.widths;
+    const widths = lift ? lineWidths(1, grid.dpr) : (this.passingLines ?? this.widths);
     const { line, band } = widths;
     const look = [full, ring, status, this.dropTarget, line, band, widths.ring, this.folderKey];
     const key = [w, height, tabW, header, ...look].join(' ');

@@ -87,6 +87,7 @@ export class CardView extends CardFace {
     if (grid.zoom !== this.grid.zoom) this.el.style.setProperty('--inv-zoom', String(1 / grid.zoom));
     this.grid = grid;
     this.widths = widths;
+    this.passingLines = null;
     this.place();
   }
 

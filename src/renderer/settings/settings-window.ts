@@ -8,6 +8,7 @@ import { native, setUiWindow, uiWindow } from '../base/native.ts';
 import { watchTyping } from '../base/typing-watch.ts';
 import { h, listen } from '../ui/element.ts';
 import { installFieldMenu } from '../ui/field-menu.ts';
+import { watchHands } from '../ui/keyboard.ts';
 import { closeMenu } from '../ui/menu.ts';
 import { dressWindow } from '../ui/second-window.ts';
 import { currentSheet } from '../ui/sheet.ts';
@@ -89,6 +90,7 @@ export class SettingsWindow {
   private follow(view: OpenWindow['view']): void {
     watchTyping(view);
     installTips(view);
+    watchHands(view);
     installFocusKeys(view);
     installFieldMenu(view);
     const owned = new Disposers();

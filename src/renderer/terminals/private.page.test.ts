@@ -1,6 +1,6 @@
 import { Terminal, type IBufferCell } from '@xterm/xterm';
 import { expect, test } from 'vitest';
-import { cutFullScreen, drawLess, printPlainFast, shareWidths } from './private.ts';
+import { calmScrollBar, cutFullScreen, drawLess, printPlainFast, shareWidths } from './private.ts';
 
 /** Whatever a run of plain text can meet in a line, or change in how it is read. */
 const PIECES = [
@@ -95,4 +95,23 @@ test('a selection that was given up does not come back in another size', async (
   await new Promise(requestAnimationFrame);
   expect(drawn()).toBe(0);
   term.dispose();
+});
+
+test('a terminal that was resized out of sight offers no scrolling when all of it shows', async () => {
+  const host = document.body.appendChild(document.createElement('div'));
+  const term = new Terminal({ cols: 30, rows: 4 });
+  term.open(host);
+  calmScrollBar(term);
+  const height = (part: string) => host.querySelector<HTMLElement>(part)!.style.height;
+  term.resize(30, 5);
+  await expect.poll(() => height('.scrollbar.vertical')).toBe(height('.xterm-screen'));
+  host.style.cssText = 'position: fixed; left: -5000px';
+  await new Promise((done) => setTimeout(done, 100)); // the emulator knows that nobody sees it
+  term.resize(30, 12);
+  await new Promise((done) => setTimeout(done, 100));
+  host.style.left = '0';
+  await expect.poll(() => parseFloat(height('.xterm-screen'))).toBeGreaterThan(100);
+  await expect.poll(() => height('.scrollbar.vertical')).toBe(height('.xterm-screen'));
+  term.dispose();
+  host.remove();
 });

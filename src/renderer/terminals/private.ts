@@ -69,7 +69,7 @@ interface Core {
   unicodeService: { _activeProvider: WidthTable; activeVersion: string; register(table: WidthTable): void };
   _selectionService?: { shouldForceSelection(event: MouseEvent): boolean };
   _renderService?: {
-    dimensions: { css: { cell: { width: number; height: number } } };
+    dimensions: { css: { canvas: { height: number }; cell: { width: number; height: number } } };
     /** Forgets how wide each sign is. */
     handleDevicePixelRatioChange(): void;
     handleSelectionChanged(start: unknown, end: unknown, inColumns: boolean): void;
@@ -249,7 +249,7 @@ export function makeScrollBarWith(terminal: Terminal, page: Document): void {
  * line of a long output. Once for each piece of output is enough. Call it once, after the emulator was opened.
  */
 export function calmScrollBar(terminal: Terminal): void {
-  const { _inputHandler: input, _viewport: bar } = core(terminal);
+  const { _inputHandler: input, _viewport: bar, _renderService: service } = core(terminal);
   const place = bar!._sync.bind(bar);
   const parse = input.parse.bind(input);
   let reading = false;
@@ -268,6 +268,14 @@ export function calmScrollBar(terminal: Terminal): void {
       moved = false;
     }
   };
+  // resized out of sight, a screen learns its new height only after its scroll bar, which would offer to scroll nothing
+  let height = 0;
+  terminal.onRender(() => {
+    const { canvas } = service!.dimensions.css;
+    if (canvas.height === height) return;
+    height = canvas.height;
+    place();
+  });
 }
 
 /**

@@ -1,9 +1,9 @@
 import { Disposers } from '../../shared/disposers.ts';
 import { onEscape, onKeyboardGone, onPressOutside } from './dismiss.ts';
-import { drawn, h } from './element.ts';
+import { drawn, h, listen } from './element.ts';
 import { onClick } from './forms.ts';
 import { icon } from './icons.ts';
-import { borrowKeyboard } from './keyboard.ts';
+import { borrowKeyboard, usesMouse } from './keyboard.ts';
 import { walkRows } from './row-keys.ts';
 
 interface OpenPanel {
@@ -36,6 +36,8 @@ export class AnchoredPanel {
     if (before === button) return;
     const el = make();
     const owned = new Disposers();
+    el.classList.toggle('pointed', usesMouse());
+    owned.add(listen(window, 'keydown', () => el.classList.remove('pointed'), true));
     const giveBack = this.giveBack ?? borrowKeyboard(el);
     document.body.append(el);
     place(el, button.getBoundingClientRect());

@@ -14,6 +14,18 @@ interface Loan {
 const loans: Loan[] = [];
 let goHome = (): void => {};
 
+/** Windows that the person last used with the mouse. */
+const pointedAt = new WeakSet<Window>();
+
+/** Call it once for each window. */
+export function watchHands(view: Window = window): void {
+  listen(view, 'pointerdown', () => void pointedAt.add(view), true);
+  listen(view, 'keydown', () => void pointedAt.delete(view), true);
+}
+
+/** What was opened with the mouse marks no row as having the keyboard; the browser would, for whoever comes from a text. */
+export const usesMouse = (view: Window = window): boolean => pointedAt.has(view);
+
 /** The card in use, else the canvas. */
 export function setKeyboardHome(home: () => void): void {
   goHome = home;

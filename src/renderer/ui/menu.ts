@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { uiParent, uiWindow } from '../base/native.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
-import { borrowKeyboard } from './keyboard.ts';
+import { borrowKeyboard, usesMouse } from './keyboard.ts';
 import { markup } from './markup.ts';
 import { type MenuAnchor, menuOrigin } from './menu-place.ts';
 
@@ -88,7 +88,6 @@ class Level {
   private readonly index = levels.length;
   private readonly owned = new Disposers();
   readonly rows: Row[] = [];
-  private readonly focusedBefore = this.view.document.activeElement;
   private readonly giveKeyboardBack = borrowKeyboard(this.el, this.view);
   private readonly opener: HTMLButtonElement | undefined;
   private enabled: Row[] = [];
@@ -117,7 +116,7 @@ class Level {
 
     levels.push(this);
     this.owned.add(listen(view, 'keydown', (event) => this.key(event), true));
-    this.setPointed(opener ? opener.closest('.pointed') !== null : !this.openedByKey(placement.at));
+    this.setPointed(opener ? opener.closest('.pointed') !== null : usesMouse(view) || !('right' in placement.at));
     this.owned.add(listen(el, 'pointermove', () => this.setPointed(true)));
     if (this.index === 0) this.watchOutside();
 
@@ -146,11 +145,6 @@ class Level {
     if (excess <= 0) return;
     const row = Math.max(LOWEST_ROW, ROW - Math.ceil(excess / this.rows.length));
     this.el.style.setProperty('--row', `${row}px`);
-  }
-
-  /** The browser alone would also mark the first row of a menu that was opened with the mouse from a text. */
-  private openedByKey(at: MenuAnchor): boolean {
-    return 'right' in at && this.focusedBefore?.matches(':focus-visible') === true;
   }
 
   /** While the pointer chooses, the row with the keyboard is not marked. */

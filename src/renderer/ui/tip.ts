@@ -16,6 +16,8 @@ export interface TipText {
 
 const DELAY = 400;
 const WARM = 500;
+/** The zoom from which text on the canvas reads without effort. */
+const LEGIBLE = 0.75;
 
 const bubbles = new WeakMap<Window, Tooltips>();
 
@@ -127,7 +129,7 @@ class Tooltips {
   }
 
   private show(control: HTMLElement): void {
-    if (control !== this.hovered || !control.isConnected || !this.document.hasFocus()) return;
+    if (control !== this.hovered || !control.isConnected || !this.document.hasFocus() || isLegible(control)) return;
     this.shown = control;
     this.render(control);
   }
@@ -177,6 +179,14 @@ const textOf = ({ dataset, title }: HTMLElement): string => dataset.tip ?? title
 
 /** Whoever goes down a list reads its rows: what more there is to say of one would cover the next. */
 const saysMore = (control: HTMLElement): boolean => control.hasAttribute('title') && control.textContent!.trim() !== '';
+
+/** A name that stands whole on its control is not repeated over its neighbours, unless the canvas is zoomed far out. */
+function isLegible(control: HTMLElement): boolean {
+  const { tip: title, tipKey, tipLine } = control.dataset;
+  if (tipKey || tipLine || title !== control.textContent!.trim()) return false;
+  if (control.getBoundingClientRect().width < control.offsetWidth * LEGIBLE) return false;
+  return [control, ...control.querySelectorAll('*')].every((part) => part.scrollWidth <= part.clientWidth);
+}
 
 /** A title may say why the control is disabled. */
 function isDisabled(control: HTMLElement): boolean {

@@ -131,11 +131,11 @@ export class Stage {
     return menu;
   }
 
-  /** Until nothing moves any more. */
+  /** Until nothing moves any more, nor the canvas, which holds a paused animation meanwhile. */
   async still(): Promise<void> {
     await this.app.run(`new Promise((settle) => {
       const end = performance.now() + 1200;
-      const moves = () => document.getAnimations().some((one) => one.playState === 'running' && one.effect.getTiming().iterations !== Infinity);
+      const moves = () => document.getAnimations().some((one) => one.playState !== 'finished' && one.effect.getTiming().iterations !== Infinity);
       let calm = 0;
       (function look() {
         calm = moves() ? 0 : calm + 1;
