@@ -176,3 +176,14 @@ test('what is being written when the program is killed is there again', async ()
   await app.again();
   await app.until(`__kest.view()?.nodes.some(({ text }) => text?.text === 'no meio da frase')`);
 });
+
+test('who quits leaves no older text behind, which the next start would write over what came after it', async () => {
+  await app.page.locator('#tool-text').click();
+  await app.page.mouse.click(900, 620);
+  await app.page.keyboard.type('doi');
+  const kept = `localStorage.getItem('kest.unsent.${workspace}')`;
+  await app.until(`${kept}?.includes('doi')`);
+  await app.page.keyboard.type('s');
+  await app.run('__kestFlushDraws()'); // the main process has it done
+  expect(await app.run(kept)).toBeNull();
+});

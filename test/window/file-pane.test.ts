@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Frame } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -81,6 +81,30 @@ test('hints look the same in the window and in a framed page, and take no name f
   await row('notas.md').hover();
   await hint.getByText('8 bytes').waitFor();
   expect(await close.count()).toBe(1);
+});
+
+test('a hint tells what is cut and not what can be read, leaves the rows of a list free, and goes with its control', async () => {
+  await open('conta.ts');
+  const hint = app.page.locator('.kest-tip.on');
+  const long = 'tudo o que a loja ainda tem de comprar antes do natal.md';
+  write(long, '');
+  await row(long).hover();
+  await hint.getByText(long).waitFor();
+  const [bubble, around] = await Promise.all([hint.boundingBox(), row(long).boundingBox()]);
+  expect(bubble!.x).toBeGreaterThan(around!.x + around!.width);
+  rmSync(join(project, long));
+  await hint.waitFor({ state: 'detached' });
+
+  const page = await viewer();
+  const name = page.locator('.name');
+  await name.hover();
+  expect(await name.getAttribute('data-tip')).toBeNull();
+  const close = page.getByRole('button', { name: 'Fechar o arquivo' });
+  await close.hover();
+  await hint.getByText('Fechar o arquivo').waitFor();
+  await close.evaluate((el) => (el.style.display = 'none'));
+  await hint.waitFor({ state: 'detached' });
+  await page.locator('button[aria-label="Fechar o arquivo"]').evaluate((el) => (el.style.display = ''));
 });
 
 test('a double click opens the file in a wider card, and closing gives the room back', async () => {

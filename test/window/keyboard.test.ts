@@ -199,6 +199,46 @@ test('what is typed right after another workspace was asked for is for the card 
   await press('Control+KeyU');
 });
 
+test('after a start the person goes on in every workspace where they were there', async () => {
+  const other = await app.workspace('Depois');
+  const open = (id: string) => app.run(`void __kest.open('${id}')`);
+  await open(other);
+  await app.until(`__kest.current().id === '${other}'`);
+  const used = await app.terminal(other, 'Usado');
+  await app.terminal(other, 'Outro');
+  await app.run(`__kest.focusCard('${used}')`);
+  await open(workspace);
+  await has(left);
+  await app.quit();
+  await app.again();
+  await has(left);
+  await open(other);
+  await has(used);
+  await open(workspace);
+  await has(left);
+});
+
+test('Alt and a digit leads to a group as the person left it, and into the card that they used last there', async () => {
+  const far = await app.terminal(workspace, 'Longe', { x: 4000, y: 0, w: 400, h: 300 });
+  await app.send(workspace, [
+    { kind: 'groupNodes', nodes: [left, right], name: 'Casa' },
+    { kind: 'groupNodes', nodes: [far], name: 'Fora' },
+  ]);
+  await app.run(`__kest.focusCard('${right}')`);
+  for (const read of [0, 2]) {
+    await press('Alt+Digit2');
+    await app.page.keyboard.type('x');
+    await app.until(`__kest.terminal('${far}').lines.join('').trim().endsWith('x')`);
+    await press('Backspace');
+    await press('Alt+Digit1');
+    await has(right);
+    expect(await app.run('__kest.standardIds()')).toHaveLength(read);
+    await app.page.getByRole('button', { name: 'Casa' }).last().dblclick(); // laid out to be read, and back
+    await app.run(`__kest.focusCard('${right}')`);
+  }
+  await app.send(workspace, [{ kind: 'deleteNodes', nodes: [far] }]);
+});
+
 test('whoever closes terminals goes on in the next one each time, and Ctrl+Z brings them back', async () => {
   const far = await app.terminal(workspace, 'Longe', { x: 0, y: 2000, w: 400, h: 300 });
   await app.until(`['${left}', '${right}'].every((id) => __kest.terminal(id).quiet > 3000)`);

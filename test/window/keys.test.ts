@@ -119,11 +119,11 @@ const runs: [what: string, steps: [keys: string, then: string][]][] = [
     ],
   ],
   [
-    'to a group that the terminal in use is not in: it is out of sight, and so nothing is typed there',
+    'to a group that the terminal in use is not in, and the keyboard goes along',
     [
       ['Control+Shift+g', groups(1)],
       [`${LEADER} ArrowRight`, keyboard('B')],
-      ['Alt+1', `document.activeElement.id === 'viewport'`],
+      ['Alt+1', keyboard('A')],
       [`Control+1 ${LEADER} g`, groups(0)],
     ],
   ],

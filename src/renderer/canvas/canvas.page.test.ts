@@ -388,6 +388,14 @@ test('a card tool draws a card into being, or places one where it is clicked', (
   expect(drawCard).toHaveBeenCalledTimes(2);
 });
 
+test('a word that was meant for a card chooses no tool, and its Enter places nothing', () => {
+  const drawCard = vi.fn();
+  open([known('a', 0, 0)], {}, { drawCard });
+  for (const name of [...'npm test', 'Enter']) key(name);
+  expect(stage.canvas.tool).toBe('select');
+  expect(drawCard).not.toHaveBeenCalled();
+});
+
 test('with keys alone a card tool places its card beside those that are there, and Ctrl+A takes them all', () => {
   const drawCard = vi.fn();
   open([known('a', 0, 0), known('b', 300, 0)], {}, { drawCard, clickSize: () => ({ w: 340, h: 300 }) });

@@ -324,7 +324,7 @@ export class Canvas {
   }
 
   private selectionChanged(): void {
-    this.keys.wrote = false;
+    this.keys.startAnew();
     this.planTerminals();
     this.hooks.changed();
   }

@@ -22,6 +22,9 @@ const MODIFIER_KEYS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'A
 /** Who has written nothing for so long corrects nothing any more. */
 const CORRECTING_MS = 5000;
 
+/** Letters that follow each other faster are words for a card that does not have the keyboard, and no choice of tools. */
+const WORD_MS = 500;
+
 /** A shorter press of the Space bar that did not pan is a tap. */
 const TAP_MS = 350;
 
@@ -35,8 +38,9 @@ export class CanvasKeys {
   /** A drag on the empty canvas pans. */
   spaceDown = false;
   /** Since the last press or choice the person has written something that nothing here takes. */
-  wrote = false;
+  private wrote = false;
   private readonly canvas: Canvas;
+  private letterAt = -Infinity;
   private spaceTap: { at: number; panned: boolean } | null = null;
 
   constructor(canvas: Canvas) {
@@ -47,6 +51,12 @@ export class CanvasKeys {
   setSpace(on: boolean): void {
     this.spaceDown = on;
     document.body.classList.toggle('space-pan', on);
+  }
+
+  /** What is typed next is about something new. */
+  startAnew(): void {
+    this.wrote = false;
+    this.letterAt = -Infinity;
   }
 
   /** The view is dragged while Space is held: letting go of it is no tap. */
@@ -119,8 +129,12 @@ export class CanvasKeys {
         return true;
       }
     }
-    if (!control && !altKey && !shiftKey && !chosen && this.chooseTool(event)) return true;
+    if (!control && !altKey && !chosen && key.length === 1) {
+      if (this.isInWord(event)) canvas.setTool('select');
+      else if (!shiftKey && this.chooseTool(event)) return true;
+    }
     if (key === 'Escape' && canvas.tool !== 'select') {
+      this.startAnew();
       canvas.setTool('select');
       return true;
     }
@@ -139,6 +153,13 @@ export class CanvasKeys {
     }
     if (key === 'Escape') canvas.select([]);
     return false;
+  }
+
+  private isInWord({ repeat, timeStamp }: KeyboardEvent): boolean {
+    if (repeat) return false;
+    const before = this.letterAt;
+    this.letterAt = timeStamp;
+    return timeStamp - before < WORD_MS;
   }
 
   private chooseTool(event: KeyboardEvent): boolean {

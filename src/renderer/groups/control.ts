@@ -6,6 +6,7 @@ import { t } from '../base/i18n.ts';
 import type { Board } from '../canvas/board.ts';
 import type { Canvas } from '../canvas/canvas.ts';
 import type { Intents } from '../canvas/intents.ts';
+import type { CardView } from '../cards/card.ts';
 import { visibleRect } from '../geometry/camera.ts';
 import {
   barClick,
@@ -21,8 +22,10 @@ import {
   type BarGroup,
   type GroupCards,
 } from '../geometry/group-summaries.ts';
+import { readingOrder } from '../geometry/reading-order.ts';
 import { maxCards } from '../geometry/screen-tiles.ts';
 import { byId } from '../ui/element.ts';
+import { takeKeyboard } from '../ui/sheet.ts';
 import { GroupBar, type BarSpace, type GroupBarHost, type GroupState } from './bar.ts';
 
 const ZOOM_BAR_EDGE = 21;
@@ -53,6 +56,13 @@ function groupCards(board: Board, group: string, members: readonly string[]): Gr
     working: new Set(members.filter((id) => board.attention?.signal(id)?.kind === 'working')),
     maestros: new Set(board.store.view.nodes.filter((node) => node.terminal?.maestro).map((node) => node.id)),
   };
+}
+
+/** Where the person has used none yet: the first terminal, else the first card. */
+function lastUsed(board: Board, ids: readonly string[]): CardView | undefined {
+  const used = ({ id, node }: CardView) => board.usedAt.get(id) ?? (node.kind === 'terminal' ? 0 : -1);
+  const cards = readingOrder(ids.flatMap((id) => board.cards.get(id) ?? []));
+  return cards.toSorted((one, other) => used(other) - used(one))[0];
 }
 
 export class GroupControl {
@@ -120,8 +130,11 @@ export class GroupControl {
     bar.update(groups, (group) => signalsOf(board, group), this.lit, this.space());
   }
 
-  /** A click opens what needs the person in the group, one card after the other, then shows the whole group. */
-  click(id: string): void {
+  /**
+   * A click opens what needs the person in the group, one card after the other, then shows the whole group. Whoever comes by a
+   * key writes next, in the card where they were last.
+   */
+  click(id: string, byKey = false): void {
     const board = this.canvas.current;
     this.bar.closeMore();
     const members = board ? this.members(board, id) : [];
@@ -131,13 +144,16 @@ export class GroupControl {
     this.lastClick = click;
     this.served = 'card' in click ? [...served, click.card] : [];
     if ('card' in click) return this.goToCard(board.id, click.card);
-    const { standard } = this.canvas;
+    const { moves, standard, viewport } = this.canvas;
     const shown = isLooseId(id) ? members : board.groupOnCanvas(id);
-    if (!isLooseId(id) && shown.every((member) => standard.isInStandardMode(member))) return;
-    const inUse = board.chosen.activeId;
-    this.canvas.moves.frameCards(shown, null);
-    const isSeen = inUse === null || shown.includes(inUse) || board.away.isAway(inUse);
-    if (!isSeen) this.canvas.viewport.focus({ preventScroll: true }); // nobody types into what they do not see
+    const next = lastUsed(board, shown);
+    if (!next) return;
+    const isRead = !isLooseId(id) && shown.every((member) => standard.isInStandardMode(member));
+    if (isRead) standard.goBackTo(board, next);
+    else moves.frameCards(shown, null);
+    if (!byKey) return;
+    takeKeyboard(() => viewport.focus({ preventScroll: true })); // not every card can take it
+    this.canvas.focusCard(next);
   }
 
   /** The first click of a double click has run. What it opened for the person stays. */

@@ -137,7 +137,7 @@ export class SessionsSheet {
     row.append(drawn('ico', symbol), label, h('span', 'number', String(count)));
     if (project) {
       label.classList.add('cut-start');
-      tip(row, { title: project.folder });
+      row.title = project.folder;
     }
     onClick(row, () => {
       state.project = project;

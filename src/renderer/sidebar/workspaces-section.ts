@@ -8,7 +8,7 @@ import { claim, listen } from '../ui/element.ts';
 import { onClick } from '../ui/forms.ts';
 import type { ReorderList } from '../ui/reorder.ts';
 import { movable, replaceRows } from '../ui/row-keys.ts';
-import { onMenu, tipCutNames } from '../ui/side-row.ts';
+import { onMenu } from '../ui/side-row.ts';
 import { TIPS } from '../ui/tips.ts';
 import { workspaceRow, type WorkspaceSignal } from '../workspaces/row.ts';
 import type { SidebarCallbacks } from './callbacks.ts';
@@ -104,7 +104,6 @@ export class WorkspacesSection {
       movable(row, workspace.id, order);
     });
     replaceRows(this.section.list, blocks.flat());
-    tipCutNames(rows);
     if (current !== this.current) this.reveal(current);
   }
 

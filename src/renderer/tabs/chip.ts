@@ -67,7 +67,7 @@ export function tabChip(look: TabLook, handlers: ChipHandlers): HTMLElement {
   if (count > 1) main.append(h('span', 'number', `+${count - 1}`));
   const mark = statusMark(look.status);
   if (mark) main.append(mark);
-  tip(main, { title }, main.textContent);
+  main.title = title; // where it is cut
   onClick(main, () => handlers.activate(card));
 
   const close = h('button', 'tab-chip-close');

@@ -8,7 +8,6 @@ import { claim, drawn, h, leavesKeyboard, listen } from '../ui/element.ts';
 import { CardIcon, cardIcon } from '../ui/icons/card-icons.ts';
 import { drawing } from '../ui/icons/drawing.ts';
 import { lucide } from '../ui/icons/lucide.ts';
-import { tip } from '../ui/tip.ts';
 import { TIPS } from '../ui/tips.ts';
 import type { CardStatus } from './host.ts';
 import { PANE_ORDER, paneButton, paneTip, type PaneItem, type PaneKey } from './pane-button.ts';
@@ -128,12 +127,12 @@ export class PaneHeader {
 
   private drawName({ title, icon, place, status }: PaneSpec): void {
     const titleEl = h('span', 'pane-title cut', title);
-    tip(titleEl, { title });
+    titleEl.title = title; // where it is cut
     const words = h('span', 'pane-words');
     words.append(titleEl);
     if (place !== null) {
       const placeEl = h('span', 'pane-place cut', place);
-      tip(placeEl, { title: place });
+      placeEl.title = place;
       words.append(placeEl);
     }
     const mark = statusMark(status);

@@ -10,7 +10,10 @@ export function installFrameTips(): void {
     standIn.remove();
     if (!hint) return;
     standIn = h('div', 'kest-tip-place');
-    standIn.dataset.tip = String(hint.text);
+    const { dataset } = standIn;
+    dataset.tip = String(hint.tip);
+    dataset.tipLine = String(hint.tipLine);
+    if (hint.isRow === true) dataset.tipBeside = '';
     placeAt(standIn, inWindow(parseFrame(hint.control)));
     document.body.append(standIn);
     const { x, y } = inWindow(parseFrame(hint.mouse));

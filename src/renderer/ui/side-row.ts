@@ -22,17 +22,9 @@ export function sideRow({ icon: svg, label, key, selected, sub, trailing = [] }:
   el.classList.toggle('selected', selected === true);
   el.classList.toggle('sub', sub === true);
   if (key !== undefined) el.dataset.key = key;
+  el.dataset.tipBeside = '';
   el.append(drawn('ico', svg), h('span', 'grow cut', label), ...trailing);
   return el;
-}
-
-/** A name that does not fit shows whole in the row's tooltip. That is read from the next frame's layout, and makes none. */
-export function tipCutNames(rows: readonly HTMLElement[]): void {
-  requestAnimationFrame(() => {
-    const names = rows.map((row) => row.querySelector<HTMLElement>('.cut')!);
-    const cut = names.map((name) => name.scrollWidth > name.clientWidth);
-    names.forEach((name, index) => cut[index] && tip(rows[index]!, { title: name.textContent }));
-  });
 }
 
 /** How many terminals there are; nothing for none. */

@@ -22,3 +22,21 @@ export function tipOrigin(
   const x = Math.round(anchor.left + anchor.width / 2 - size.width / 2);
   return { x: Math.max(TIP_MARGIN, Math.min(x, bounds.width - TIP_MARGIN - size.width)), y: Math.round(y) };
 }
+
+/** Further away from the mouse nobody would see to what the bubble belongs. */
+const FAR = 400;
+
+/** Beside a row of a list, at its height, so that the rows around it can be read; null where there is no room. */
+export function besideRow(
+  { left, top, right, height }: DOMRect,
+  mouseX: number,
+  size: Size,
+  bounds: Size,
+): { x: number; y: number } | null {
+  const [after, before] = [right + TIP_GAP, left - TIP_GAP - size.width];
+  const fitsAfter = after + size.width <= bounds.width - TIP_MARGIN && after - mouseX <= FAR;
+  const fitsBefore = before >= TIP_MARGIN && mouseX - left <= FAR;
+  if (!fitsAfter && !fitsBefore) return null;
+  const y = Math.min(top + (height - size.height) / 2, bounds.height - TIP_MARGIN - size.height);
+  return { x: Math.round(fitsAfter ? after : before), y: Math.round(Math.max(TIP_MARGIN, y)) };
+}

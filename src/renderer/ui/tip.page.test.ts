@@ -103,21 +103,6 @@ test('a control that comes under a mouse at rest shows nothing', async () => {
   expect(shown()).toBeUndefined();
 });
 
-test('a name that stands whole on its control is repeated only once it is cut, or too small to be read', async () => {
-  const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
-  for (const el of buttons) {
-    el.append(h('span', '', ' do site'));
-    tip(el, { title: el.textContent });
-  }
-  note.style.cssText += 'width: 50px; overflow: hidden; white-space: nowrap';
-  arrow.style.scale = '0.5';
-  await userEvent.hover(hand);
-  await wait(500);
-  expect(shown()).toBeUndefined();
-  await restOn(note, 'Nota do site');
-  await restOn(arrow, 'Seta do site');
-});
-
 test('touch, a held button and disabled controls show nothing', async () => {
   const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
   arrow.ariaDisabled = 'true';

@@ -5,7 +5,7 @@
 //                 └── pressed, typed, scrolled, or come under a mouse at rest: silent until the pointer has left this control
 
 import { h } from './element.ts';
-import { partNear, tipOrigin } from './tip-place.ts';
+import { besideRow, partNear, tipOrigin } from './tip-place.ts';
 
 export interface TipText {
   title: string;
@@ -16,8 +16,6 @@ export interface TipText {
 
 const DELAY = 400;
 const WARM = 500;
-/** The zoom from which text on the canvas reads without effort. */
-const LEGIBLE = 0.75;
 
 const bubbles = new WeakMap<Window, Tooltips>();
 
@@ -129,7 +127,7 @@ class Tooltips {
   }
 
   private show(control: HTMLElement): void {
-    if (control !== this.hovered || !control.isConnected || !this.document.hasFocus() || isLegible(control)) return;
+    if (control !== this.hovered || !control.isConnected || !this.document.hasFocus()) return;
     this.shown = control;
     this.render(control);
   }
@@ -147,11 +145,12 @@ class Tooltips {
     bubble.hidden = false;
     bubble.style.left = '-9999px'; // away from the edges, so that it takes its full width
     bubble.style.top = '0';
-    const { width, height } = bubble.getBoundingClientRect();
+    const size = bubble.getBoundingClientRect();
     const bounds = { width: this.view.innerWidth, height: this.view.innerHeight };
     const { clientX, clientY } = this.mouse;
-    const anchor = partNear(control.getBoundingClientRect(), clientX, clientY);
-    const origin = tipOrigin(anchor, { width, height }, bounds);
+    const row = rowOf(control)?.getBoundingClientRect();
+    const beside = row && besideRow(row, clientX, size, bounds);
+    const origin = beside ?? tipOrigin(partNear(control.getBoundingClientRect(), clientX, clientY), size, bounds);
     bubble.style.left = `${origin.x}px`;
     bubble.style.top = `${origin.y}px`;
     this.view.requestAnimationFrame(() => {
@@ -177,16 +176,12 @@ function controlAt(target: EventTarget | null): HTMLElement | undefined {
 
 const textOf = ({ dataset, title }: HTMLElement): string => dataset.tip ?? title;
 
-/** Whoever goes down a list reads its rows: what more there is to say of one would cover the next. */
-const saysMore = (control: HTMLElement): boolean => control.hasAttribute('title') && control.textContent!.trim() !== '';
+/** The row of a list in which the control stands: its hint is shown beside the list, whose other rows are read next. */
+const rowOf = (control: HTMLElement): Element | null => control.closest('[data-tip-beside]');
 
-/** A name that stands whole on its control is not repeated over its neighbours, unless the canvas is zoomed far out. */
-function isLegible(control: HTMLElement): boolean {
-  const { tip: title, tipKey, tipLine } = control.dataset;
-  if (tipKey || tipLine || title !== control.textContent!.trim()) return false;
-  if (control.getBoundingClientRect().width < control.offsetWidth * LEGIBLE) return false;
-  return [control, ...control.querySelectorAll('*')].every((part) => part.scrollWidth <= part.clientWidth);
-}
+/** Whoever goes down a list reads its rows, and what more there is to say of one only when they rest there. */
+const saysMore = (control: HTMLElement): boolean =>
+  rowOf(control) !== null || (control.hasAttribute('title') && control.textContent!.trim() !== '');
 
 /** A title may say why the control is disabled. */
 function isDisabled(control: HTMLElement): boolean {

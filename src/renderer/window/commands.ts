@@ -230,7 +230,7 @@ export function commands(app: WindowParts): PaletteCommand[] {
       id: `group-${id}`,
       label: `${t('Grupo')}: ${name}`,
       keys: `Alt+${index + 1}`,
-      run: () => groups.click(id),
+      run: () => groups.click(id, true),
     })),
     ...workspaces.items.slice(0, MOST).map(({ id, name }, index) => ({
       id: `ws-${id}`,

@@ -1,3 +1,5 @@
+import type { Board } from '../canvas/board.ts';
+import type { CardView } from '../cards/card.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import type { Parts } from './parts.ts';
 
@@ -9,19 +11,19 @@ export function keyboardHome({ canvas }: Parts<'canvas'>): void {
   else viewport.focus({ preventScroll: true });
 }
 
-/**
- * After a start the keyboard is in the card where it was, or in the only terminal, unless the person was quicker. They have
- * not used the card yet: what it has to say stays unread.
- */
-export function goOn({ canvas, lastView }: Parts<'canvas' | 'lastView'>): void {
+/** Where the person was when the page before this one closed, or the only terminal. */
+export function lastCard(board: Board, { lastView }: Parts<'lastView'>): CardView | undefined {
+  const { terminals } = board;
+  return board.cards.get(lastView.card(board.id) ?? '') ?? (terminals.length === 1 ? terminals[0] : undefined);
+}
+
+/** After a start the keyboard is in the card where it was, unless the person was quicker. */
+export function goOn(app: Parts<'canvas' | 'lastView'>): void {
+  const { canvas } = app;
   const { current: board } = canvas;
   const { activeElement, body } = document;
-  if (!board || board.chosen.activeId !== null || activeElement !== body || currentSheet()) return;
-  const { terminals } = board;
-  const card = board.cards.get(lastView.card ?? '') ?? (terminals.length === 1 ? terminals[0] : undefined);
-  if (!card) return;
-  if (canvas.tabsMode) return canvas.focusCard(card);
-  canvas.select([card.id]);
-  board.chosen.activate(card.id);
-  canvas.resume();
+  if (!board || activeElement !== body || currentSheet()) return;
+  if (!canvas.tabsMode) return canvas.resume();
+  const card = board.chosen.activeId === null && lastCard(board, app);
+  if (card) canvas.focusCard(card);
 }

@@ -42,7 +42,7 @@ export function keyHandlers(app: WindowParts): KeyHandlers {
     },
     goToGroup: ({ index }) => {
       const group = app.groups.groups[index - 1];
-      if (group) app.groups.click(group.id);
+      if (group) app.groups.click(group.id, true);
     },
     workspace: ({ index }) => {
       const workspace = workspaces.items[index - 1];

@@ -34,6 +34,7 @@ export function workspaceRow(
     selected,
     trailing,
   });
+  row.title = workspace.name; // where it is cut
   if (selected) row.ariaCurrent = 'true';
   tintIcon(row.querySelector('.ico')!, workspace.color);
   return row;

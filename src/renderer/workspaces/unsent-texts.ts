@@ -47,7 +47,7 @@ export class UnsentTexts {
     });
   }
 
-  private keep(): void {
+  keep(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
     for (const { store, writing } of this.open.boards.values()) {

@@ -39,7 +39,7 @@ export class Gestures {
       this.middleDown(board, event);
       return;
     }
-    canvas.keys.wrote = false;
+    canvas.keys.startAnew();
     if (event.button === 0) canvas.markKeyboardByTab(null);
     if (event.button !== 0 || target.closest('input, .board-editor, .window-drag')) return;
     this.pressSelection = { ids: [...board.chosen.selection], time: performance.now() };

@@ -209,6 +209,21 @@ for (const [what, toggle, cards] of laidOut) {
   });
 }
 
+test('whoever goes to a card of a workbench sees it, also where the view has no room for all', () => {
+  const cards = ['agente', 'nota', 'outra', 'mais'].map((id, at) => {
+    return note(id, at * 400, 0, { group: 'g', ...(at === 0 && { kind: 'browser' }) });
+  });
+  open(cards, { groups: { g: 'Grupo' } });
+  const { canvas } = stage;
+  canvas.standard.toggleGroup('g');
+  for (const { id } of cards) {
+    canvas.standard.open(id);
+    const { x, y, w, h } = onScreen(id);
+    const { w: width, h: height } = canvas.areas.size;
+    expect([x + w / 2 > 0, x + w / 2 < width, y + h / 2 > 0, y + h / 2 < height], id).not.toContain(false);
+  }
+});
+
 test('a layout made while the view moves goes back to where the view was heading', () => {
   open(four());
   motionPrefs.lite = false;

@@ -116,10 +116,17 @@ export class StandardMode {
     if (focus.liftedId && focus.liftedId !== id) focus.putBack(false);
     this.canvas.select([id]);
     this.clickSelection = null;
-    const [, shown] = board.standard.of(id) ?? [];
-    if (shown) this.canvas.view.animate(shown.standard);
-    else if (!focus.isAway(id)) this.toggle(id);
+    if (!this.goBackTo(board, card) && !focus.isAway(id)) this.toggle(id);
     this.canvas.focusCard(card);
+  }
+
+  /** Shows a card where it stands to be read, if it does: the view of a workbench has room for only some of its cards. */
+  goBackTo(board: Board, card: CardView): boolean {
+    const [, entry] = board.standard.of(card.id) ?? [];
+    if (!entry) return false;
+    this.canvas.view.animate(entry.standard);
+    if (!this.isSeen(board, card)) this.canvas.moves.bringIn(card.frame);
+    return true;
   }
 
   /** Lays the mode on screen out again, for the free area of now. */
@@ -202,14 +209,16 @@ export class StandardMode {
 
   /** Whoever came from elsewhere to a card and leaves it goes on where they were: nobody types into what they do not see. */
   private goOnInView(board: Board): void {
-    const view = visibleRect(this.canvas.view.goal, this.canvas.areas.area);
-    const isSeen = ({ frame, id }: CardView) =>
-      board.away.isAway(id) || containsPoint(view, { x: midX(frame), y: midY(frame) });
     const used = board.cards.get(board.chosen.activeId ?? '');
-    if (!used || isSeen(used)) return;
+    if (!used || this.isSeen(board, used)) return;
     const latest = [...board.usedAt].toSorted(([, one], [, other]) => other - one);
-    const next = latest.flatMap(([id]) => board.cards.get(id) ?? []).find(isSeen);
+    const next = latest.flatMap(([id]) => board.cards.get(id) ?? []).find((card) => this.isSeen(board, card));
     if (next) this.canvas.focusCard(next);
+  }
+
+  private isSeen(board: Board, { frame, id }: CardView): boolean {
+    const view = visibleRect(this.canvas.view.goal, this.canvas.areas.area);
+    return board.away.isAway(id) || containsPoint(view, { x: midX(frame), y: midY(frame) });
   }
 
   /** Answers the camera to go back to: where the view is heading, since the first click may have sent it to the group. */

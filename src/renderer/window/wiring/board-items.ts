@@ -24,9 +24,9 @@ export class BoardItems {
   };
   readonly bar: BoardBar;
   readonly tools: BoardTools;
-  private readonly app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts' | 'unsaved'>;
+  private readonly app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts' | 'unsaved' | 'unsent'>;
 
-  constructor(app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts' | 'unsaved'>) {
+  constructor(app: Parts<'canvas' | 'deleteSelection' | 'engine' | 'intents' | 'toasts' | 'unsaved' | 'unsent'>) {
     this.app = app;
     this.tools = new BoardTools(app.canvas, {
       defaults: this.defaults,
@@ -44,6 +44,7 @@ export class BoardItems {
       async flush() {
         endWriting();
         await Promise.all([...app.canvas.boards.values()].map(({ store }) => store.answered()));
+        app.unsent.keep(); // a browser that ends at once may forget the page's last word, and an older text would come back
       },
     });
     this.update();

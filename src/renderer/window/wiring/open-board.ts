@@ -7,6 +7,7 @@ import { t } from '../../base/i18n.ts';
 import { Board } from '../../canvas/board.ts';
 import { fromEngineCamera } from '../../geometry/camera.ts';
 import { WorkspaceStore } from '../../workspaces/store.ts';
+import { lastCard } from '../go-on.ts';
 import type { WindowParts } from '../parts.ts';
 
 /** Reads a workspace and builds its board, hidden on the canvas. */
@@ -52,6 +53,11 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
     canvas.focus.reconcile(board);
   };
   canvas.addBoard(board);
+  const card = showsTabs(store.view) ? undefined : lastCard(board, app);
+  if (card) {
+    board.chosen.select([card.id]);
+    board.chosen.activate(card.id); // they have not used it yet: what it has to say stays unread
+  }
   board.setEngineReady(engine.ready);
   board.applySignals();
   unsent.send(store);
