@@ -2,10 +2,10 @@
 // page remembers them, so that none is lost when the window ends meanwhile: the next page sends them.
 
 import type { Intent } from '../../shared/intents.ts';
-import { attempt } from '../../shared/report.ts';
+import { report } from '../../shared/report.ts';
 import { stillMakesSense } from '../../shared/still-makes-sense.ts';
 import { arr } from '../../shared/validate.ts';
-import { forget, remember, remembered } from '../base/remember.ts';
+import { keepText, keptText } from '../base/kept-texts.ts';
 import { withSent, type Unsent, type WorkspaceStore } from './store.ts';
 
 /** An engine that is well answers within a fraction of this. */
@@ -24,6 +24,8 @@ interface Open {
 
 export class UnsentTexts {
   private readonly open: Open;
+  /** The workspaces of which the page remembers something. */
+  private readonly held = new Set<string>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(open: Open) {
@@ -37,14 +39,15 @@ export class UnsentTexts {
   }
 
   /** What an earlier page could not send. */
-  send(store: WorkspaceStore): void {
-    attempt(() => {
-      const unsent = arr(JSON.parse(remembered(keyOf(store)) ?? '[]'), 'unsent');
-      for (const { on = [], ...intent } of unsent as readonly Kept[]) {
-        // the engine reads them with all care, and no start waits for that
-        if (stillMakesSense(intent, store.view)) void store.intent(intent, withSent({ intent, on }));
-      }
-    });
+  async send(store: WorkspaceStore): Promise<void> {
+    const text = await keptText(keyOf(store));
+    if (text === undefined) return;
+    this.held.add(store.id);
+    for (const { on = [], ...intent } of arr(JSON.parse(text), 'unsent') as readonly Kept[]) {
+      // the engine reads them with all care, and no start waits for that
+      if (stillMakesSense(intent, store.view)) void store.intent(intent, withSent({ intent, on }));
+    }
+    this.changed();
   }
 
   private keep(): void {
@@ -52,8 +55,9 @@ export class UnsentTexts {
     this.timer = undefined;
     for (const { store, writing } of this.open.boards.values()) {
       const unsent = [...store.unsent.map(kept), ...(writing ? [writing] : [])];
-      if (unsent.length > 0) remember(keyOf(store), JSON.stringify(unsent));
-      else if (remembered(keyOf(store)) !== null) forget(keyOf(store));
+      if (unsent.length === 0 && !this.held.delete(store.id)) continue;
+      if (unsent.length > 0) this.held.add(store.id);
+      keepText(keyOf(store), unsent.length > 0 ? JSON.stringify(unsent) : null).catch(report);
     }
   }
 }

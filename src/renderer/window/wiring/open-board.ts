@@ -54,7 +54,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   canvas.addBoard(board);
   board.setEngineReady(engine.ready);
   board.applySignals();
-  unsent.send(store);
+  void unsent.send(store).catch(report);
   await tabs;
   return board;
 }
