@@ -1,4 +1,4 @@
-// Hands the drawing to the window: when the pen is lifted, or when nothing has changed for a moment.
+// Hands the drawing to the window: when the pen is lifted, and while a text is written, since the page may end at any moment.
 
 import { hashElementsVersion } from '@excalidraw/excalidraw';
 import { MOST_DRAWING_BYTES, type DrawPicture, type Scene } from '../src/shared/drawings.ts';
@@ -7,17 +7,21 @@ import { post } from './link.ts';
 import { tooBig } from './notices.ts';
 import type { Whiteboard } from './whiteboard.ts';
 
-const PAUSE_MS = 500;
-/** Who writes a long text without a pause must not lose it. */
+/** After the first change that was not handed over. */
+const HAND_OVER_MS = 300;
+/** A large drawing goes less often, but never later than this. So does one that the pen still draws. */
 const LONGEST_MS = 3000;
+/** Of the page's time. */
+const SHARE = 0.02;
 /** For so long a deleted element is still told of, so that no other edit brings it back. */
 const REMEMBER_MS = 3_600_000;
 
 export class Saving {
   private readonly board: Whiteboard;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** When the first change was made that is not handed over. */
-  private since = 0;
+  /** How long the page was busy with it last. */
+  private took = 0;
+  private isPenDown = false;
   private handed: number | null = null;
   /** Pictures that the window was given already. */
   private readonly known = new Set<string>();
@@ -25,7 +29,13 @@ export class Saving {
   constructor(board: Whiteboard) {
     this.board = board;
     board.changed = () => this.changed();
-    addEventListener('pointerup', () => setTimeout(() => this.isWaiting && this.now()));
+    addEventListener('pointerdown', () => (this.isPenDown = true), true);
+    for (const type of ['pointerup', 'pointercancel']) {
+      addEventListener(type, () => {
+        this.isPenDown = false;
+        setTimeout(() => this.isWaiting && this.now());
+      });
+    }
     addEventListener('blur', () => this.isWaiting && this.now());
   }
 
@@ -64,13 +74,12 @@ export class Saving {
 
   private changed(): void {
     if (this.handed === null || this.version === this.handed) return;
-    const now = performance.now();
-    if (!this.isWaiting) this.since = now;
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.now(), Math.min(PAUSE_MS, this.since + LONGEST_MS - now));
+    const wait = this.isPenDown ? LONGEST_MS : Math.min(Math.max(HAND_OVER_MS, this.took / SHARE), LONGEST_MS);
+    this.timer ??= setTimeout(() => this.now(), wait);
   }
 
   private handOver(): void {
+    const begun = performance.now();
     const { elements, pictures } = this.board;
     this.handed = this.version;
     const since = Date.now() - REMEMBER_MS;
@@ -85,6 +94,7 @@ export class Saving {
     const scene = { elements: kept, files } as unknown as Scene;
     this.know(scene);
     post({ type: 'save', scene, count: elements.filter(({ isDeleted }) => !isDeleted).length });
+    this.took = performance.now() - begun;
   }
 }
 

@@ -44,5 +44,9 @@ export function zeroSeparated(bytes: Buffer): string[] {
   return texts;
 }
 
+/** As git reads lists. */
+export const zeroEnded = (texts: Iterable<string>): Buffer =>
+  Buffer.concat([...texts].flatMap((text) => [toBytes(text), Buffer.of(0)]));
+
 /** The path as the functions of the file system take it. */
 export const onDisk = (path: string): string | Buffer => (hasStrayBytes(path) ? toBytes(path) : path);

@@ -36,6 +36,7 @@ import { Grouping } from './groups/grouping.ts';
 import { HistoryController } from './history/controller.ts';
 import { ServerBook } from './machines/book.ts';
 import { Terminals } from './new-terminal/create.ts';
+import { leftPages } from './portals/left-pages.ts';
 import { ServerPalette } from './server-palette/server-palette.ts';
 import { EngineSettings } from './settings/engine-settings.ts';
 import { Preferences } from './settings/preferences.ts';
@@ -391,6 +392,7 @@ export class App {
       const [first] = workspaces.items;
       if (first) void switching.open(first.id).catch(report);
     }
+    leftPages.keepIn((id) => workspaces.has(id));
     if (!isStart) this.attention.listed(); // the first workspace comes before the names of the others
     this.sidebar.render();
   }

@@ -7,7 +7,7 @@ import { AgentHome } from '../agent-home.ts';
 import { WholeApp } from '../window/whole-app.ts';
 
 /** How long what was written may wait in the page. */
-const SAVED = 3000;
+const SAVED = 500;
 
 const PARTS: readonly (readonly [name: string, words: readonly string[]])[] = [
   ['the page', ['--type=renderer']],

@@ -167,14 +167,18 @@ test('a text that is deleted while it is written comes back with all of its word
   await app.until(`__kest.view().nodes.some(({ text }) => text?.text === 'Comprar pão')`);
 });
 
-test('what is being written when the program is killed is there again', async () => {
+test.each(['main process', 'browser'])('what is being written when the %s is killed is there again', async (killed) => {
+  const text = `no meio da frase: ${killed}`;
   await app.page.locator('#tool-text').click();
-  await app.page.mouse.click(900, 720);
-  await app.page.keyboard.type('no meio da frase');
-  await app.until(`Object.values(localStorage).some((text) => text.includes('no meio da frase'))`);
-  await app.end('SIGKILL');
-  await app.again();
-  await app.until(`__kest.view()?.nodes.some(({ text }) => text?.text === 'no meio da frase')`);
+  await app.page.mouse.click(900, killed === 'browser' ? 780 : 720);
+  await app.page.keyboard.type(text);
+  await expect.poll(() => app.rememberedTexts()).toContain(text);
+  if (killed === 'browser') await app.loseWindow('browser');
+  else {
+    await app.end('SIGKILL');
+    await app.again();
+  }
+  await app.until(`__kest.view()?.nodes.some(({ text }) => text?.text === '${text}')`);
 });
 
 test('who quits leaves no older text behind, which the next start would write over what came after it', async () => {

@@ -99,7 +99,7 @@ test('a text that arrived after its window had ended leaves what an agent has wr
   await expect.poll(() => stored(id)).toBe('Ata');
   kill(enginePid, 'SIGSTOP');
   await app.page.keyboard.type(' de hoje');
-  await app.until(`Object.values(localStorage).some((kept) => kept.includes('Ata de hoje'))`);
+  await expect.poll(() => app.rememberedTexts()).toContain('Ata de hoje');
   await app.end();
   kill(enginePid, 'SIGCONT');
   const file = join(app.folder, `engine/notes/${id}.md`);
@@ -107,7 +107,7 @@ test('a text that arrived after its window had ended leaves what an agent has wr
   appendFileSync(file, '\n- feito');
   await pause(1000);
   await app.again();
-  await app.until(`!Object.keys(localStorage).some((key) => key.startsWith('kest.unsent'))`);
+  await expect.poll(() => app.rememberedTexts()).toBe('');
   assert.equal(await stored(id), 'Ata de hoje\n- feito');
 });
 

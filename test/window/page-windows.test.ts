@@ -392,3 +392,18 @@ test('a login without an end is still there after the window was loaded anew, in
   await open();
   expect([await run('document.cookie', ids[0]), await run('document.cookie', ids[1])]).toEqual(['login=bia', '']);
 });
+
+test('a page leaves the screen with its card, and shows as it was in the other workspace', async () => {
+  await app.workspace('Outro');
+  await app.run(`__kest.centerOn(500, 250, 1)`);
+  await expect.poll(() => isPink(300, 200)).toBe(true);
+  await run('window.kept = true');
+  const { x, y } = await page();
+  await app.page.locator(`.card[data-id="${portal}"] > .tab`).click({ button: 'right' });
+  for (const name of ['Mover para workspace', 'Outro']) await app.page.getByRole('menuitem', { name }).last().click();
+  await expect.poll(() => isAlmostPink(screen.pixels(x + 300, y + 200)[0]!)).toBe(false);
+  await app.page.getByRole('button', { name: 'Ir para Outro' }).click();
+  await app.until(`__kest.portal('${portal}')?.state.title`);
+  await expect.poll(() => isPink(300, 200)).toBe(true);
+  expect(await run('window.kept')).toBe(true);
+});

@@ -119,6 +119,37 @@ test('a page takes clicks where it shows them, text, and choices of a list', asy
   await expect.poll(() => inPage(id, 'document.querySelector("#size").value')).toBe('M');
 });
 
+test('what is half written in a page goes with its card to another workspace, and comes back with it', async () => {
+  await app.workspace('Outro');
+  const id = await portal(address, 9000);
+  const written = () => inPage(id, 'document.querySelector("#name").value');
+  await click(id, 40, 12);
+  await app.page.keyboard.type('meu nome');
+  await expect.poll(written).toBe('meu nome');
+  const move = async () => {
+    await app.page.locator(`.card[data-id="${id}"] > .tab`).click({ button: 'right' });
+    for (const name of ['Mover para workspace', 'Outro']) await app.page.getByRole('menuitem', { name }).last().click();
+    await app.until(`!__kest.cards().some((card) => card.id === '${id}')`);
+  };
+  await move();
+  await app.page.locator('#viewport').focus();
+  await app.page.keyboard.press('Control+z');
+  await app.until(`__kest.portal('${id}')?.state.title`);
+  expect(await written()).toBe('meu nome');
+
+  await move();
+  await app.page.getByRole('button', { name: 'Ir para Outro' }).click();
+  await app.until(`__kest.portal('${id}')?.state.title`);
+  const clicked = async () => {
+    await click(id, 320, 220); // the view may still be on its way there
+    return inPage(id, 'document.querySelector("#buy").textContent');
+  };
+  await expect.poll(clicked).not.toBe('0');
+  expect(await written()).toBe('meu nome');
+  await app.run(`__kest.open('${workspace}')`);
+  await app.until(`__kest.current().id === '${workspace}'`);
+});
+
 test('a list that is opened with the keyboard stands below its field, wherever the mouse is', async () => {
   const id = await portal(address, 8400);
   await app.run(`__kest.focusCard('${id}')`);

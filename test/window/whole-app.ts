@@ -125,6 +125,18 @@ export class WholeApp {
     return drafts.map(({ text }) => text).join('\n');
   }
 
+  /** What the window remembers of texts that the engine does not have yet. */
+  rememberedTexts(): Promise<string> {
+    return this.run(`new Promise((done, failed) => {
+      const opening = indexedDB.open('kest');
+      opening.onerror = failed;
+      opening.onsuccess = () => {
+        const reading = opening.result.transaction('texts').objectStore('texts').getAll();
+        reading.onsuccess = () => done(reading.result.join());
+      };
+    })`);
+  }
+
   /** Sends intents past the window's own store, as another program would. Answers the cards they made. */
   async send(workspace: string, intents: readonly Intent[]): Promise<string[]> {
     return this.run(`(async () => {

@@ -9,10 +9,10 @@ import type { Disk } from '../files/disk.ts';
 import { refused } from '../files/problems.ts';
 import { writeText } from '../files/text-format.ts';
 import { EngineError } from '../method.ts';
-import { fromBytes, toBytes, zeroSeparated } from '../path-bytes.ts';
+import { fromBytes, zeroEnded, zeroSeparated } from '../path-bytes.ts';
 import type { RunOptions } from '../programs.ts';
 import { committed, discard } from './discard.ts';
-import { checkedName, checkedPath, Git } from './git.ts';
+import { checkedName, checkedPath, Git, MODULE } from './git.ts';
 import { keptSide } from './kept-side.ts';
 import { withOwnIndex } from './own-index.ts';
 
@@ -168,10 +168,8 @@ export class GitActions {
 
   /** The same for a file that has become a folder, which git takes for a submodule there. */
   private async commitFolders(wanted: readonly string[], message: string): Promise<void> {
-    const stage = (how: readonly string[], paths: Iterable<string>, more: RunOptions = {}): Promise<string> => {
-      const input = Buffer.concat([...paths].flatMap((path) => [toBytes(path), Buffer.of(0)]));
-      return this.must(['update-index', ...how, '-z', '--stdin'], undefined, { input, ...more });
-    };
+    const stage = (how: readonly string[], paths: Iterable<string>, more: RunOptions = {}): Promise<string> =>
+      this.must(['update-index', ...how, '-z', '--stdin'], undefined, { input: zeroEnded(paths), ...more });
     await withOwnIndex(this.git, this.disk, async (index) => {
       const env = { GIT_INDEX_FILE: index };
       await this.must(['read-tree', '--reset', `--index-output=${index}`, 'HEAD']);
@@ -239,14 +237,33 @@ export class GitActions {
   /** A side without the file has deleted it. What is no text is taken from that side as it is. */
   private async keep({ side, path }: GitActionOf<'keep'>): Promise<void> {
     checkedPath(path);
-    const versions = zeroSeparated(await this.git.read(['ls-files', '--unmerged', '-z'], { paths: [path] }));
-    if (versions.every((version) => version === '')) throw refused('%@ não tem mais conflito.', path);
+    const versions = await this.git.unmerged([path]);
+    if (versions.length === 0) throw refused('%@ não tem mais conflito.', path);
+    const stage = side === 'ours' ? '2' : '3';
+    const [mode, object = ''] =
+      versions.map((version) => version.split(/[ \t]/, 3)).find(([, , number]) => number === stage) ?? [];
+    if (mode === MODULE) return this.keepModule(path, object, versions);
     if (await this.keepInText(side, path)) return void (await this.must(['add'], [path]));
-    const stage = side === 'ours' ? 2 : 3;
-    if (versions.some((version) => version.split('\t', 1)[0]!.endsWith(` ${stage}`))) {
+    if (mode !== undefined) {
       await this.must(['checkout', `--${side}`], [path]);
       await this.must(['add'], [path]);
     } else await this.must(['rm', '--quiet', '--force'], [path]);
+  }
+
+  /** The submodule goes to that commit too: what stands in its folder is what the next commit takes. */
+  private async keepModule(path: string, commit: string, versions: readonly string[]): Promise<void> {
+    const none = `0 ${'0'.repeat(commit.length)}\t${path}`;
+    const index = (...entries: readonly string[]): Promise<string> =>
+      this.must(['update-index', '-z', '--index-info'], undefined, { input: zeroEnded([none, ...entries]) });
+    await index(`${MODULE} ${commit}\t${path}`);
+    const update = ['submodule', 'update', '--checkout'];
+    try {
+      const { code } = await this.git.runOn([...update, '--no-fetch'], [path], { timeout: this.timeout });
+      if (code !== 0) await this.must(update, [path]); // the commit may not be here yet
+    } catch (error) {
+      await index(...versions); // changes in it are in the way: the conflict stays
+      throw error;
+    }
   }
 
   private async keepInText(side: 'ours' | 'theirs', path: string): Promise<boolean> {

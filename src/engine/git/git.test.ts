@@ -160,6 +160,38 @@ describe.each(MACHINES)('%s', (machine, open) => {
     assert.deepEqual(['b/x', 'b/erros.log'].map(isThere), [false, true]);
   });
 
+  test('a submodule in conflict waits for a side, and goes to the commit of that one', async () => {
+    git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', top, 'libs/loja');
+    git('commit', '--quiet', '--message', 'sub');
+    const inside = (...args: string[]): string => git('-C', 'libs/loja', ...args).trim();
+    const change = (branch: string): string => {
+      git('checkout', '--quiet', '-B', branch, 'main');
+      git('submodule', '--quiet', 'update');
+      put('libs/loja/a', branch);
+      inside('commit', '--quiet', '--all', '--message', branch);
+      git('commit', '--quiet', '--all', '--message', branch);
+      return inside('rev-parse', 'HEAD');
+    };
+    const sides = { theirs: change('dev'), ours: change('main') };
+    for (const side of ['theirs', 'ours'] as const) {
+      await run({ kind: 'merge', branch: 'dev', noFastForward: true, message: 'junta' });
+      assert.deepEqual((await report())!.marked, ['libs/loja']);
+      put('libs/loja/a', 'meu');
+      if (side === 'theirs') assert.isFalse((await run({ kind: 'keep', side, path: 'libs/loja' })).ok);
+      assert.deepEqual((await report())!.marked, ['libs/loja']);
+      inside('checkout', '--quiet', '--', 'a');
+      await done({ kind: 'keep', side, path: 'libs/loja' });
+      assert.deepEqual((await report())!.marked, []);
+      await done({ kind: 'commit', paths: ['libs/loja'], message: 'junta', all: true });
+      assert.deepEqual(
+        [git('rev-parse', 'HEAD:libs/loja').trim(), inside('rev-parse', 'HEAD')],
+        [sides[side], sides[side]],
+      );
+      git('reset', '--quiet', '--hard', 'HEAD^1');
+      git('submodule', '--quiet', 'update', '--no-fetch');
+    }
+  });
+
   test('a merge stops at conflicts, and is taken back or concluded', async () => {
     git('checkout', '--quiet', '-b', 'dev');
     for (const name of ['a', 'b']) put(name, 'deles\n');

@@ -1,7 +1,7 @@
 // git in one repository of a machine. Names of files are never patterns, and nothing waits for an answer that nobody gives.
 import type { Output } from '../child-output.ts';
 import type { EngineError } from '../method.ts';
-import { fromBytes, toBytes, zeroSeparated } from '../path-bytes.ts';
+import { fromBytes, zeroEnded, zeroSeparated } from '../path-bytes.ts';
 import type { Programs, RunOptions } from '../programs.ts';
 import { refused } from '../files/problems.ts';
 import { readGit } from './reading.ts';
@@ -20,6 +20,9 @@ export const GIT_ENVIRONMENT: Readonly<Record<string, string>> = {
 
 /** Longer lists of paths go over the standard input, from which older versions of git do not read them. */
 const MOST_ARGUMENTS = 1_000_000;
+
+/** The mode of a submodule, whose object is a commit. */
+export const MODULE = '160000';
 
 interface ReadOptions extends RunOptions {
   readonly paths?: readonly string[];
@@ -54,8 +57,8 @@ function withPaths(
   const exact = paths.map((path) => `:(literal)${path}`);
   const size = exact.reduce((sum, path) => sum + path.length, 0);
   if (size < MOST_ARGUMENTS) return { args: [...args, '--', ...exact], options };
-  const input = Buffer.concat(exact.flatMap((path) => [toBytes(path), Buffer.of(0)]));
-  return { args: [...args, '--pathspec-from-file=-', '--pathspec-file-nul'], options: { ...options, input } };
+  const more = ['--pathspec-from-file=-', '--pathspec-file-nul'];
+  return { args: [...args, ...more], options: { ...options, input: zeroEnded(exact) } };
 }
 
 /** With what git has printed, in its words. */
@@ -112,6 +115,11 @@ export class Git {
     const isThere = async (ref: string): Promise<boolean> =>
       (await this.ask('rev-parse', '--verify', '--quiet', ref)) !== null;
     return (await isThere(`refs/tags/${name}`)) && (await isThere(`refs/heads/${name}`)) ? `heads/${name}` : name;
+  }
+
+  /** What a merge has left of these: the mode, the object and the number of each side (2: ours), a tab and the path. */
+  async unmerged(paths: readonly string[]): Promise<string[]> {
+    return zeroSeparated(await this.read(['ls-files', '--unmerged', '-z'], { paths })).filter(Boolean);
   }
 
   /** Those of the files that hold conflict markers. */

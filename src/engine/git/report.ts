@@ -3,13 +3,15 @@ import { conflictsOf, type GitReport, type GitStatus } from '../../shared/git.ts
 import { fromBytes, zeroSeparated } from '../path-bytes.ts';
 import type { Programs } from '../programs.ts';
 import { OWN_DIFF } from './diff.ts';
-import { Git } from './git.ts';
+import { Git, MODULE } from './git.ts';
 import { changedModules } from './modules.ts';
 import { READING } from './reading.ts';
 import { parseStatus, STATUS } from './status.ts';
 
-/** Stands for the numbers of lines. */
-const NO_TEXT = '-\t-\t';
+/** The numbers of new and of old lines before a path. */
+const LINES = /^(\S+\t\S+)\t([^]*)$/;
+const NO_TEXT = '-\t-';
+const SAME = '0\t0';
 
 export interface RepositoryFacts {
   readonly top: string;
@@ -102,22 +104,27 @@ function mergingBranch({ mergeHead, mergeMessage, mergeBranches }: RepositoryFac
 }
 
 /**
- * Those of the conflicted files in which nobody has settled anything yet: they hold conflict markers, or are pictures and the
- * like. Into these git writes none, and leaves them as they are on this side.
+ * Those of the conflicted files in which nobody has settled anything yet: they hold conflict markers, or are pictures,
+ * submodules and the like. Into these git writes none, and leaves them as they are on this side.
  */
 async function undecided(git: Git, conflicts: readonly string[]): Promise<string[]> {
   const marked = await git.withMarkers(conflicts);
   const others = conflicts.filter((path) => !marked.includes(path));
   if (others.length === 0) return marked;
+  const modules = (await git.unmerged(others)).flatMap((version) =>
+    version.startsWith(MODULE) ? version.slice(version.indexOf('\t') + 1) : [],
+  );
   const unlike = async (side: 'ours' | 'theirs'): Promise<string[]> => {
     const compare = ['-c', 'diff.autoRefreshIndex=true', 'diff', ...OWN_DIFF, '--no-renames', '--numstat', '-z'];
     const { stdout } = await git.look([...compare, `--${side}`], { paths: others });
-    return zeroSeparated(stdout).flatMap((record) =>
-      record.startsWith(NO_TEXT) ? [record.slice(NO_TEXT.length)] : [],
-    );
+    return zeroSeparated(stdout).flatMap((record) => {
+      const [, lines, path = ''] = LINES.exec(record) ?? [];
+      return lines === NO_TEXT || (lines !== SAME && modules.includes(path)) ? path : [];
+    });
   };
   const [ours, theirs] = [await unlike('ours'), await unlike('theirs')];
-  return [...marked, ...theirs.filter((path) => !ours.includes(path))].toSorted();
+  const open = new Set([...theirs, ...modules]); // a submodule that was never fetched is like either side
+  return [...marked, ...[...open].filter((path) => !ours.includes(path))].toSorted();
 }
 
 export type PlainReport = Omit<GitReport, 'status'> & { readonly status: Omit<GitStatus, 'folders'> };

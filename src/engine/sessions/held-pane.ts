@@ -2,7 +2,7 @@
 import { stripVTControlCharacters } from 'node:util';
 import type { Place } from '../terminals/places.ts';
 import type { ServerName } from '../terminals/tmux-servers.ts';
-import { CONTROLS, Pane } from './pane.ts';
+import { CONTROLS, Pane, type Look } from './pane.ts';
 
 /** By tmux's names. */
 const KEYS: Readonly<Record<string, string>> = { Enter: '\r', 'C-c': '\x03', 'C-u': '\x15' };
@@ -38,8 +38,8 @@ class HeldPane extends Pane {
     return this.type(plain.includes('\n') ? `\x1b[200~${plain.replaceAll('\n', '\r')}\x1b[201~` : plain);
   }
 
-  override look(): Promise<null> {
-    return Promise.resolve(null);
+  override async look(): Promise<Look | null> {
+    return (await this.place.keeper.look?.(this.id)) ?? null;
   }
 
   override async text(): Promise<string> {

@@ -1,6 +1,7 @@
 // What the rest of the terminals knows of a session, wherever it runs and whoever keeps it.
 import type { ExitReason } from '../../shared/protocol.ts';
 import type { Process } from '../sessions/agent-process.ts';
+import type { Look } from '../sessions/pane.ts';
 
 export interface Size {
   cols: number;
@@ -80,6 +81,8 @@ export interface Keeper {
   remembers?(id: string): boolean;
   /** As if the person typed it; left out where tmux does that. */
   type?(id: string, text: string): Promise<void>;
+  /** What its screen shows; left out where tmux tells it. */
+  look?(id: string): Promise<Look | null>;
   /** What runs in them; left out where tmux tells it, or nobody does. */
   terminals?(): Promise<HeldTerminals>;
 }

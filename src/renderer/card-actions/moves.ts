@@ -11,6 +11,7 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { UnsavedWork } from '../base/unsaved-work.ts';
 import type { Board } from '../canvas/board.ts';
+import { leftPages } from '../portals/left-pages.ts';
 import type { CardsToast } from '../ui/cards-toast.ts';
 import { showMenu, type MenuEntry } from '../ui/menu.ts';
 import type { Toast } from '../ui/toasts.ts';
@@ -79,7 +80,8 @@ export class CardMoves {
 
   private async send(board: Board, nodes: readonly string[], to: string): Promise<void> {
     const { api, toast } = this.host;
-    const reply = parsed(await api.request('workspace.move', { from: board.id, to, nodes }), parseMoveResult);
+    const move = () => api.request('workspace.move', { from: board.id, to, nodes });
+    const reply = parsed(await leftPages.whileMoving(nodes, to, move), parseMoveResult);
     if ('err' in reply) return toast(changeFailure(reply.err), 'error');
     this.tell(board, reply.ok, to, nodes);
   }
@@ -89,16 +91,16 @@ export class CardMoves {
     cardsToast.show({
       text: moveText(result),
       goTo: { name: result.workspace, run: () => show(to, nodes) },
-      undo: () => void this.undo(result.move, nodes).catch(report),
+      undo: () => void this.undo(result.move, nodes, board.id).catch(report),
       finished: () => void api.request('workspace.move.finish', { move: result.move }),
       moveFrom: board.id,
     });
   }
 
-  private async undo(move: string, cards: readonly string[]): Promise<void> {
+  private async undo(move: string, cards: readonly string[], to: string): Promise<void> {
     const { api, toast, unsaved } = this.host;
     if (!(await unsaved.settle(cards))) return;
-    const reply = await api.request('workspace.move.undo', { move });
+    const reply = await leftPages.whileMoving(cards, to, () => api.request('workspace.move.undo', { move }));
     if (!('err' in reply)) return;
     const { code, msg } = reply.err;
     const changed = t('Não dá mais para desfazer: os cartões mudaram desde então.');

@@ -69,6 +69,7 @@ export async function contextMenu(
     itemEntries(card, picked, canPaste),
     newEntries(card, picked),
     pathEntries(card, picked),
+    sideEntries(card, picked),
     changeEntries(card, git, picked),
     placeEntries(card, picked),
   ];
@@ -126,6 +127,17 @@ function pathEntries(card: FileTreeCard, { refs }: Picked): MenuEntry[] {
     { label: t('Copiar caminho relativo'), run: () => copyRelativePaths(card, refs) },
     ...(agents.length > 0 ? [{ label: t('Enviar caminho ao agente'), submenu: send, name: 'tree-agents' }] : []),
   ];
+}
+
+/** A submodule in conflict has no file beside the tree in which a side could be chosen. */
+function sideEntries({ actions, model }: FileTreeCard, { only }: Picked): MenuEntry[] {
+  const path = only && isFolder(only) && model.change(only) === 'conflicted' ? model.repoPath(only.entry.path) : null;
+  if (path === null || !model.git?.marked.includes(path)) return [];
+  const keep = (side: 'ours' | 'theirs', name: string): MenuEntry => ({
+    label: t('Ficar com %@', name),
+    run: () => actions.runGit({ kind: 'keep', side, path }),
+  });
+  return [keep('ours', 'HEAD'), keep('theirs', model.git.merging ?? t('outra branch'))];
 }
 
 function changeEntries(card: FileTreeCard, git: GitRunner, { items }: Picked): MenuEntry[] {

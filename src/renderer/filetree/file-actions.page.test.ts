@@ -95,10 +95,13 @@ async function answer(name: string, button: string): Promise<string> {
   return text;
 }
 const settled = () => new Promise((resolve) => setTimeout(resolve, 50));
-const menuLabels = async (card: FileTreeCard, path: string | null) => {
+const openMenu = async (card: FileTreeCard, path: string | null) => {
   card.actions.contextMenu(path === null ? null : item(card, path), { x: 300, y: 100 });
   await vi.waitFor(() => expect(document.querySelector('[data-menu=tree]')).not.toBeNull());
-  const labels = [...document.querySelectorAll('[data-menu=tree] .label')].map((el) => el.textContent);
+  return [...document.querySelectorAll<HTMLElement>('[data-menu=tree] .label')];
+};
+const menuLabels = async (card: FileTreeCard, path: string | null) => {
+  const labels = (await openMenu(card, path)).map((el) => el.textContent);
   closeMenu();
   return labels;
 };
@@ -272,6 +275,17 @@ test('a merge is not taken back without a question, also when one of its files w
   here.actions.runGit({ kind: 'abortMerge' });
   await answer('abort-merge', 'confirm');
   await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
+});
+
+test('a side is chosen in the menu for a submodule in conflict', async () => {
+  engine.answers['git.run'] = () => ({ ok: { ok: true } });
+  git = repository({ src: 'conflicted' }, { merging: 'dev', marked: ['src'] });
+  await here.listing.refresh();
+  expect(here.model.change(item(here, '/p/src'))).toBe('conflicted');
+  const entries = await openMenu(here, '/p/src');
+  entries.find(({ textContent }) => textContent === 'Ficar com dev')!.click();
+  await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
+  expect(asked('git.run')).toMatchObject([{ action: { kind: 'keep', side: 'theirs', path: 'src' } }]);
 });
 
 test('who commits while the engine ends is told that git may have done it', async () => {

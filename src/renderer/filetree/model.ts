@@ -161,6 +161,7 @@ export class TreeModel {
       return change === 'conflicted' && !git.marked.includes(path) ? 'modified' : change;
     }
     if (path === '') return null;
+    if (git.marked.includes(path)) return 'conflicted'; // a submodule
     const change = folderChange(git.status, path);
     if (change !== 'conflicted') return change;
     const open = git.marked.some((marked) => marked.startsWith(`${path}/`) && git.status.changes[marked] === change);

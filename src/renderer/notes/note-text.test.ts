@@ -49,12 +49,12 @@ test('typing is sent after a pause, and late echoes of it change nothing', async
   expect([editor, sent, notice]).toEqual(['abcd', ['abc', 'abcd'], false]);
 });
 
-test('who types without a pause is not kept waiting for one', () => {
-  for (let turn = 0; turn < 20; turn++) {
+test('who types without a pause has at most a few letters that are not sent', () => {
+  for (let turn = 0; turn < 50; turn++) {
     type(`${editor}.`);
-    vi.advanceTimersByTime(SEND_MS / 2);
+    expect(editor.length - (sent.at(-1) ?? 'a').length).toBeLessThanOrEqual(4);
+    vi.advanceTimersByTime(100);
   }
-  expect(sent.length).toBeGreaterThan(0);
 });
 
 test('a change from elsewhere shows at once, and joins what is being typed', async () => {

@@ -1,11 +1,13 @@
-// A note's text between its editor and the workspace's store. What is typed is sent soon after the last key. What arrives
-// from elsewhere, from an agent for instance, joins what the person is typing, and never takes its place.
+// A note's text between its editor and the workspace's store. What is typed is sent while the person types on, since the
+// window may end at any moment. What arrives from elsewhere, from an agent for instance, joins what the person is typing, and
+// never takes its place.
 import { joined } from '../../shared/text-changes.ts';
 
-/** After the last key. */
-export const SEND_MS = 400;
-/** Who types without a pause is not kept waiting for one. */
+/** After the first key that has not been sent. */
+export const SEND_MS = 300;
+/** The whole text is sent: a long one is not sent so often, but never later than this. */
 const LONGEST_MS = 3000;
+const LETTERS_PER_MS = 100;
 
 export interface NoteTextHost {
   /** As the editor holds it. */
@@ -29,7 +31,6 @@ export class NoteText {
   private unsent = false;
   /** What came from elsewhere has joined what is not sent yet. */
   private mixed = false;
-  private since = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private sending: Promise<void> = Promise.resolve();
   private underWay = 0;
@@ -41,19 +42,15 @@ export class NoteText {
 
   /** The person changed the text. */
   typed(): void {
-    const now = performance.now();
-    if (!this.unsent) this.since = now;
     this.unsent = true;
-    clearTimeout(this.timer);
-    this.timer = setTimeout(
-      () => this.host.whenWhole(() => void this.flush()),
-      Math.min(SEND_MS, this.since + LONGEST_MS - now),
-    );
+    const wait = Math.min(Math.max(SEND_MS, this.known.length / LETTERS_PER_MS), LONGEST_MS);
+    this.timer ??= setTimeout(() => this.host.whenWhole(() => void this.flush()), wait);
   }
 
   /** Sends what was typed. It ends when everything sent so far has been answered. */
   flush(): Promise<void> {
     clearTimeout(this.timer);
+    this.timer = undefined;
     if (this.unsent) {
       this.settle(); // what came while a letter was half typed
       this.unsent = false;

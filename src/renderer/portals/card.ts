@@ -18,6 +18,7 @@ import { whyFailed } from './failure.ts';
 import { FootChoices } from './foot-choices.ts';
 import type { GuestView } from './guest-view.ts';
 import type { PortalFields, PortalHost } from './host.ts';
+import { leftPages } from './left-pages.ts';
 import { PortalNotices } from './notices.ts';
 import { PageMemory } from './page-memory.ts';
 import { pageList, pageMenu, pagePicker } from './page-menus.ts';
@@ -123,6 +124,8 @@ export class PortalCard extends CardView {
       resized.disconnect();
       unlisten();
     };
+    this.started = this.view.latest !== null;
+    if (this.view.latest) this.take(this.view.latest);
     this.show();
   }
 
@@ -289,7 +292,9 @@ export class PortalCard extends CardView {
   override dispose(): void {
     this.unwatch();
     this.memory.dispose();
-    this.view.dispose();
+    const asks = this.notices.el.hasChildNodes(); // a page that waits for an answer gets none elsewhere
+    if (leftPages.isMoving(this.id) && !asks) this.view.leave();
+    else this.view.dispose();
     super.dispose();
   }
 

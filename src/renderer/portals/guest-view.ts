@@ -36,6 +36,8 @@ export interface GuestView {
   readonly pointer: Point;
   /** 0 while there is no page. */
   readonly id: number;
+  /** The last that `state` told. A page that comes with its card from another workspace has one from the beginning. */
+  readonly latest: PortalState | null;
   /** Pictures so far. */
   readonly drawn: number;
   readonly state: Signal<PortalState>;
@@ -73,4 +75,6 @@ export interface GuestView {
   console(limit: number): Promise<string[]>;
 
   dispose(): void;
+  /** The same, but the page stays open for the view that the card has in its next workspace. */
+  leave(): void;
 }

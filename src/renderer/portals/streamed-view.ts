@@ -15,6 +15,7 @@ import type { Point } from '../../shared/workspace.ts';
 import { native } from '../base/native.ts';
 import { h, listen } from '../ui/element.ts';
 import type { GuestLook, GuestPlace, GuestView } from './guest-view.ts';
+import { leftPages, type OpenPage } from './left-pages.ts';
 import { PageKeyboard } from './page-keyboard.ts';
 import { pagePlaces } from './page-places.ts';
 import { PageMouse } from './page-mouse.ts';
@@ -33,6 +34,7 @@ export class StreamedView implements GuestView {
   readonly moot: GuestView['moot'] = new Signal();
   readonly download: GuestView['download'] = new Signal();
   readonly gone: GuestView['gone'] = new Signal();
+  latest: GuestView['latest'] = null;
   private readonly place: GuestPlace;
   private readonly pictures = new PictureStream();
   private readonly mouse: PageMouse;
@@ -66,6 +68,11 @@ export class StreamedView implements GuestView {
       this.owned.add(listen(this.keyboard.el, type, tell));
     }
     this.hear();
+    const page = leftPages.take(place);
+    if (!page) return;
+    this.latest = page.state;
+    this.opening = Promise.resolve();
+    this.show(page);
   }
 
   async go(to: PortalGo): Promise<void> {
@@ -160,6 +167,16 @@ export class StreamedView implements GuestView {
     this.el.remove();
   }
 
+  leave(): void {
+    const { id: guest, isLaid: laid, latest: state, pictures, place } = this;
+    if (guest && state) {
+      this.look({ ...this.shown, shown: false });
+      leftPages.leave(place, { guest, laid, pictures: pictures.address, state });
+      this.id = 0;
+    }
+    this.dispose();
+  }
+
   private async give(input: PortalInput, byAgent: boolean): Promise<void> {
     if (this.id) given(await native().portalInput(this.id, null, input, byAgent));
   }
@@ -183,11 +200,15 @@ export class StreamedView implements GuestView {
       ratio: devicePixelRatio,
     });
     if (this.disposed) return native().portalClose(guest);
+    this.show({ guest, laid, pictures });
+    this.look(this.shown);
+  }
+
+  private show({ guest, laid, pictures }: OpenPage): void {
     this.id = guest;
     this.isLaid = laid;
     this.pictures.address = pictures;
     this.told = '';
-    this.look(this.shown);
   }
 
   /** Only what is seen is watched. */
@@ -236,6 +257,7 @@ export class StreamedView implements GuestView {
         this.gone.emit();
       }),
     );
+    this.state.on((state) => (this.latest = state));
     this.sign.on((sign) => {
       if (sign.kind !== 'cursor') return;
       this.el.style.cursor = sign.cursor;

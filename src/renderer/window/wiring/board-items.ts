@@ -44,7 +44,7 @@ export class BoardItems {
       async flush() {
         endWriting();
         await Promise.all([...app.canvas.boards.values()].map(({ store }) => store.answered()));
-        app.unsent.keep(); // a browser that ends at once may forget the page's last word, and an older text would come back
+        await app.unsent.keep();
       },
     });
     this.update();

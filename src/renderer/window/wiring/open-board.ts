@@ -60,7 +60,7 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
   }
   board.setEngineReady(engine.ready);
   board.applySignals();
-  unsent.send(store);
+  void unsent.send(store).catch(report);
   await tabs;
   return board;
 }
