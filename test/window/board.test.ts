@@ -185,9 +185,8 @@ test('who quits leaves no older text behind, which the next start would write ov
   await app.page.locator('#tool-text').click();
   await app.page.mouse.click(900, 620);
   await app.page.keyboard.type('doi');
-  const kept = `localStorage.getItem('kest.unsent.${workspace}')`;
-  await app.until(`${kept}?.includes('doi')`);
+  await expect.poll(() => app.rememberedTexts()).toContain('doi');
   await app.page.keyboard.type('s');
   await app.run('__kestFlushDraws()'); // the main process has it done
-  expect(await app.run(kept)).toBeNull();
+  expect(await app.rememberedTexts()).toBe('');
 });
