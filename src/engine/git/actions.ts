@@ -247,7 +247,14 @@ export class GitActions {
     if (mode !== undefined) {
       await this.must(['checkout', `--${side}`], [path]);
       await this.must(['add'], [path]);
-    } else await this.must(['rm', '--quiet', '--force'], [path]);
+    } else await this.remove(path);
+  }
+
+  /** Without force git leaves a submodule that holds uncommitted files, but also one that only stands at another commit. */
+  private async remove(path: string): Promise<void> {
+    const inside = new Git(this.disk.programs, this.disk.paths.join(this.git.top, path));
+    const isClean = (await inside.ask('status', '--porcelain')) === '';
+    await this.must(['rm', '--quiet', ...(isClean ? ['--force'] : [])], [path]);
   }
 
   /** The submodule goes to that commit too: what stands in its folder is what the next commit takes. */

@@ -192,6 +192,27 @@ describe.each(MACHINES)('%s', (machine, open) => {
     }
   });
 
+  test('a submodule that the other side has deleted goes only once nothing in it can be lost', async () => {
+    git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', top, 'loja');
+    git('commit', '--quiet', '--message', 'sub');
+    git('checkout', '--quiet', '-b', 'dev');
+    git('rm', '--quiet', 'loja');
+    git('commit', '--quiet', '--message', 'sem');
+    git('checkout', '--quiet', 'main');
+    git('submodule', '--quiet', 'update', '--no-fetch');
+    git('-C', 'loja', 'commit', '--quiet', '--allow-empty', '--message', 'nova');
+    git('commit', '--quiet', '--all', '--message', 'nova');
+    await run({ kind: 'merge', branch: 'dev', noFastForward: true, message: 'junta' });
+    put('loja/novo');
+    const keep = { kind: 'keep', side: 'theirs', path: 'loja' };
+    assert.isFalse((await run(keep)).ok);
+    assert.deepEqual([(await report())!.marked, text('loja/novo')], [['loja'], 'loja/novo']);
+    rmSync(join(top, 'loja/novo'));
+    git('-C', 'loja', 'checkout', '--quiet', 'HEAD^'); // as after a pull
+    await done(keep);
+    assert.deepEqual([(await report())!.marked, isThere('loja')], [[], false]);
+  });
+
   test('a merge stops at conflicts, and is taken back or concluded', async () => {
     git('checkout', '--quiet', '-b', 'dev');
     for (const name of ['a', 'b']) put(name, 'deles\n');

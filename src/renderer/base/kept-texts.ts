@@ -11,11 +11,15 @@ function answerOf<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
-const database = new Later(() => {
-  const request = indexedDB.open('kest');
-  request.onupgradeneeded = () => request.result.createObjectStore(STORE);
-  return answerOf(request);
-});
+const open = (): Later<IDBDatabase> =>
+  new Later(async () => {
+    const request = indexedDB.open('kest');
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE);
+    const opened = await answerOf(request);
+    opened.onclose = () => (database = open()); // a full disk ends it
+    return opened;
+  });
+let database = open();
 
 export async function keptText(key: string): Promise<string | undefined> {
   const texts = (await database.load()).transaction(STORE).objectStore(STORE);
