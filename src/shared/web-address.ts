@@ -33,7 +33,7 @@ export function webAddress(text: string): string | null {
 
 /** Means the machine itself, so on a server another place than here. */
 export const isLoopback = (host: string): boolean =>
-  /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\]|0\.0\.0\.0)$/.test(host);
+  /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1?\]|0\.0\.0\.0)$/.test(host);
 
 /** Host and path, as far as they tell pages apart. */
 export function short(address: string): string {

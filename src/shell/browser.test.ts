@@ -30,8 +30,12 @@ test('a person of an older version keeps what the browser knows, and gets what w
   for (const port of [20_001, 20_002]) {
     preparePerson(folder, port);
     preparePerson(folder); // as the start of a browser does
-    const proxy = { server: `socks5://127.0.0.1:${port}` };
-    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ profile: { name: 'Ana' }, proxy });
+    const proxy = { mode: 'fixed_servers', server: `socks5://127.0.0.1:${port}` };
+    const written = JSON.parse(readFileSync(file, 'utf8')) as { proxy: object };
+    expect(written).toMatchObject({ profile: { name: 'Ana' }, proxy });
+    writeFileSync(file, JSON.stringify({ ...written, proxy: { ...written.proxy, mode: 'direct' } })); // by another browser
+    preparePerson(folder, port);
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(written);
   }
 
   writeFileSync(file, '{"profile":');

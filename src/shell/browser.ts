@@ -124,8 +124,13 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
   return launch(profile, [`--app=${address}`, `--window-size=${width},${height}`, ...switches]);
 }
 
-/** What pages ask of the machine itself goes to the proxy, and nothing else does. */
-const BY_PROXY = { mode: 'fixed_servers', bypass_list: '*;<-loopback>' };
+/**
+ * What pages ask of the machine itself goes to the proxy, and nothing else does. Programs that listen to everybody print 0.0.0.0
+ * or [::], which mean the machine too, but not for the browser. No other address or name is without all of these letters; “f” is
+ * not among them for the sake of [::ffff:0:0].
+ */
+const ELSEWHERE = [...'123456789abcdeghijklmnopqrstuvwxyz'].map((letter) => `*${letter}*`);
+const BY_PROXY = { mode: 'fixed_servers', bypass_list: [...ELSEWHERE, '<-loopback>'].join(';') };
 
 /**
  * What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them.
@@ -135,11 +140,11 @@ export function preparePerson(folder: string, proxy: number | null = null): void
   for (const name of ['../Local State', './Secure Preferences', './Preferences']) removeUnreadable(join(folder, name));
   const file = join(folder, 'Preferences');
   const known = existsSync(file) ? readPreferences(file) : {};
-  const server = proxy === null ? undefined : `socks5://127.0.0.1:${proxy}`;
-  const isLed = server === undefined || fieldsOf(known?.proxy).server === server;
+  const led = proxy === null ? {} : { proxy: { ...BY_PROXY, server: `socks5://127.0.0.1:${proxy}` } };
+  const isLed = Object.entries(led.proxy ?? {}).every(([name, value]) => fieldsOf(known?.proxy)[name] === value);
   const isOurs = fieldsOf(known?.net).network_prediction_options === PREFERENCES.net.network_prediction_options;
   if (isLed && (isOurs || !known)) return;
-  const own = { ...PREFERENCES, ...(server && { proxy: { ...BY_PROXY, server } }) };
+  const own = { ...PREFERENCES, ...led };
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(withPreferences(known ?? {}, own)));
 }

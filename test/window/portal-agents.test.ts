@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { LOCAL } from '../../src/shared/target.ts';
 import { CloudHome } from '../cloud-home.ts';
@@ -123,9 +124,12 @@ test('pages of a server work as in a browser there, and find nothing of this com
   await server.stop();
   await page(connect);
   expect([await page(ask), sockets.length]).toEqual(['nada', 1]);
-  await page('void location.reload()');
+  const asked = new Set<string | undefined>();
+  web.on('request', ({ headers }) => asked.add(headers.host));
+  await page(`void (location.href = '${printed}')`);
   const failure = app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'recusou a conexão' });
   await failure.waitFor();
+  expect([...asked]).toEqual([]); // nobody but the server may ask
   await server.start();
   await failure.getByText('Tentar de novo').click();
   await expect.poll(() => page(ask)).toBe('who=ana');
@@ -148,4 +152,73 @@ test('a page of a server that vouches for itself comes whole, by several connect
   await app.run(`__kest.centerOn(300, 700, 1)`);
   await expect.poll(() => app.run(`__kest.portal('${id}')?.state.title`)).toBe('Painel');
   panel.close();
+});
+
+test('logins of a server go along to a profile, also when the card was on another that is gone', async () => {
+  const gone = await trustServer(app, settingsOf(server, { id: 'C', name: 'Antigo' }));
+  const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
+  const frame = { x: 50, y: 2000, w: 500, h: 400 };
+  const workspace = await app.run<string>('__kest.current().id');
+  const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target: { kind: 'host', alias: gone }, url }]);
+  await app.run(`__kest.centerOn(300, 2200, 1)`);
+  const ready = `__kest.portal('${id}')?.state.title && !__kest.portal('${id}').busy`;
+  await app.until(ready);
+  await app.send(workspace, [{ kind: 'setPortal', node: id!, url, target: { kind: 'host', alias } }]);
+  await app.until(`__kest.portal('${id}').spec.target.alias === '${alias}' && ${ready}`);
+  const page = (code: string) => {
+    const asked = `kestNative.portalAgentScript(__kest.portal('${id}').guest, null, ${JSON.stringify(code)}, 'page')`;
+    return app.run(`${asked}.then(({ ok }) => ok)`);
+  };
+  await page(`fetch('/', { method: 'POST' })`);
+  await app.ask('server.remove', { id: 'C' });
+  const { id: profile } = await app.ask<{ id: string }>('portal.profiles.create', { name: 'Casa' });
+  await app.run(`kestNative.portalMoveCookies('${id}', '${profile}')`);
+  await app.send(workspace, [{ kind: 'setPortal', node: id!, profile }]);
+  await app.until(`__kest.portal('${id}').spec.profile && ${ready}`);
+  expect(await page(`fetch('/me').then((it) => it.text())`)).toBe('who=ana');
+});
+
+test('a page finds its server, also when the last one of its profile closed while the engine was busy', async () => {
+  const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
+  const machine = await trustServer(app, settingsOf(server, { id: 'E', name: 'Enseada' })); // no other page has a way there
+  const workspace = await app.run<string>('__kest.current().id');
+  const { id: profile } = await app.ask<{ id: string }>('portal.profiles.create', { name: 'Loja' });
+  const [one, other] = await app.send(
+    workspace,
+    [50, 9000].map((x) => {
+      const frame = { x, y: 4000, w: 500, h: 400 };
+      return { kind: 'createPortal', frame, target: { kind: 'host', alias: machine }, url };
+    }),
+  );
+  for (const node of [one!, other!]) await app.send(workspace, [{ kind: 'setPortal', node, profile }]);
+  await app.run(`__kest.centerOn(300, 4200, 1)`);
+  await app.until(`__kest.portal('${one}')?.spec.profile && __kest.portal('${one}').state.title`);
+  const { enginePid } = app;
+  process.kill(enginePid, 'SIGSTOP');
+  try {
+    await app.run(`__kest.centerOn(9250, 4200, 1)`);
+    await app.until(`__kest.portal('${other}')?.busy`);
+    await pause(300); // it has asked for the way
+    await app.run(`kestNative.portalClose(__kest.portal('${one}').guest)`);
+    await pause(1000);
+  } finally {
+    process.kill(enginePid, 'SIGCONT');
+  }
+  await app.until(`!__kest.portal('${other}').busy`);
+  expect(await app.run(`__kest.portal('${other}').state.title`)).toBe('Loja');
+});
+
+test('a page of a server whose key nobody has confirmed asks for that, and opens then', async () => {
+  const { id: _, ...settings } = settingsOf(server, { name: 'Novato' });
+  await app.ask('server.save', { server: { id: 'D', ...settings } });
+  const { servers } = await app.ask<{ servers: { id: string; alias: string }[] }>('server.list');
+  const target = { kind: 'host', alias: servers.find((one) => one.id === 'D')!.alias } as const;
+  const url = `http://localhost:${(web.address() as AddressInfo).port}/`;
+  const frame = { x: 50, y: 3000, w: 500, h: 400 };
+  const workspace = await app.run<string>('__kest.current().id');
+  const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url }]);
+  await app.run(`__kest.centerOn(300, 3200, 1)`);
+  await app.page.locator(`.card[data-id="${id}"] .pt-message button`, { hasText: 'Conferir a chave' }).click();
+  await app.page.getByRole('button', { name: 'Confiar e conectar' }).click();
+  await expect.poll(() => app.run(`__kest.portal('${id}').state.title`)).toBe('Loja');
 });

@@ -26,10 +26,15 @@ let server: Server;
 let address: string;
 let app: WholeApp;
 let workspace: string;
+/** Requests without an answer. */
+let waiting = 0;
 
 beforeAll(async () => {
   server = createServer(({ headers, url }, response) => {
-    if (url === '/never') return;
+    if (url === '/never') {
+      waiting++;
+      return void response.on('close', () => waiting--);
+    }
     const page = url === '/login' ? `<title>${headers.cookie ?? 'ninguém'}</title>` : PAGE;
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'set-cookie': 'who=ana' });
     response.end(page);
@@ -148,6 +153,28 @@ test('what is half written in a page goes with its card to another workspace, an
   expect(await written()).toBe('meu nome');
   await app.run(`__kest.open('${workspace}')`);
   await app.until(`__kest.current().id === '${workspace}'`);
+});
+
+test('a page whose card is deleted before anybody saw it in its new workspace closes', async () => {
+  const other = await app.workspace('Depósito');
+  const id = await portal(address, 9600);
+  await inPage(id, `void fetch('/never')`);
+  await expect.poll(() => waiting).toBe(1);
+  await app.page.locator(`.card[data-id="${id}"] > .tab`).click({ button: 'right' });
+  for (const name of ['Mover para workspace', 'Depósito'])
+    await app.page.getByRole('menuitem', { name }).last().click();
+  await app.until(`!__kest.cards().some((card) => card.id === '${id}')`);
+  expect(waiting).toBe(1);
+  await app.send(other, [{ kind: 'deleteNodes', nodes: [id] }]);
+  await expect.poll(() => waiting).toBe(0);
+});
+
+test('a page that gets another title while the engine starts anew asks nothing of the person, and keeps it', async () => {
+  const id = await portal(address, 10_200);
+  kill(app.enginePid, 'SIGKILL');
+  await inPage(id, `document.title = 'Loja (1)'`);
+  await app.until(`__kest.cards().some(({ id, title }) => id === '${id}' && title === 'Loja (1)')`);
+  expect(await app.page.locator('.sheet').count()).toBe(0);
 });
 
 test('a list that is opened with the keyboard stands below its field, wherever the mouse is', async () => {

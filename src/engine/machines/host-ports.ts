@@ -13,8 +13,9 @@ const PATIENCE = 10_000;
 /** In a path, ssh puts variables and names of this computer in the place of these, or takes another way from them. */
 const NOT_PLAIN = /[$%:[\]\\]/;
 
-/** Browsers know these names, many servers do not. */
-export const hostThere = ({ host }: Port): string => (host.endsWith('.localhost') ? 'localhost' : host);
+/** Browsers know these names of the machine itself, many servers do not. */
+export const hostThere = ({ host }: Port): string =>
+  /^(.+\.localhost|0\.0\.0\.0|::)$/.test(host) ? 'localhost' : host;
 
 function nameOf(wanted: Port): string {
   const host = hostThere(wanted);

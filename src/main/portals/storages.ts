@@ -89,12 +89,14 @@ export class Storages {
     const screen = await this.options.screen();
     const home = screen ? COMMON : name;
     const busy = (): Promise<void> | undefined => this.busy.get(name) ?? this.busy.get(home);
+    let before: Open | undefined;
     let proxy: number | null;
     do {
       while (busy()) await busy();
+      before = this.open.get(name);
       await this.takeLogins(name);
       proxy = await this.layWay(name);
-    } while (busy());
+    } while (busy() || this.open.get(name) !== before); // its last page may have closed meanwhile, and the way with it
     const open = this.open.get(name) ?? { profile: this.start(name, home, screen, proxy), users: 0 };
     this.open.set(name, open);
     open.users++;
@@ -134,7 +136,10 @@ export class Storages {
   }
 
   async copyAll(from: string, to: string): Promise<void> {
-    for (const name of this.partsOf(from)) await this.cookies(to + name.slice(from.length), await this.cookies(name));
+    for (const name of this.partsOf(from)) {
+      const copy = async () => this.cookies(to + name.slice(from.length), await this.cookies(name));
+      await copy().catch(report); // that server may have gone
+    }
   }
 
   async forgetAll(name: string): Promise<void> {

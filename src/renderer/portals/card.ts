@@ -1,10 +1,11 @@
+import type { HostKey } from '../../shared/machine-records.ts';
 import type { PortalSigned, PortalState } from '../../shared/portal-bridge.ts';
 import { PHONE_SIZE, savedDevice } from '../../shared/portal-device.ts';
 import { EngineError } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
 import { say, type Said } from '../../shared/said.ts';
 import { LOCAL, type Target } from '../../shared/target.ts';
-import { isWebAddress, short } from '../../shared/web-address.ts';
+import { isLoopback, isWebAddress, short } from '../../shared/web-address.ts';
 import type { Node, Size } from '../../shared/workspace.ts';
 import { saidText } from '../base/engine-text.ts';
 import { t } from '../base/i18n.ts';
@@ -70,7 +71,7 @@ export class PortalCard extends CardView {
     this.workspace = workspace;
     this.host = host;
     this.url = node.browser?.url ?? null;
-    this.memory = new PageMemory((fields) => host.set(this.id, fields));
+    this.memory = new PageMemory(host, (fields) => host.set(this.id, fields));
     this.shield!.classList.add('pt-shield');
     this.content.classList.add('pt');
     this.bar = new PortalBar({
@@ -293,7 +294,7 @@ export class PortalCard extends CardView {
     this.unwatch();
     this.memory.dispose();
     const asks = this.notices.el.hasChildNodes(); // a page that waits for an answer gets none elsewhere
-    if (leftPages.isMoving(this.id) && !asks) this.view.leave();
+    if (leftPages.isMoving(this.id, this.workspace) && !asks) this.view.leave();
     else this.view.dispose();
     super.dispose();
   }
@@ -391,6 +392,18 @@ export class PortalCard extends CardView {
     }
   }
 
+  /** Of the server that the page needs. */
+  private get waitingKey(): HostKey | undefined {
+    const { spec, url } = this;
+    const isThere = url && isWebAddress(url) && isLoopback(new URL(url).hostname);
+    return isThere ? this.host.waitingKey(spec.target) : undefined;
+  }
+
+  private async retry(): Promise<void> {
+    const key = this.waitingKey;
+    if (!key || (await this.host.trustKey(key))) await this.go('reload');
+  }
+
   private async changeProfile(profile: string | null): Promise<void> {
     await this.foot.moveCookies(this.id, this.spec.profile, profile);
     this.host.set(this.id, { profile });
@@ -445,8 +458,9 @@ export class PortalCard extends CardView {
     this.view.el.hidden = isEmpty || failure !== null;
     message.hidden = failure === null;
     if (failure && this.messageText !== why) {
-      const again = button(t('Tentar de novo'), 'secondary small', () => void this.go('reload').catch(report), 'again');
-      message.replaceChildren(h('p', '', why), again);
+      const retry = () => void this.retry().catch(report);
+      const label = this.waitingKey ? t('Conferir a chave…') : t('Tentar de novo');
+      message.replaceChildren(h('p', '', why), button(label, 'secondary small', retry, 'again'));
       const isStranger = /ERR_CERT_(?!REVOKED)/.test(page?.page.failure ?? '');
       const anyway = () => void this.go('anyway').catch(report);
       if (isStranger) message.append(button(t('Abrir mesmo assim'), 'ghost small', anyway, 'anyway'));

@@ -1,3 +1,4 @@
+import type { HostKey } from '../../shared/machine-records.ts';
 import type { Target } from '../../shared/target.ts';
 import type { EngineApi } from '../base/engine-api.ts';
 import type { Choice } from '../ui/forms.ts';
@@ -22,9 +23,15 @@ export interface PortalHost {
   readonly request: EngineApi['request'];
   readonly toast: Toast;
   readonly profiles: PortalProfiles;
+  /** The engine is there and takes changes. */
+  ready(): boolean;
   set(id: string, fields: PortalFields): void;
   machineName(target: Target): string;
   machines(): readonly Choice[];
+  /** The server's key, as long as it waits for the person's word. */
+  waitingKey(target: Target): HostKey | undefined;
+  /** Asks the person; true when they trust it. */
+  trustKey(key: HostKey): Promise<boolean>;
   /** The person wants the machine tried again, also right after it could not be reached. */
   reach(target: Target): Promise<void>;
   /** The person used the card by other ways than the canvas. */

@@ -44,8 +44,8 @@ class LeftPages {
     }
   }
 
-  isMoving(card: string): boolean {
-    return this.moving.has(card);
+  isMoving(card: string, from: string): boolean {
+    return (this.moving.get(card) ?? from) !== from;
   }
 
   leave(place: GuestPlace, page: LeftPage): void {
@@ -71,6 +71,11 @@ class LeftPages {
     this.close(({ workspace }) => !isThere(workspace));
   }
 
+  /** They went from a workspace where nobody had looked at them yet. */
+  removed(from: string, cards: readonly string[]): void {
+    this.close(({ workspace }, card) => workspace === from && cards.includes(card) && !this.isMoving(card, from));
+  }
+
   /** Pages go on meanwhile. */
   private watch(): void {
     const bridge = native();
@@ -83,9 +88,9 @@ class LeftPages {
     bridge.onPortalGone(({ guest }) => this.close(({ page }) => page.guest === guest));
   }
 
-  private close(which: (left: Left) => boolean): void {
+  private close(which: (left: Left, card: string) => boolean): void {
     for (const [card, left] of this.left) {
-      if (!which(left)) continue;
+      if (!which(left, card)) continue;
       this.left.delete(card);
       native().portalClose(left.page.guest);
     }

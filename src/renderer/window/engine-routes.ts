@@ -3,7 +3,8 @@ import { parseHistoryChanged } from '../../shared/history.ts';
 import { parseServerStatus, parseSessions } from '../../shared/machine-records.ts';
 import { report } from '../../shared/report.ts';
 import { parseConvertDone, parseExternalAgents } from '../../shared/running-sessions.ts';
-import { obj, str } from '../../shared/validate.ts';
+import { obj, str, strings } from '../../shared/validate.ts';
+import { leftPages } from '../portals/left-pages.ts';
 import { terminalsNetworkChanged, terminalsServerChanged, terminalWoken } from '../terminals/all-terminals.ts';
 import type { WindowParts } from './parts.ts';
 
@@ -14,9 +15,11 @@ const parseWoken = (payload: unknown) => str(obj(payload, 'woken').node, 'woken.
 export function routeEvents(app: WindowParts): void {
   const { accounts, attention, events, canvas, outside, servers, sidebar, workspaces, undo } = app;
   events.on('workspace.patch', asItIs, (patch) => {
-    const id = str(obj(patch, 'patch').id, 'patch.id');
+    const { id: workspace, removed } = obj(patch, 'patch');
+    const id = str(workspace, 'patch.id');
     canvas.boards.get(id)?.store.applyPatch(patch);
     attention.directory.changed(id);
+    leftPages.removed(id, strings(removed, 'patch.removed'));
   });
   events.on('workspace.list.changed', asItIs, () => {
     workspaces.load().catch(report);

@@ -27,6 +27,6 @@ export function isAstray({ remotePort, url }: Protocol.Network.Response): boolea
   return isOwn(url) && remotePort === (Number(port) || (protocol === 'https:' ? 443 : 80));
 }
 
-/** Programs that listen to everybody print this address, for which the browser asks no proxy. It means the machine itself. */
+/** Programs that listen to everybody print these addresses. Browsers trust the machine itself more by its name. */
 export const byName = (address: string): string =>
-  address.replace(/^(https?:\/\/)0\.0\.0\.0(?=[:/?#]|$)/, '$1localhost');
+  address.replace(/^(https?:\/\/)(0\.0\.0\.0|\[::\])(?=[:/?#]|$)/, '$1localhost');

@@ -366,9 +366,7 @@ export class GuestPage {
     session.on('Network.responseReceived', ({ frameId, response, type }) => {
       if (type !== 'Document' || frameId !== target) return;
       this.astray = isAstray(response) ? response.url : null;
-      if (!this.astray) return;
-      const url = byName(this.astray);
-      session.tell('Page.navigate', { url: url === this.astray ? 'about:blank' : url });
+      if (this.astray) session.tell('Page.navigate', { url: 'about:blank' });
     });
   }
 

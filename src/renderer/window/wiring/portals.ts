@@ -7,6 +7,7 @@ import { cardKinds } from '../../canvas/card-kinds.ts';
 import { isOnScreen } from '../../card-actions/card-on-screen.ts';
 import { cardHooks } from '../../cards/card-hooks.ts';
 import { machineChoices } from '../../machines/choices.ts';
+import { trustHostKey } from '../../machines/host-key.ts';
 import { PortalCard } from '../../portals/card.ts';
 import type { PortalHost } from '../../portals/host.ts';
 import { PortalHub } from '../../portals/hub.ts';
@@ -65,6 +66,7 @@ function portalHost(
     request: api.request,
     toast: toasts.show,
     profiles: hub.profiles,
+    ready: () => intents.ready,
     set(node, fields) {
       queueMicrotask(() => {
         const stands = board.store.view.nodes.some(({ id }) => id === node);
@@ -73,6 +75,8 @@ function portalHost(
     },
     machineName: (target) => cardHooks.placeName(target),
     machines: () => machineChoices(servers),
+    waitingKey: (target) => (target.kind === 'host' ? servers.status.get(target.alias)?.hostKey : undefined),
+    trustKey: (key) => trustHostKey(api, key, toasts.show),
     async reach(target) {
       const server = servers.servers.find(({ alias }) => target.kind === 'host' && target.alias === alias);
       if (server) await api.request('server.connect', { id: server.id }); // the page itself tells what is wrong
