@@ -1,6 +1,7 @@
 // Builds every process and page of Kestrun into `dist` (or the folder given after --out).
 //
 //   main.cjs              the main process            engine/kest-engine   the engine, one executable file
+//   ahead.cjs             runs before main.cjs
 //   bridge.js             runs before every page      renderer/            the app window's page
 //                                                     chat/, viewer/ …     the pages framed inside cards
 //
@@ -100,11 +101,12 @@ function styles() {
   return { contents: names.map((name) => `@import './${name}';`).join('\n'), resolveDir: folder, loader: 'css' };
 }
 
-/** `updateKeys`: by which a package knows its updates. `site`: where its documentation is. */
-export async function build({ out = join(root, 'dist'), force = false, updateKeys = [], site = '' } = {}) {
+/** `updateKeys`: by which a package knows its updates. `site`: where its documentation is. `begins`: there is something to do. */
+export async function build({ out = join(root, 'dist'), force = false, updateKeys = [], site = '', begins } = {}) {
   const mark = join(out, '.stamp');
   const now = stamp();
   if (!force && existsSync(mark) && readFileSync(mark, 'utf8') === now) return false;
+  begins?.();
   const { build: bundle, stop } = await import('esbuild'); // only now: an unchanged build starts without it
   mkdirSync(join(out, 'renderer'), { recursive: true });
   writeStrings(root);
@@ -117,6 +119,7 @@ export async function build({ out = join(root, 'dist'), force = false, updateKey
   };
   const jobs = [
     { ...forNode, entryPoints: ['src/main/main.ts'], outfile: join(out, 'main.cjs'), define },
+    { ...forNode, entryPoints: ['src/main/ahead.ts'], outfile: join(out, 'ahead.cjs') },
     {
       ...forNode,
       entryPoints: ['src/engine/main.ts'],

@@ -1,8 +1,11 @@
 // Rules of a start that differ between copies of the app.
 import { existsSync, readFileSync, realpathSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Environment } from '../shared/engine-place.ts';
 import { fieldsOf } from '../shared/validate.ts';
+import type { Variant } from '../shared/variants.ts';
+import { appVariant, userDataFolder } from './variant.ts';
 
 /** What the package file beside the built files says; null when there is none to read. */
 export function packageRecord(folder: string): unknown {
@@ -34,6 +37,27 @@ export function forgetOtherAppImage(env: NodeJS.ProcessEnv, resources: string): 
   if (APPDIR && existsSync(APPDIR) && realpathSync(APPDIR) === resources) return;
   delete env.APPIMAGE;
   delete env.APPDIR;
+}
+
+export interface Copy {
+  /** The folder in which the built files lie, and beside them what tells of a package. */
+  resources: string;
+  packaged: boolean;
+  testHooks: boolean;
+  variant: Variant;
+  userData: string;
+}
+
+/** `built`: where the built files are. */
+export function openedCopy(built: string, env: NodeJS.ProcessEnv): Copy {
+  const resources = join(built, '..');
+  forgetOtherAppImage(env, resources);
+  const packaged = existsSync(join(resources, 'package-type'));
+  const record = packageRecord(resources);
+  const variant = appVariant(record, packaged, env);
+  const appData = (process.platform === 'win32' ? env.APPDATA : env.XDG_CONFIG_HOME) || join(homedir(), '.config');
+  const userData = userDataFolder(variant, packaged, appData, env);
+  return { resources, packaged, testHooks: allowsTestHooks(record, packaged), variant, userData };
 }
 
 export type InstallKind = 'dev' | 'appimage' | 'deb' | 'portable' | 'nsis';

@@ -4,7 +4,8 @@ export type { GuestDownload } from './guests/guest-page.ts';
 
 export { type ClipboardFormats, type SystemClipboard, UNRECORDED } from './clipboard-formats.ts';
 
-export { NoBrowser } from './browser.ts';
+export { endBegun } from './ahead.ts';
+export { beginWindow, NoBrowser } from './browser.ts';
 export type { Desktop } from './desktop.ts';
 export { GuestBrowser, type GuestBrowserOptions } from './guests/guest-browser.ts';
 export type { Cookie } from './guests/cookies.ts';

@@ -4,6 +4,7 @@ import type { Badge } from '../shared/bridge.ts';
 import { BRIDGED_SCRIPT, PORTS_SCRIPT } from '../shared/page-link.ts';
 import { report } from '../shared/report.ts';
 import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
+import { leaveCommand } from './ahead.ts';
 import { endBrowser, startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
 import { answerRequests, type PageRequest, type PageResponse } from './page-requests.ts';
@@ -77,7 +78,8 @@ export class Shell {
     const own = process.env.DISPLAY && !desktop.headless ? ['--ozone-platform=x11'] : [];
     // The browser begins to load the address before this process can answer. The window loads it again at once, which
     // is quicker than to begin with an empty page: that would need a process of its own.
-    const browser = startBrowser({ profile, width, height, address, switches: [...own, ...switches] });
+    const [place = ''] = address.split('?'); // the same at every start
+    const browser = startBrowser({ profile, width, height, address: place, switches: [...own, ...switches] });
     this.browser = browser;
     const main = browser.pipe.browser;
     answerRequests(main, {
@@ -93,7 +95,8 @@ export class Shell {
       main.on('Target.attachedToTarget', (attached) => {
         if (this.windows.size) return this.popup(browser, attached);
         const window = this.adopt(browser, attached, 'page', host);
-        window.load(address).then(() => resolve(window), reject);
+        const loaded = window.load(address).then(() => leaveCommand(profile, browser.process));
+        loaded.then(() => resolve(window), reject);
       });
       main.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
         browser.pipe.forget(sessionId);

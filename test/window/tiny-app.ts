@@ -1,7 +1,7 @@
 // The real main process with a page of the test's own in place of the app page, headless, in a folder of its own.
 import { build } from 'esbuild';
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright';
@@ -51,7 +51,8 @@ export class TinyApp {
 
   /** Starts what was built into the folder's `dist`. */
   static async launch(folder: string, env: Record<string, string>): Promise<TinyApp> {
-    const child = spawn(process.execPath, [join(folder, 'dist', 'main.cjs')], {
+    const [ahead, main] = ['ahead.cjs', 'main.cjs'].map((name) => join(folder, 'dist', name)) as [string, string];
+    const child = spawn(process.execPath, [...(existsSync(ahead) ? ['-r', ahead] : []), main], {
       env: {
         ...process.env,
         KEST_USER_DATA: folder,
