@@ -6,6 +6,7 @@ import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { promisify } from 'node:util';
 import { afterAll, assert, beforeAll, test } from 'vitest';
+import { ProxyServer } from '../src/main/proxy.ts';
 import type { Opened } from '../src/shared/answers.ts';
 import { say } from '../src/shared/said.ts';
 import type { Node } from '../src/shared/workspace.ts';
@@ -187,6 +188,11 @@ test('a port of a server opens here, for this account only, and again after the 
     };
     assert.equal(await byProxy(`http://localhost:${port}/`), 'olá');
     assert.match(await refusal(byProxy('http://example.org/')), /Command failed/); // only the server's own ports
+    const socks = new ProxyServer(`socks5://127.0.0.1:${proxy.port}`);
+    const way = await socks.tunnel(new URL(`http://localhost:${port}`));
+    way.write('GET / HTTP/1.0\r\n\r\n');
+    assert.match(String(await once(way, 'data')), /200 OK/);
+    assert.match(await refusal(socks.tunnel(new URL('http://example.org/'))), /falhou/);
 
     await server.stop();
     assert.match(await refusal(echoed(here, 'x')), /ECONNRESET|hang up/);

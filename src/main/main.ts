@@ -166,6 +166,7 @@ const portals = new Portals(guard, {
   language,
   english: translator(texts, () => 'en'),
   screen: () => shell.guestScreen(),
+  proxyFor: (address) => desktop.proxyFor(address),
   linger: (!packaged && Number(env.KEST_PORTAL_LINGER_MS)) || 15_000,
   messengerHost: (!packaged && env.KEST_WHATSAPP_TEST_HOST) || null,
   send: (channel, payload) => windows.send(channel, payload),

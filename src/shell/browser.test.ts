@@ -27,14 +27,19 @@ test('a person of an older version keeps what the browser knows, and gets what w
     printing: { last: 1, enabled: false },
   });
 
-  for (const port of [20_001, 20_002]) {
-    preparePerson(folder, port);
+  for (const way of [
+    { port: 20_001, takesAll: false },
+    { port: 20_001, takesAll: true },
+    { port: 20_002, takesAll: false },
+  ]) {
+    preparePerson(folder, way);
     preparePerson(folder); // as the start of a browser does
-    const proxy = { mode: 'fixed_servers', server: `socks5://127.0.0.1:${port}` };
+    const bypass = way.takesAll ? '<-loopback>' : expect.stringContaining('*a*;');
+    const proxy = { mode: 'fixed_servers', server: `socks5://127.0.0.1:${way.port}`, bypass_list: bypass };
     const written = JSON.parse(readFileSync(file, 'utf8')) as { proxy: object };
     expect(written).toMatchObject({ profile: { name: 'Ana' }, proxy });
     writeFileSync(file, JSON.stringify({ ...written, proxy: { ...written.proxy, mode: 'direct' } })); // by another browser
-    preparePerson(folder, port);
+    preparePerson(folder, way);
     expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(written);
   }
 

@@ -133,17 +133,23 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
  * not among them for the sake of [::ffff:0:0].
  */
 const ELSEWHERE = [...'123456789abcdeghijklmnopqrstuvwxyz'].map((letter) => `*${letter}*`);
-const BY_PROXY = { mode: 'fixed_servers', bypass_list: [...ELSEWHERE, '<-loopback>'].join(';') };
 
-/**
- * What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them.
- * `proxy`: the port of this computer that leads to the machine which `localhost` means for the person's pages.
- */
-export function preparePerson(folder: string, proxy: number | null = null): void {
+/** A port of this computer that leads to the machine which `localhost` means for a person's pages. */
+export interface WayToMachine {
+  readonly port: number;
+  /**
+   * Where this computer has a proxy, this way leads to everywhere else too: the browser takes no second one. A script that chooses
+   * among several is never asked about `localhost`.
+   */
+  readonly takesAll: boolean;
+}
+
+/** What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them. */
+export function preparePerson(folder: string, way: WayToMachine | null = null): void {
   for (const name of ['../Local State', './Secure Preferences', './Preferences']) removeUnreadable(join(folder, name));
   const file = join(folder, 'Preferences');
   const known = existsSync(file) ? readPreferences(file) : {};
-  const led = proxy === null ? {} : { proxy: { ...BY_PROXY, server: `socks5://127.0.0.1:${proxy}` } };
+  const led = way ? { proxy: proxyBy(way) } : {};
   const isLed = Object.entries(led.proxy ?? {}).every(([name, value]) => fieldsOf(known?.proxy)[name] === value);
   const isOurs = fieldsOf(known?.net).network_prediction_options === PREFERENCES.net.network_prediction_options;
   if (isLed && (isOurs || !known)) return;
@@ -151,6 +157,12 @@ export function preparePerson(folder: string, proxy: number | null = null): void
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(withPreferences(known ?? {}, own)));
 }
+
+const proxyBy = ({ port, takesAll }: WayToMachine): Fields => ({
+  mode: 'fixed_servers',
+  server: `socks5://127.0.0.1:${port}`,
+  bypass_list: [...(takesAll ? [] : ELSEWHERE), '<-loopback>'].join(';'),
+});
 
 function withPreferences(known: Fields, own: Fields): Fields {
   const put = Object.entries(own).map(([name, value]) => [

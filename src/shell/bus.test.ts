@@ -7,6 +7,7 @@ import { wantsLight } from './color-scheme.ts';
 import { chooseFiles } from './file-chooser.ts';
 import { KeysRefused, PortalKeyboard } from './portal-keyboard.ts';
 import { Notifications } from './notifications.ts';
+import { chosenProxy } from './proxy-settings.ts';
 import { watchPower } from './power.ts';
 import { SleepBlocker } from './sleep-blocker.ts';
 import { showTray } from './tray.ts';
@@ -168,6 +169,17 @@ describe.skipIf(!hasDaemon)('on a desktop with a message bus', () => {
     assert.equal(await wantsLight(bus), false);
     scheme = 0;
     assert.equal(await wantsLight(bus), true);
+  });
+
+  test('the desktop names the proxy on the way to an address', async () => {
+    const proxies: Record<string, string[]> = { 'http://a.test/': ['http://proxy:1', 'direct://'] };
+    await offer('org.freedesktop.portal.Desktop', '/', {});
+    desktop.serve('/org/freedesktop/portal/desktop', 'org.freedesktop.portal.ProxyResolver', {
+      properties: {},
+      methods: { Lookup: (address: string) => ['as', proxies[address] ?? ['direct://']] },
+    });
+    assert.equal(await chosenProxy(bus, 'http://a.test/'), 'http://proxy:1');
+    assert.equal(await chosenProxy(bus, 'http://b.test/'), null);
   });
 
   test('locking the screen is heard', async () => {

@@ -6,6 +6,7 @@ import { Clipboard, PageClipboard } from './clipboard.ts';
 import type { SystemClipboard } from './clipboard-formats.ts';
 import { wantsLight } from './color-scheme.ts';
 import { chooseFiles, type FileWish } from './file-chooser.ts';
+import { isGnome } from './gnome-shortcut.ts';
 import { Notifications, type SystemNotice } from './notifications.ts';
 import { openTarget, showInFolder } from './open.ts';
 import { Carets } from './other-apps/caret.ts';
@@ -14,6 +15,7 @@ import { nextIsBar } from './other-apps/bar.ts';
 import type { Caret, OtherApps } from './other-apps/other-apps.ts';
 import { XOtherApps } from './other-apps/x-other-apps.ts';
 import { PortalKeyboard } from './portal-keyboard.ts';
+import { chosenProxy } from './proxy-settings.ts';
 import { watchPower, type PowerEvents } from './power.ts';
 import { SleepBlocker } from './sleep-blocker.ts';
 import { showTray, type Tray, type TrayContent } from './tray.ts';
@@ -56,6 +58,12 @@ export class Desktop {
   async wantsLight(): Promise<boolean> {
     const bus = await this.session();
     return bus !== null && wantsLight(bus).catch(() => false);
+  }
+
+  /** The proxy on the way to that address; null: none. Undefined where the environment says it, and not the settings. */
+  async proxyFor(address: string): Promise<string | null | undefined> {
+    const bus = isGnome() ? await this.session() : null;
+    return bus ? chosenProxy(bus, address).catch(() => undefined) : undefined;
   }
 
   /** `browser`: the process whose windows get no title bar, these sizes, and this colour until their page has painted. */

@@ -39,7 +39,13 @@ const portNumber: Parser<number> = (value, path) => {
 
 const PLACE = { target: parseTarget, host: hostName, port: portNumber };
 
-const parseTunnel = params({ node: str, target: parseTarget, host: optional(hostName), port: optional(portNumber) });
+const parseTunnel = params({
+  node: str,
+  target: parseTarget,
+  host: optional(hostName),
+  port: optional(portNumber),
+  outlet: optional(recordOf({ port: portNumber, key: str })),
+});
 
 const parseReply = params({ id: str, ok: optional((value) => value), err: optional(recordOf({ msg: parseSaid })) });
 
@@ -49,9 +55,10 @@ export function portalArea({ calls, profiles, tunnels, isKnown }: PortalAreaOpti
     methods: {
       'portal.host': method(noParams, () => calls.host()),
       'portal.reply': method(parseReply, ({ id, ok, err }) => calls.reply(id, ok, err?.msg)),
-      'portal.tunnel': method(parseTunnel, async ({ node, target, host, port }) => ({
-        port: await tunnels.open(node, target, host !== undefined && port !== undefined ? { host, port } : null),
-      })),
+      'portal.tunnel': method(parseTunnel, async ({ node, target, host, port, outlet }) => {
+        const to = host !== undefined && port !== undefined ? { host, port } : null;
+        return { port: await tunnels.open(node, target, to, outlet) };
+      }),
       'portal.release': method(params({ node: str }), ({ node }) => tunnels.release(node)),
       'portal.gone': method(params({ ids: listOf(str) }), ({ ids }) => ({ ids: ids.filter((id) => !isKnown(id)) })),
       'portal.probe': method(params(PLACE), async (place) => ({ open: await tunnels.isOpen(place) })),

@@ -10,16 +10,16 @@ const NO_LOGIN = Buffer.from([VERSION, 0]);
 /** The way is open. */
 export const WELCOME = Buffer.from([VERSION, 0, 0, 1, 0, 0, 0, 0, 0, 0]);
 
-/** Only ports of the server itself: whatever else a page needs, the browser asks this computer for. */
-export async function takeRequest(visitor: Socket): Promise<Port> {
+/** `isOwn`: a port of the server itself. */
+export async function takeRequest(visitor: Socket): Promise<Port & { isOwn: boolean }> {
   await message(visitor);
   visitor.write(NO_LOGIN);
   const asked = await message(visitor);
   const end = 5 + (asked[4] ?? 0);
-  const host = asked.toString('latin1', 5, end);
+  const host = asked.toString('latin1', 5, end).replace(/\.$/, '');
+  if (asked[3] !== BY_NAME || asked.length !== end + 2) throw new Error('not what a browser asks');
   const isOwn = isLoopback(host.includes(':') ? `[${host}]` : host);
-  if (asked[3] !== BY_NAME || asked.length !== end + 2 || !isOwn) throw new Error('no port of the server itself');
-  return { host, port: asked.readUInt16BE(end) };
+  return { host, port: asked.readUInt16BE(end), isOwn };
 }
 
 function message(visitor: Socket): Promise<Buffer> {

@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import type { Forward, Port } from '../machines/index.ts';
 import { told } from '../method.ts';
+import { throughOutlet, type Outlet } from './outlet.ts';
 import { isOwnProgram } from './own-programs.ts';
 import { takeRequest, WELCOME } from './socks.ts';
 
@@ -16,6 +17,8 @@ const TRIES = 20;
 
 export class Tunnel {
   readonly port: Promise<number>;
+  /** Where a proxy for all that pages ask for hands on what is not the server's own. Without it such requests are refused. */
+  outlet: Outlet | undefined;
   private readonly lay: (to: Port) => Promise<Forward>;
   private readonly to: Port | null;
   private readonly ways = new Map<string, Promise<Forward>>();
@@ -27,7 +30,8 @@ export class Tunnel {
   constructor(name: string, to: Port | null, lay: (to: Port) => Promise<Forward>) {
     this.lay = lay;
     this.to = to;
-    this.server = createServer({ allowHalfOpen: true, pauseOnConnect: true }, (visitor) => void this.welcome(visitor));
+    const options = { allowHalfOpen: true, pauseOnConnect: true, noDelay: true };
+    this.server = createServer(options, (visitor) => void this.welcome(visitor));
     this.port = this.begin(name);
     this.port.catch(() => {}); // told to whoever waits for it
   }
@@ -53,12 +57,19 @@ export class Tunnel {
     try {
       const isWelcome = await isOwnProgram(visitor);
       if (!isWelcome || this.closed) return void visitor.destroy();
-      const far = await this.dial(this.to ?? (await takeRequest(visitor)));
+      const far = await (this.to ? this.dial(this.to) : this.dialFor(visitor));
       if (!this.to) visitor.write(WELCOME);
       join(visitor, far);
     } catch {
       visitor.resetAndDestroy();
     }
+  }
+
+  private async dialFor(browser: Socket): Promise<Socket> {
+    const { isOwn, ...to } = await takeRequest(browser);
+    if (isOwn) return this.dial(to);
+    if (this.outlet) return throughOutlet(this.outlet, to);
+    throw new Error('no port of the server itself');
   }
 
   private async dial(to: Port): Promise<Socket> {

@@ -3,6 +3,7 @@ import { connect } from 'node:net';
 import type { Target } from '../../shared/target.ts';
 import type { Port, RemoteMachine } from '../machines/index.ts';
 import { EngineError } from '../method.ts';
+import type { Outlet } from './outlet.ts';
 import { Tunnel } from './tunnel.ts';
 
 export interface Place extends Port {
@@ -25,7 +26,7 @@ export class Tunnels {
   }
 
   /** Answers the port of this computer. Null: it is a proxy for all ports that the machine has itself. */
-  async open(card: string, target: Target, to: Port | null): Promise<number> {
+  async open(card: string, target: Target, to: Port | null, outlet?: Outlet): Promise<number> {
     if (target.kind === 'local') throw new EngineError('bad_request', 'este computador não precisa de túnel');
     const machine = this.host(target.alias);
     const name = to ? `${target.alias} ${to.host} ${to.port}` : target.alias;
@@ -35,6 +36,7 @@ export class Tunnels {
     };
     this.known.set(name, shared);
     shared.cards.add(card);
+    shared.tunnel.outlet = outlet ?? shared.tunnel.outlet;
     try {
       return await shared.tunnel.port;
     } catch (error) {

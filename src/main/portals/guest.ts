@@ -61,6 +61,8 @@ export class Guest implements GuestPageHost {
   readonly files: GivenFiles;
   /** It waits here until somebody asks: a page may print without end. */
   readonly console: string[] = [];
+  /** Settles when its first page is there. */
+  ready: Promise<void> = Promise.resolve();
   private readonly services: GuestServices;
   private current = 0;
   private last = 0;
@@ -90,8 +92,9 @@ export class Guest implements GuestPageHost {
     return this.place.id;
   }
 
-  async open(): Promise<void> {
-    this.opened(await this.place.profile.open(this));
+  open(): Promise<void> {
+    this.ready = this.place.profile.open(this).then((page) => this.opened(page));
+    return this.ready;
   }
 
   /** Null: the tab on view. */

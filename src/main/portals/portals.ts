@@ -1,5 +1,6 @@
 // Web pages in cards, as the main process has them: the cards' requests, and the person's answers to what pages ask.
 import { randomUUID } from 'node:crypto';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
 import type { Environment } from '../../shared/engine-place.ts';
 import { failureText } from '../../shared/failure-text.ts';
@@ -14,14 +15,16 @@ import {
 } from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { fieldsOf, strings } from '../../shared/validate.ts';
-import { tellPage, type GuestPage, type GuestScreen, type PageResponse } from '../../shell/index.ts';
+import { tellPage, type GuestPage, type GuestScreen, type PageResponse, type WayToMachine } from '../../shell/index.ts';
 import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
 import type { EngineLink } from '../engine-link.ts';
 import type { IpcGuard } from '../ipc-guard.ts';
 import type { Notifier } from '../notifier.ts';
 import type { Translate } from '../translate.ts';
+import { proxyFor } from '../way.ts';
 import { downloadsFolder } from './downloads.ts';
 import { Guest, type GuestServices } from './guest.ts';
+import { Outlet } from './outlet.ts';
 import { isPermission, PortalPermissions } from './permissions.ts';
 import { isPartOf, Storages } from './storages.ts';
 
@@ -40,6 +43,8 @@ export interface PortalsNeeds {
   /** For what agents read. */
   english: Translate;
   screen(): Promise<GuestScreen | null>;
+  /** The proxy that the desktop's settings name on the way to an address; undefined where the environment says it. */
+  proxyFor(address: string): Promise<string | null | undefined>;
   /** How long a page that nobody sees stays awake after an agent has used it, in milliseconds. */
   linger: number;
   /** A host that counts as the messenger's site, for tests. */
@@ -49,11 +54,14 @@ export interface PortalsNeeds {
 }
 
 const PICTURES = '/portal/';
+/** Where these are reached straight, there is no proxy. */
+const OUTSIDE = ['http://example.com', 'https://example.com'].map((address) => new URL(address));
 /** Cards that go let go of their pages first. */
 const TIDY_MS = 3000;
 
 interface Question {
-  page: GuestPage;
+  /** A page that is left takes back what it has asked; what belongs to the card stands until this one closes. */
+  asker: GuestPage | Guest;
   channel: string;
   answer(answer: never): void;
 }
@@ -67,6 +75,8 @@ export class Portals {
   private readonly pictures = new Map<string, Guest>();
   private readonly questions = new Map<number, Question>();
   private readonly services: GuestServices;
+  /** Once it was needed, pages that are open may go on using it. */
+  private outlet: Outlet | undefined;
   private last = 0;
   private tidying: NodeJS.Timeout | undefined;
 
@@ -77,7 +87,7 @@ export class Portals {
       ...needs,
       folder: `${needs.userData}/portals`,
       permissions: this.permissions,
-      proxy: (storage, alias) => this.proxy(storage, alias),
+      layWay: (storage, alias) => this.layWay(storage, alias),
       leave: (storage) => void needs.link.request('portal.release', { node: storage }),
     });
     this.services = this.guestServices();
@@ -178,10 +188,37 @@ export class Portals {
     return { guest: id, pictures: pageAddress('app', `${PICTURES}${token}/`), laid: profile.browser.isLaid };
   }
 
-  private async proxy(storage: string, alias: string): Promise<number> {
-    const reply = await this.needs.link.request('portal.tunnel', { node: storage, target: { kind: 'host', alias } });
+  private async layWay(storage: string, alias: string): Promise<WayToMachine> {
+    const ways = await Promise.all(OUTSIDE.map((url) => this.proxyFor(url)));
+    const takesAll = ways.some((proxy) => proxy !== null);
+    if (takesAll) {
+      this.outlet ??= new Outlet({
+        proxyFor: (url) => this.proxyFor(url),
+        askLogin: (proxy) => this.askLogin(proxy),
+      });
+    }
+    const wish = { node: storage, target: { kind: 'host', alias }, outlet: await this.outlet?.place };
+    const reply = await this.needs.link.request('portal.tunnel', wish);
     if ('err' in reply) throw new Error(failureText(reply.err, this.needs.english));
-    return Number(fieldsOf(reply.ok).port);
+    return { port: Number(fieldsOf(reply.ok).port), takesAll };
+  }
+
+  private async proxyFor(url: URL): Promise<string | null> {
+    const chosen = await this.needs.proxyFor(url.href);
+    return chosen === undefined ? proxyFor(url, this.needs.env) : chosen;
+  }
+
+  /** In the newest card on view whose page belongs to a server: the browser does not tell who needs it. */
+  private async askLogin(proxy: string): Promise<string | null | undefined> {
+    const guests = [...this.guests.values()].filter(({ place }) => place.target.kind === 'host');
+    const guest = guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
+    await guest?.ready;
+    await nextTurn(); // the card learns first whose questions are its own
+    if (!guest || guest.pages.size === 0) return undefined;
+    const about = { guest: guest.id, type: 'login', message: proxy, value: '' };
+    const login = await this.question<string | null | undefined>(guest, 'portal:dialog', about);
+    if (login && guest.page().failure) void guest.page().go('reload'); // it did not wait so long
+    return login;
   }
 
   private guestServices(): GuestServices {
@@ -215,7 +252,7 @@ export class Portals {
       },
       withdraw: (page, what) => {
         for (const [id, question] of this.questions) {
-          if (question.page !== page || (what === 'dialog' && question.channel !== 'portal:dialog')) continue;
+          if (question.asker !== page || (what === 'dialog' && question.channel !== 'portal:dialog')) continue;
           this.questions.delete(id);
           needs.send('portal:moot', { id });
         }
@@ -223,16 +260,17 @@ export class Portals {
       closed: (guest) => {
         this.guests.delete(guest.id);
         for (const [token, one] of this.pictures) if (one === guest) this.pictures.delete(token);
+        for (const [id, { asker }] of this.questions) if (asker === guest) this.answer(id, undefined);
         this.storages.release(guest.place.storage, guest.place.profile, [...guest.pages.values()]);
       },
     };
   }
 
   /** Something that only the person can answer, in the card. */
-  private question<T>(page: GuestPage, channel: string, about: object): Promise<T> {
+  private question<T>(asker: GuestPage | Guest, channel: string, about: object): Promise<T> {
     const id = ++this.last;
     return new Promise((resolve) => {
-      this.questions.set(id, { page, channel, answer: resolve as (answer: never) => void });
+      this.questions.set(id, { asker, channel, answer: resolve as (answer: never) => void });
       this.needs.send(channel, { id, ...about });
     });
   }

@@ -18,6 +18,7 @@ import {
   type Cookie,
   type GuestScreen,
   type ProfileWindow,
+  type WayToMachine,
 } from '../../shell/index.ts';
 import type { PortalPermissions } from './permissions.ts';
 
@@ -29,8 +30,8 @@ export interface StoragesOptions {
   /** Null: pages show by pictures only. */
   screen(): Promise<GuestScreen | null>;
   linger: number;
-  /** The port of this computer by which pages reach the server's own ports, until `leave`. */
-  proxy(storage: string, alias: string): Promise<number>;
+  /** How pages reach the server's own ports, until `leave`. */
+  layWay(storage: string, alias: string): Promise<WayToMachine>;
   leave(storage: string): void;
 }
 
@@ -90,14 +91,14 @@ export class Storages {
     const home = screen ? COMMON : name;
     const busy = (): Promise<void> | undefined => this.busy.get(name) ?? this.busy.get(home);
     let before: Open | undefined;
-    let proxy: number | null;
+    let way: WayToMachine | null;
     do {
       while (busy()) await busy();
       before = this.open.get(name);
       await this.takeLogins(name);
-      proxy = await this.layWay(name);
+      way = await this.layWay(name);
     } while (busy() || this.open.get(name) !== before); // its last page may have closed meanwhile, and the way with it
-    const open = this.open.get(name) ?? { profile: this.start(name, home, screen, proxy), users: 0 };
+    const open = this.open.get(name) ?? { profile: this.start(name, home, screen, way), users: 0 };
     this.open.set(name, open);
     open.users++;
     return open.profile;
@@ -192,9 +193,9 @@ export class Storages {
     return this.stored.filter((name) => isPartOf(name, whole));
   }
 
-  private async layWay(name: string): Promise<number | null> {
+  private async layWay(name: string): Promise<WayToMachine | null> {
     const server = serverOf(name);
-    return server === null ? null : this.options.proxy(name, server);
+    return server === null ? null : this.options.layWay(name, server);
   }
 
   /** Pages of a server begin with the logins that there are elsewhere. */
@@ -209,12 +210,12 @@ export class Storages {
     );
   }
 
-  private start(name: string, home: string, screen: GuestScreen | null, proxy: number | null): GuestProfile {
+  private start(name: string, home: string, screen: GuestScreen | null, way: WayToMachine | null): GuestProfile {
     const { folder, permissions } = this.options;
     const downloads = this.downloads(name);
     rmSync(downloads, { recursive: true, force: true }); // what never became whole
     mkdirSync(downloads, { recursive: true, mode: 0o700 });
-    preparePerson(join(folder, name, 'Default'), proxy);
+    preparePerson(join(folder, name, 'Default'), way);
     const browser = this.browsers.get(home) ?? this.startBrowser(home, screen);
     if (home === COMMON) {
       const link = join(folder, COMMON, name);

@@ -58,7 +58,7 @@ test('a proxy that does not let the voice through is named', async () => {
     kind: 'network',
     message: { text: 'o proxy %@ recusou a conexão (%@)', values: [expect.any(String), '407'] },
   });
-  vi.stubEnv('http_proxy', 'socks5://127.0.0.1:1');
+  vi.stubEnv('http_proxy', 'socks4://127.0.0.1:1');
   const reasons: CloseReason[] = [];
   const session = new GeminiLiveSession({
     ...{ model: 'm', languages: [], vocabulary: [], smart: false },
@@ -66,7 +66,7 @@ test('a proxy that does not let the voice through is named', async () => {
   });
   session.onClose = (reason) => reasons.push(reason);
   session.start();
-  await vi.waitFor(() => expect(reasons).toMatchObject([{ kind: 'network', message: { values: ['socks5:'] } }]));
+  await vi.waitFor(() => expect(reasons).toMatchObject([{ kind: 'network', message: { values: ['socks4:'] } }]));
 });
 
 test.each<[address: string, without: string, through: boolean]>([
@@ -76,6 +76,9 @@ test.each<[address: string, without: string, through: boolean]>([
   ['https://ba.example', 'a.example', true],
   ['https://a.example', '*', false],
   ['http://127.0.0.1:5', '', false],
+  ['https://10.1.2.3', 'fd00::/8,10.0.0.0/8', false],
+  ['https://[fd00::1]', 'fd00::/8', false],
+  ['https://11.1.2.3', '10.0.0.0/8', true],
 ])('%s without %j', (address, without, through) => {
   const env = { HTTPS_PROXY: 'p', all_proxy: 'q', NO_PROXY: without };
   expect(proxyFor(new URL(address), env)).toBe(through ? 'p' : null);

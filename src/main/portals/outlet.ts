@@ -1,0 +1,148 @@
+// Where this computer has a proxy, the browser sends all that pages of a server ask for to the engine's end of the connection to
+// that server. What is not the server's own comes on to here, and goes out as it would for any other page.
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { BlockList, connect, isIP, type AddressInfo, type Socket } from 'node:net';
+import { pipeline } from 'node:stream';
+import { hostOf, portOf, ProxyRefusal, ProxyServer, wantsLogin } from '../proxy.ts';
+
+const OPEN = 'HTTP/1.1 200 OK\r\n\r\n';
+/** The first byte of what is encrypted. */
+const HANDSHAKE = 22;
+/** Whoever gives no login is not asked again for everything else that the page needs. */
+const REST_MS = 3000;
+
+/** This computer, which pages of servers never reach. */
+const HERE = new BlockList();
+HERE.addSubnet('0.0.0.0', 8);
+HERE.addSubnet('127.0.0.0', 8);
+HERE.addSubnet('::', 127, 'ipv6');
+const isHere = (address: string): boolean =>
+  isIP(address) > 0 && HERE.check(address, isIP(address) === 4 ? 'ipv4' : 'ipv6');
+
+export interface OutletPlace {
+  readonly port: number;
+  /** Only the engine is told it, and lets in nobody but the person's own programs. */
+  readonly key: string;
+}
+
+export interface OutletNeeds {
+  /** Names the proxy on the way there; null where the way is straight. */
+  proxyFor(url: URL): Promise<string | null>;
+  /** The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked. */
+  askLogin(proxy: string): Promise<string | null | undefined>;
+}
+
+export class Outlet {
+  readonly place: Promise<OutletPlace>;
+  private readonly needs: OutletNeeds;
+  /** What the person gave the proxies that wanted it; null: just now, nothing. It is never written. */
+  private readonly logins = new Map<string, string | null>();
+  private readonly asking = new Map<string, Promise<void>>();
+
+  constructor(needs: OutletNeeds) {
+    this.needs = needs;
+    this.place = this.open();
+  }
+
+  private async open(): Promise<OutletPlace> {
+    const key = randomUUID();
+    const server = createServer((_, answer) => answer.writeHead(404).end());
+    server.on('connect', ({ headers, url }: IncomingMessage, visitor: Socket) => {
+      visitor.on('error', () => {});
+      if (headers['proxy-authorization'] !== key) return visitor.destroy();
+      this.letOut(visitor, url!).catch(() => visitor.resetAndDestroy());
+    });
+    server.listen(0, '127.0.0.1').unref();
+    await once(server, 'listening');
+    return { port: (server.address() as AddressInfo).port, key };
+  }
+
+  private async letOut(visitor: Socket, place: string): Promise<void> {
+    visitor.write(OPEN);
+    const words = await firstWords(visitor);
+    const isSecure = words[0] === HANDSHAKE;
+    const url = new URL(`${isSecure ? 'https' : 'http'}://${place}`);
+    if (isHere(hostOf(url))) throw new Error('this computer');
+    const isPlain = !isSecure && !/^upgrade:/im.test(words.toString('latin1')); // a WebSocket needs the way itself
+    if (isPlain && (await this.proxyFor(url))?.fetches) {
+      const pages = createServer({ keepAliveTimeout: 0 }, (asked, answer) => {
+        this.fetch(url.origin, asked, answer).catch(() => answer.destroy());
+      });
+      return void pages.emit('connection', visitor);
+    }
+    const far = await this.reach(url);
+    if (visitor.destroyed) far.destroy();
+    else pipeline(visitor, far, visitor, () => {});
+  }
+
+  private async reach(url: URL): Promise<Socket> {
+    const proxy = await this.proxyFor(url);
+    if (!proxy) return straight(url);
+    try {
+      return await proxy.tunnel(url);
+    } catch (error) {
+      const isLogin = error instanceof ProxyRefusal && error.wantsLogin;
+      if (isLogin && (await this.hasNewLogin(proxy))) return this.reach(url);
+      throw error;
+    }
+  }
+
+  /** What a server answers may be nothing that can be said again. */
+  private async fetch(origin: string, asked: IncomingMessage, answer: ServerResponse): Promise<void> {
+    const address = `${origin}${asked.url}`;
+    const proxy = await this.proxyFor(new URL(origin));
+    if (!proxy?.fetches) throw new Error('the way has changed');
+    const onward = proxy.ask({ method: asked.method, path: address, headers: asked.headers });
+    onward.on('error', () => answer.destroy());
+    answer.on('close', () => onward.destroy());
+    asked.pipe(onward);
+    const [reply] = (await once(onward, 'response')) as [IncomingMessage];
+    if (wantsLogin(reply) && (await this.hasNewLogin(proxy))) {
+      return void answer.writeHead(307, { location: address }).end(); // the browser says all of it again
+    }
+    answer.writeHead(reply.statusCode!, reply.statusMessage, reply.headers);
+    pipeline(reply, answer, () => {});
+  }
+
+  private async proxyFor(url: URL): Promise<ProxyServer | null> {
+    const name = await this.needs.proxyFor(url);
+    if (name === null) return null;
+    const proxy = new ProxyServer(name);
+    const login = this.logins.get(proxy.host);
+    return login ? new ProxyServer(name, login) : proxy;
+  }
+
+  /** The proxy has refused the one that it got. The person is asked once for all that waits. */
+  private async hasNewLogin({ host, login }: ProxyServer): Promise<boolean> {
+    if (!this.asking.has(host) && this.logins.get(host) === login) this.asking.set(host, this.askLogin(host));
+    await this.asking.get(host);
+    const known = this.logins.get(host);
+    return typeof known === 'string' && known !== login;
+  }
+
+  private async askLogin(host: string): Promise<void> {
+    const given = await this.needs.askLogin(host).catch(() => undefined);
+    this.asking.delete(host);
+    if (given !== undefined) this.logins.set(host, given);
+    if (given === null) setTimeout(() => this.logins.delete(host), REST_MS).unref();
+  }
+}
+
+/** They stay where they are, for whoever reads next. */
+async function firstWords(visitor: Socket): Promise<Buffer> {
+  await once(visitor, 'readable');
+  const words = visitor.read() as Buffer | null;
+  if (!words) throw new Error('it has gone');
+  visitor.unshift(words);
+  return words;
+}
+
+async function straight(url: URL): Promise<Socket> {
+  const far = connect({ host: hostOf(url), port: Number(portOf(url)), noDelay: true });
+  await once(far, 'connect');
+  if (!isHere(far.remoteAddress ?? '')) return far;
+  far.destroy();
+  throw new Error('this computer');
+}
