@@ -65,9 +65,11 @@ const ofPage: Readonly<Record<PageHost, string>> = {
   draw: [...POLICY, "script-src 'self' 'wasm-unsafe-eval'", inCard].join('; '), // pictures are made smaller so
 };
 
-/** Pages are isolated from every other origin, so each answer says that they may use it. */
+/**
+ * Pages use nothing of other origins, so each answer says that they may use it. An opener policy would make the browser begin a
+ * second process for the first page as it loads, and the person wait for that.
+ */
 const ISOLATION = {
-  'cross-origin-opener-policy': 'same-origin',
   'cross-origin-embedder-policy': 'require-corp',
   'cross-origin-resource-policy': 'same-site',
   'x-content-type-options': 'nosniff',

@@ -28,8 +28,7 @@ const soon = (expression: string) =>
   expect.poll(() => run(`Boolean(${expression})`), { message: expression }).toBe(true);
 const logged = (text: RegExp) => expect.poll(() => app.log()).toMatch(text);
 
-test('the page is isolated and reaches the main process', async () => {
-  assert.equal(await run('crossOriginIsolated'), true);
+test('the page reaches the main process', async () => {
   assert.equal(await run('kestNative.info().then((info) => info.product)'), 'Kestrun');
 });
 
