@@ -40,3 +40,9 @@ export function besideRow(
   const y = Math.min(top + (height - size.height) / 2, bounds.height - TIP_MARGIN - size.height);
   return { x: Math.round(fitsAfter ? after : before), y: Math.round(Math.max(TIP_MARGIN, y)) };
 }
+
+/** Above or below the submenu that a row has opened, whose entries are read next. */
+export function bySubmenu(row: DOMRect, submenu: DOMRect, size: Size, bounds: Size): { x: number; y: number } {
+  const left = submenu.left > row.left ? submenu.left : submenu.right - size.width;
+  return tipOrigin(new DOMRect(left, submenu.top, size.width, submenu.height), size, bounds);
+}

@@ -1,8 +1,10 @@
 import { userEvent } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../styles/kit.css';
+import '../styles/menus.css';
 import '../styles/tips.css';
 import { h } from './element.ts';
+import { closeMenu, showMenu } from './menu.ts';
 import { installTips, tip } from './tip.ts';
 
 const buttons: HTMLElement[] = [];
@@ -115,4 +117,17 @@ test('touch, a held button and disabled controls show nothing', async () => {
   await userEvent.hover(arrow);
   await wait(450);
   expect(shown()).toBeUndefined();
+});
+
+test('the bubble of a row whose submenu is open leaves that one free', async () => {
+  const submenu = () => [{ label: 'Principal', run: () => {} }];
+  showMenu([{ label: 'Conta', submenu }], { at: new DOMRect(20, 20, 0, 0) });
+  const row = document.querySelector<HTMLElement>('.kest-menu-item')!;
+  tip(row, { title: 'Login' });
+  row.dataset.tipBeside = '';
+  await restOn(row, 'Login');
+  const bubble = document.querySelector('.kest-tip')!.getBoundingClientRect();
+  const opened = document.querySelectorAll('.kest-menu')[1]!.getBoundingClientRect();
+  expect(bubble.top).toBeGreaterThan(opened.bottom);
+  closeMenu();
 });

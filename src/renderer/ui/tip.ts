@@ -5,7 +5,7 @@
 //                 └── pressed, typed, scrolled, or come under a mouse at rest: silent until the pointer has left this control
 
 import { h } from './element.ts';
-import { besideRow, partNear, tipOrigin } from './tip-place.ts';
+import { besideRow, bySubmenu, partNear, tipOrigin } from './tip-place.ts';
 
 export interface TipText {
   title: string;
@@ -149,13 +149,18 @@ class Tooltips {
     const bounds = { width: this.view.innerWidth, height: this.view.innerHeight };
     const { clientX, clientY } = this.mouse;
     const row = rowOf(control)?.getBoundingClientRect();
-    const beside = row && besideRow(row, clientX, size, bounds);
+    const submenu = this.submenuOf(control)?.getBoundingClientRect();
+    const beside = row && (submenu ? bySubmenu(row, submenu, size, bounds) : besideRow(row, clientX, size, bounds));
     const origin = beside ?? tipOrigin(partNear(control.getBoundingClientRect(), clientX, clientY), size, bounds);
     bubble.style.left = `${origin.x}px`;
     bubble.style.top = `${origin.y}px`;
     this.view.requestAnimationFrame(() => {
       if (this.shown === control) bubble.classList.add('on');
     });
+  }
+
+  private submenuOf({ dataset: { key } }: HTMLElement): Element | null {
+    return key === undefined ? null : this.document.querySelector(`.kest-menu[data-parent="${CSS.escape(key)}"]`);
   }
 
   private makeBubble(): HTMLElement {
