@@ -305,7 +305,6 @@ export class App {
       dropOnCanvas: (files, at) => this.extras.use(({ attachments }) => void attachments.drop(files, at).catch(report)),
     });
     this.tools.offer();
-    this.canvas.themeChanged();
   }
 
   boot(standing = askStanding()): Promise<void> {

@@ -108,6 +108,7 @@ export async function openWindow(engine: PageEngine): Promise<App> {
   localStorage.clear(); // a window remembers where the one before it left off
   const { App: Window } = await import('../../src/renderer/app.ts');
   const app = new Window();
+  void app.canvas.areas.size; // measured while it is empty: without the styles the canvas grows with its cards
   await Promise.all([app.boot(), app.extras.load()]); // module by module, which takes its time
   return app;
 }

@@ -3,6 +3,7 @@ import type { Frame, Size } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { NOTE_SIZE, type CardView } from '../cards/card.ts';
 import { cardHooks } from '../cards/card-hooks.ts';
+import { openingQueue } from '../cards/opening.ts';
 import { PlaceholderCard } from '../cards/placeholder-card.ts';
 import { fontsLoaded } from '../cards/text-width.ts';
 import { nextSpot } from '../geometry/free-spot.ts';
@@ -231,7 +232,7 @@ export class Canvas {
   }
 
   planTerminals(): void {
-    if (this.leaving.size === 0) planTerminals(this);
+    if (this.leaving.size === 0 && !openingQueue.isHeld) planTerminals(this);
   }
 
   /** Changing a terminal's renderer is slow, so a switched workspace paints first. */
@@ -267,13 +268,22 @@ export class Canvas {
   // The dots behind the cards
 
   drawGrid(): void {
-    this.grid.draw(this.current?.cam ?? null, this.areas.size);
+    if (this.current && !openingQueue.isHeld) this.grid.draw(this.current.cam, this.areas.size);
+    else this.grid.clear();
   }
 
   themeChanged(): void {
-    const color = getComputedStyle(document.documentElement).getPropertyValue('--grid').trim();
-    if (color) this.grid.color = color;
+    this.grid.color = null;
     this.drawGrid();
+  }
+
+  /** The first picture is on screen: now comes what it could do without. */
+  complete(): void {
+    whenWhole(() => {
+      openingQueue.release();
+      this.planTerminals();
+      this.drawGrid();
+    });
   }
 
   // Cards

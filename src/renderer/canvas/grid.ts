@@ -17,7 +17,8 @@ export function dotSpacing(zoom: number): number {
  * drawn on every frame of a camera move, so one row is drawn as circles and then copied down the window.
  */
 export class DotGrid {
-  color = '#2C2F47';
+  /** Read from the styles when it is needed, and again after the theme has changed. */
+  color: string | null = null;
   /** What the surface shows; nothing when it is clear. */
   private shown = '';
   private readonly surface: HTMLCanvasElement;
@@ -31,11 +32,17 @@ export class DotGrid {
     surface.addEventListener('contextrestored', () => (this.shown = 'lost'));
   }
 
-  /** Without a camera the surface is only cleared. */
-  draw(cam: Camera | null, { w, h }: Size): void {
+  clear(): void {
+    if (this.shown === '') return;
+    this.shown = '';
+    this.context?.clearRect(0, 0, this.surface.width, this.surface.height);
+  }
+
+  draw(cam: Camera, { w, h }: Size): void {
     const { surface, context, row } = this;
     const dpr = window.devicePixelRatio || 1;
-    const wanted = cam ? [cam.x, cam.y, cam.zoom, w, h, dpr, this.color].join() : '';
+    this.color ??= getComputedStyle(surface).getPropertyValue('--grid').trim();
+    const wanted = [cam.x, cam.y, cam.zoom, w, h, dpr, this.color].join();
     if (!context || wanted === this.shown) return; // without a GPU each frame with a new drawing costs many ms
     this.shown = wanted;
     const width = Math.round(w * dpr);
@@ -45,7 +52,7 @@ export class DotGrid {
     if (surface.height !== height) surface.height = height;
     if (row.height !== rowHeight) row.height = rowHeight;
     context.clearRect(0, 0, width, height);
-    if (!cam || width === 0 || height === 0) return;
+    if (width === 0 || height === 0) return;
     const s = dotSpacing(cam.zoom) * dpr;
     const first = (offset: number) => (((offset * dpr) % s) + s) % s;
     this.drawRow(first(cam.x), s, RADIUS * dpr);
@@ -62,7 +69,7 @@ export class DotGrid {
       context.moveTo(x + radius, row.height / 2);
       context.arc(x, row.height / 2, radius, 0, 2 * Math.PI);
     }
-    context.fillStyle = this.color;
+    context.fillStyle = this.color!;
     context.fill();
   }
 }

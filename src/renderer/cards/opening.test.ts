@@ -27,3 +27,17 @@ test('many cards open from the middle outwards, and are not all measured again f
   expect(opened.slice(4)).toEqual(places.slice(4).toReversed()); // the first ones do not wait
   expect(measured).toBeLessThan(2 * places.length);
 });
+
+test('until the window has shown its first picture, cards only ask for what they will show', async () => {
+  vi.stubGlobal('innerWidth', 0);
+  vi.stubGlobal('innerHeight', 0);
+  const queue = new OpeningQueue();
+  const done: string[] = [];
+  const el = { getBoundingClientRect: () => ({ x: 0, y: 0, width: 0, height: 0 }) } as unknown as HTMLElement;
+  queue.hold();
+  queue.add({ el, askAhead: () => done.push('asked'), open: () => done.push('opened') });
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect(done).toEqual(['asked']);
+  queue.release();
+  expect(done).toEqual(['asked', 'opened']);
+});

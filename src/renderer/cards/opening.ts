@@ -6,6 +6,8 @@ export interface OpensLater {
   readonly el: HTMLElement;
   /** Does nothing when it has been opened meanwhile. */
   open(): void;
+  /** It will open soon: what it shows then can be on its way. */
+  askAhead?(): void;
 }
 
 const AT_ONCE = 4;
@@ -20,11 +22,28 @@ export class OpeningQueue {
   private orderedAt = 0;
   private started = 0;
   private scheduled = false;
+  private held = false;
+
+  /** Nobody waits for the window's first picture, or for the answer to a key, because of what opens in its cards. */
+  hold(): void {
+    this.held = true;
+  }
+
+  get isHeld(): boolean {
+    return this.held;
+  }
+
+  release(): void {
+    this.held = false;
+    this.slice();
+  }
 
   add(card: OpensLater): void {
     this.schedule();
-    if (this.started++ < AT_ONCE) card.open();
-    else this.waiting.add(card);
+    const atOnce = this.started++ < AT_ONCE;
+    if (atOnce && !this.held) return card.open();
+    this.waiting.add(card);
+    if (atOnce) card.askAhead?.();
   }
 
   remove(card: OpensLater): void {
@@ -32,7 +51,7 @@ export class OpeningQueue {
   }
 
   private schedule(): void {
-    if (this.scheduled) return;
+    if (this.scheduled || this.held) return;
     this.scheduled = true;
     setTimeout(() => this.slice());
   }

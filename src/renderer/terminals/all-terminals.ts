@@ -5,14 +5,14 @@ import { fontsLoaded } from '../cards/text-width.ts';
 import type { TerminalCard } from './card.ts';
 import { forgetBaseCell } from './lens.ts';
 import { termSettings } from './look.ts';
-import { drawAnew, forgetWidths } from './private.ts';
+import { forgetWidths } from './private.ts';
 
 export const allTerminals = new Set<TerminalCard>();
 
 // The browser reads a font when its first sign shows, which is drawn in another one until then.
 fontsLoaded.on(() => {
   forgetWidths();
-  for (const { term } of allTerminals) drawAnew(term);
+  for (const card of allTerminals) card.fontCame();
 });
 
 /** Every terminal that waits to reconnect tries at once. */
@@ -50,5 +50,5 @@ export function terminalsScaleChanged(): void {
 
 function measureAnew(): void {
   forgetBaseCell();
-  for (const { lens } of allTerminals) lens.fontChanged();
+  for (const card of allTerminals) card.fontChanged();
 }

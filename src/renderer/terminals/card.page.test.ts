@@ -4,6 +4,7 @@ import { TerminalActivity } from './activity.ts';
 import { terminalsServerChanged } from './all-terminals.ts';
 import type { TerminalCard } from './card.ts';
 import { setFeatures } from '../base/features.ts';
+import { openingQueue } from '../cards/opening.ts';
 import { terminalHooks } from './channel.ts';
 
 const host = (alias: string) => ({ target: { kind: 'host', alias } as const });
@@ -70,6 +71,19 @@ test('a size that changes while attaching is sent once the port is there', async
     expect(bench.end?.messages).toEqual([{ t: 'resize', cols: card.term.cols, rows: card.term.rows }]),
   );
   expect(bench.attaches[0]!.cols).toBeLessThan(card.term.cols);
+});
+
+test('what is typed while the window draws its first picture goes into the session', async () => {
+  openingQueue.hold();
+  const card = makeCard();
+  card.setEngine(true);
+  card.focusContent();
+  document.execCommand('insertText', false, 'ls');
+  openingQueue.release();
+  expect(document.activeElement).toBe(card.term.textarea);
+  await vi.waitFor(() => expect(bench.end?.typed).toBe('ls'));
+  expect(bench.attaches).toMatchObject([{ cols: card.term.cols, rows: card.term.rows }]);
+  expect(bench.end.messages).toEqual([]); // no other size
 });
 
 const ends: [

@@ -1,7 +1,8 @@
 // A card that shows one terminal session of the engine, on this computer or on a server. The card puts its parts
 // together; each does one thing:
 //
-//   channel            the channel to the engine            emulator           the emulator as the window has it
+//   channel            the channel to the engine            screen             all that needs the emulator, made when it opens
+//   emulator           the emulator as the window has it    phase, overlay     how the session stands
 //   output             flow control and pacing              lens               renderer, size and sharpness
 //   input              what is typed and pasted             keys               which keys the emulator gets
 //   mouse              selecting and clicking               history            scrolling back in the session
@@ -19,29 +20,28 @@ import { cardHooks } from '../cards/card-hooks.ts';
 import { openingQueue } from '../cards/opening.ts';
 import type { ChatView } from '../chat/view.ts';
 import { h, listen } from '../ui/element.ts';
-import { TerminalActivity } from './activity.ts';
+import { TypeAhead } from '../ui/type-ahead.ts';
+import type { TerminalActivity } from './activity.ts';
 import { allTerminals } from './all-terminals.ts';
 import { TerminalChannel, type ChannelState } from './channel.ts';
 import { asOneLine, takePastes } from './clipboard.ts';
-import { makeEmulator, openEmulator } from './emulator.ts';
+import { openEmulator } from './emulator.ts';
 import { TerminalFace } from './face.ts';
 import { TerminalFind } from './find.ts';
-import { TerminalHistory } from './history.ts';
-import { TerminalInput } from './input.ts';
-import { terminalKey } from './keys.ts';
+import type { TerminalHistory } from './history.ts';
+import type { TerminalInput } from './input.ts';
 import { TerminalLabels } from './labels.ts';
-import { TerminalLens, type TerminalRenderer } from './lens.ts';
+import { cellsIn, type TerminalLens, type TerminalRenderer } from './lens.ts';
 import { lensQueue } from './lens-queue.ts';
 import { currentTheme, termSettings } from './look.ts';
-import { TerminalMouse } from './mouse.ts';
 import { openLink } from './open-links.ts';
-import { TerminalOutput } from './output.ts';
+import type { TerminalOutput } from './output.ts';
 import { TerminalOverlay } from './overlay.ts';
 import { overlayFor, type TerminalPhase } from './phase.ts';
-import { drawLess, useWideEmoji } from './private.ts';
+import { drawAnew, drawLess } from './private.ts';
+import { TerminalScreen } from './screen.ts';
 import { TerminalSilence } from './silence.ts';
 
-const SCROLLBACK = 5000;
 /** So many come back above a new session, when the old one has gone with all that it had. */
 const LAST_LINES = 500;
 
@@ -72,18 +72,14 @@ export class TerminalCard extends CardView {
   });
   readonly silence = new TerminalSilence();
   private readonly owned = new Disposers();
-  readonly term: Terminal;
   readonly channel: TerminalChannel;
-  readonly output: TerminalOutput;
-  readonly activity: TerminalActivity;
-  readonly lens: TerminalLens;
-  readonly mouse: TerminalMouse;
-  readonly history: TerminalHistory;
-  readonly input: TerminalInput;
+  private made: TerminalScreen | undefined;
   find: TerminalFind | undefined;
   private opened = false;
+  private asksAhead = false;
+  /** What the person types before the emulator is open. */
+  private readonly ahead = new TypeAhead();
   private received = 0;
-  private pauses = 0;
   private links = 0;
 
   constructor(node: Node, workspaceId: string) {
@@ -93,29 +89,46 @@ export class TerminalCard extends CardView {
     this.content.append(this.host);
     this.body.append(this.silence.el, this.overlay.el, this.labels.foot);
 
-    this.term = makeEmulator({
-      cols: 80,
-      rows: 24,
-      fontSize: termSettings.fontSize,
-      scrollback: SCROLLBACK,
-      fileLinks: true,
-      openLink: (text, event) => this.openLink(text, event),
-    });
-    this.activity = new TerminalActivity(this.term);
-    this.lens = new TerminalLens(this.term, this.host, this, () => this.history.close());
     this.channel = this.makeChannel();
-    this.output = this.makeOutput();
-    this.mouse = this.makeMouse();
-    this.history = this.makeHistory();
-    this.input = new TerminalInput(this);
-    this.connectEmulator();
     this.listenToHost();
 
     allTerminals.add(this);
-    this.lens.fit();
     this.face.apply();
     this.labels.show();
     this.showOverlay();
+  }
+
+  /** Made when somebody needs it: the card shows without. */
+  private get screen(): TerminalScreen {
+    if (!this.made) {
+      this.made = new TerminalScreen(this, this.host);
+      this.made.lens.fit();
+    }
+    return this.made;
+  }
+
+  get term(): Terminal {
+    return this.screen.term;
+  }
+
+  get activity(): TerminalActivity {
+    return this.screen.activity;
+  }
+
+  get output(): TerminalOutput {
+    return this.screen.output;
+  }
+
+  get lens(): TerminalLens {
+    return this.screen.lens;
+  }
+
+  get history(): TerminalHistory {
+    return this.screen.history;
+  }
+
+  get input(): TerminalInput {
+    return this.screen.input;
   }
 
   private makeChannel(): TerminalChannel {
@@ -123,9 +136,9 @@ export class TerminalCard extends CardView {
       workspace: this.workspaceId,
       node: this.id,
       target: () => this.target,
-      canAttach: () => this.opened && !this.showsChat,
+      canAttach: () => (this.opened || this.asksAhead) && !this.showsChat,
       onScreen: () => cardHooks.isShown?.(this) ?? true,
-      size: () => ({ cols: this.term.cols, rows: this.term.rows }),
+      size: () => this.made?.size ?? cellsIn(this),
       shown: () =>
         this.lines(Math.max(0, this.term.buffer.active.length - LAST_LINES))
           .join('\n')
@@ -135,7 +148,7 @@ export class TerminalCard extends CardView {
         this.showOverlay();
       },
       attached: () => {
-        this.activity.redraws();
+        this.made?.activity.redraws();
         this.setStatus('');
         if (this.channel.hasMissed) this.silence.missed();
       },
@@ -145,77 +158,30 @@ export class TerminalCard extends CardView {
         this.activity.received();
         this.output.add(bytes);
       },
-      dropOutput: () => this.output.drop(),
-      restart: () => this.output.restart(),
-    });
-  }
-
-  private makeOutput(): TerminalOutput {
-    return new TerminalOutput({
-      write: (bytes, done) => this.term.write(bytes, done),
-      flow: (order) => {
-        if (order === 'pause') this.pauses++;
-        this.channel.flow(order);
-      },
-      processed: () => this.activity.processed(),
-    });
-  }
-
-  private makeMouse(): TerminalMouse {
-    const pressed = (event: MouseEvent) => {
-      this.voiceKeyFilter?.(event);
-      this.history.forget();
-    };
-    return new TerminalMouse(this.term, this.host, { cell: () => this.lens.cell, pressed });
-  }
-
-  private makeHistory(): TerminalHistory {
-    return new TerminalHistory({
-      workspace: this.workspaceId,
-      node: this.id,
-      term: this.term,
-      el: this.host,
-      cell: () => this.lens.cell,
-      hasKeyboard: () => this.el.contains(document.activeElement) && !this.find?.el.contains(document.activeElement),
-      isRelayed: (event) => this.mouse.isRelayed(event),
-      relay: (event) => this.mouse.relay(event),
-      openLink: (text, event) => this.openLink(text, event),
-    });
-  }
-
-  private connectEmulator(): void {
-    const { term } = this;
-    useWideEmoji(term);
-    const keys = {
-      card: this,
-      history: this.history,
-      windows: onWindows(),
-      press: (text: string) => term.input(text),
-      copyAndClear: () => this.copyAndClear(),
-    };
-    term.attachCustomKeyEventHandler((event) => terminalKey(event, keys));
-    term.attachCustomWheelEventHandler((event) => this.history.wheel(event));
-    term.onResize(() => {
-      this.activity.redraws();
-      this.channel.resized();
+      dropOutput: () => this.made?.output.drop(),
+      restart: () => this.made?.output.restart(),
     });
   }
 
   private listenToHost(): void {
     const { host, owned } = this;
     const keyPressed = (event: KeyboardEvent) => {
-      this.input.keyPressed();
+      this.made?.input.keyPressed();
       this.overlay.keyDown(event);
     };
     owned.add(listen(host, 'keydown', keyPressed, true));
     owned.add(
       listen(host, 'focusin', () => {
         this.channel.lastFocusAt = performance.now();
-        this.output.setPriority(true);
+        this.made?.output.setPriority(true);
       }),
     );
-    owned.add(listen(host, 'focusout', () => this.output.setPriority(false)));
-    owned.add(takePastes(host, (text) => this.input.paste(text)));
+    owned.add(listen(host, 'focusout', () => this.made?.output.setPriority(false)));
+    const pasted = (text: string) => {
+      if (this.opened) this.input.paste(text);
+      else document.execCommand('insertText', false, asOneLine(text)); // behind what was typed ahead
+    };
+    owned.add(takePastes(host, pasted));
   }
 
   // What the card tells of itself.
@@ -234,8 +200,9 @@ export class TerminalCard extends CardView {
 
   get stats(): TerminalStats {
     const { attaches, resizes } = this.channel;
-    const { received, pauses, links } = this;
-    return { received, pauses, resizes, attaches, contextLosses: this.lens.contextLosses, links };
+    const { received, links } = this;
+    const { lens, pauses } = this.screen;
+    return { received, pauses, resizes, attaches, contextLosses: lens.contextLosses, links };
   }
 
   /** An engine without the chat always shows the terminal. */
@@ -310,8 +277,19 @@ export class TerminalCard extends CardView {
   }
 
   applyTheme(): void {
+    if (!this.made) return;
     this.history.close();
     this.term.options.theme = currentTheme();
+  }
+
+  /** Another size of it, or another screen. */
+  fontChanged(): void {
+    this.made?.lens.fontChanged();
+  }
+
+  /** It was there too late for what is drawn. */
+  fontCame(): void {
+    if (this.made) drawAnew(this.term);
   }
 
   // Text.
@@ -321,7 +299,7 @@ export class TerminalCard extends CardView {
     return this.history.selection || this.term.getSelection();
   }
 
-  private copyAndClear(): boolean {
+  copyAndClear(): boolean {
     const text = this.copySelection();
     if (text === '') return false;
     native().writeClipboard(text);
@@ -351,7 +329,7 @@ export class TerminalCard extends CardView {
     this.find.show();
   }
 
-  private openLink(text: string, event: MouseEvent): void {
+  openLink(text: string, event: MouseEvent): void {
     const directory = this.node.terminal?.directory;
     const showThere = (address: string) => cardHooks.showThere?.(this, address) ?? false;
     const place = { target: this.target, directory, windows: onWindows(), showThere };
@@ -368,6 +346,11 @@ export class TerminalCard extends CardView {
     if (!this.opened) openingQueue.add(this);
   }
 
+  askAhead(): void {
+    this.asksAhead = true;
+    this.channel.resume();
+  }
+
   /** The emulator enters the page, measures itself, and the card asks for its channel. */
   open(): void {
     if (this.opened) return;
@@ -375,9 +358,13 @@ export class TerminalCard extends CardView {
     openingQueue.remove(this);
     openEmulator(this.term, this.host);
     drawLess(this.term, () => this.output.isFlooded);
-    this.mouse.opened();
+    this.screen.mouse.opened();
     this.lens.mounted();
     this.channel.resume();
+    const hadKeyboard = this.hasFocus;
+    const typed = this.ahead.end();
+    if (hadKeyboard) this.term.focus();
+    if (typed) this.input.type(typed.replaceAll('\n', '\r'));
   }
 
   override setUndoByTab(on: boolean): void {
@@ -390,8 +377,9 @@ export class TerminalCard extends CardView {
       this.face.focusChat();
       return;
     }
-    if (this.el.isConnected) this.open();
-    this.term.focus();
+    if (this.el.isConnected && !openingQueue.isHeld) this.open();
+    if (this.opened) this.term.focus();
+    else if (this.el.isConnected) this.ahead.begin(this.host);
   }
 
   override goOnTyping(text: string, pasted = false): void {
@@ -400,7 +388,9 @@ export class TerminalCard extends CardView {
   }
 
   override didResize(): void {
-    if (!this.holding) this.lens.fit();
+    if (this.holding) return;
+    if (this.made) this.lens.fit();
+    else this.channel.resized();
   }
 
   override updated(): void {
@@ -414,13 +404,9 @@ export class TerminalCard extends CardView {
     this.face.dispose();
     this.channel.dispose();
     this.silence.over();
-    this.activity.dispose();
     this.find?.dispose();
-    this.lens.dispose();
-    this.mouse.dispose();
+    this.made?.dispose();
     this.owned.dispose();
-    this.history.dispose();
-    this.term.dispose();
     super.dispose();
   }
 }

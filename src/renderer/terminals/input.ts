@@ -23,9 +23,9 @@ export class TerminalInput {
   /** An Enter that waits. */
   private enter: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(card: TerminalCard) {
+  constructor(card: TerminalCard, term: Terminal) {
     this.card = card;
-    this.term = card.term;
+    this.term = term;
     this.term.onData((text) => {
       const bytes = encoder.encode(text);
       if (FOCUS_REPORTS.has(text)) this.card.channel.input(bytes, false);

@@ -47,6 +47,22 @@ function beside(at: number): number {
   return Math.abs(distance) > 0.001 ? distance : 0;
 }
 
+/** Until an emulator has measured it. */
+const expectedCell = (): Size => ({ w: 0.6 * termSettings.fontSize, h: Math.ceil(1.3 * termSettings.fontSize) });
+
+/** The room for the text in the card's own units. */
+function roomIn({ shownSize, headerHeight, footerHeight }: TerminalPane): Size {
+  return { w: shownSize.w - 2 - 2 * SIDE, h: shownSize.h - headerHeight - footerHeight - 2 - TOP };
+}
+
+/** How many columns and rows the card has room for. */
+export function cellsIn(pane: TerminalPane, cell = baseCell ?? expectedCell()): { cols: number; rows: number } {
+  const ratio = pixelRatio();
+  const width = Math.max(1, Math.round(cell.w * ratio)) / ratio;
+  const { w, h } = roomIn(pane);
+  return { cols: Math.max(2, Math.floor(w / width)), rows: Math.max(1, Math.floor(h / cell.h)) };
+}
+
 export class TerminalLens {
   renderer: TerminalRenderer = 'dom';
   /** The zoom that the emulator draws for. */
@@ -81,7 +97,7 @@ export class TerminalLens {
   }
 
   get cell(): Size {
-    return cellSize(this.term) ?? { w: 7.8, h: 17 };
+    return cellSize(this.term) ?? expectedCell();
   }
 
   private measureBaseCell(): void {
@@ -89,19 +105,12 @@ export class TerminalLens {
     if (cell) baseCell = { w: cell.w / this.zoom, h: cell.h / this.zoom };
   }
 
-  /** The room for the text in the card's own units. */
   private get room(): Size {
-    const { shownSize, headerHeight, footerHeight } = this.pane;
-    return { w: shownSize.w - 2 - 2 * SIDE, h: shownSize.h - headerHeight - footerHeight - 2 - TOP };
+    return roomIn(this.pane);
   }
 
   fit(): void {
-    const cell = baseCell ?? this.cell;
-    const ratio = pixelRatio();
-    const width = Math.max(1, Math.round(cell.w * ratio)) / ratio;
-    const { w, h } = this.room;
-    const cols = Math.max(2, Math.floor(w / width));
-    const rows = Math.max(1, Math.floor(h / cell.h));
+    const { cols, rows } = cellsIn(this.pane, baseCell ?? this.cell);
     if (cols !== this.term.cols || rows !== this.term.rows) {
       this.changing();
       this.term.resize(cols, rows);

@@ -394,10 +394,11 @@ export function useWideEmoji(terminal: Terminal): void {
 }
 
 function makeWideTable(own: WidthTable): WidthTable {
-  const wide = emojiSet();
+  let wide: Set<number> | undefined; // made for the first sign that may be one
+  const isWide = (code: number): boolean => (wide ??= emojiSet()).has(code);
   return Object.assign(Object.create(own) as WidthTable, {
     version: 'emoji',
-    wcwidth: (code: number) => (code >= EMOJI_FROM && wide.has(code) ? 2 : own.wcwidth(code)),
+    wcwidth: (code: number) => (code >= EMOJI_FROM && isWide(code) ? 2 : own.wcwidth(code)),
     charProperties(this: WidthTable, code: number, before: number): number {
       const alone = own.charProperties.call(this, code, before);
       if (code < 0x80) return alone;

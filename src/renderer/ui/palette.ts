@@ -1,5 +1,6 @@
 import { searchText } from '../../shared/search-text.ts';
 import { t } from '../base/i18n.ts';
+import { afterPaint } from './after-paint.ts';
 import { claim, drawn, h, listen } from './element.ts';
 import { icon } from './icons.ts';
 import { borrowKeyboard } from './keyboard.ts';
@@ -11,6 +12,9 @@ export interface PaletteCommand {
   keys: string;
   run(): void;
 }
+
+/** Some more than fit. The others follow when these are on screen. */
+const FIRST_ROWS = 12;
 
 /** A search box over a list of commands. The list is the one given when it opens. */
 export class Palette {
@@ -67,17 +71,24 @@ export class Palette {
     this.query = searchText(this.input.value.trim());
     this.shown = this.commands.filter(({ label }) => searchText(label).includes(this.query));
     this.index = 0;
-    this.render();
+    this.render(FIRST_ROWS);
   }
 
-  private render(): void {
-    const rows = this.shown.map((command, index) => this.row(command, index));
+  /** `count`: as many rows as are wanted at once. */
+  private render(count = Infinity): void {
+    const { shown } = this;
+    const rows = shown.slice(0, count).map((command, index) => this.row(command, index));
     this.list.replaceChildren(
       ...(rows.length > 0 ? rows : [h('div', 'palette-empty', t('Nenhuma ação com esse nome'))]),
     );
     const current = rows[this.index];
     current?.scrollIntoView({ block: 'nearest' });
     this.input.setAttribute('aria-activedescendant', current?.id ?? '');
+    if (rows.length === shown.length) return;
+    afterPaint(() => {
+      if (this.shown !== shown || this.list.childElementCount !== rows.length) return; // it was drawn anew meanwhile
+      this.list.append(...shown.slice(rows.length).map((command, index) => this.row(command, rows.length + index)));
+    });
   }
 
   private row({ label, keys }: PaletteCommand, index: number): HTMLElement {

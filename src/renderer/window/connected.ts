@@ -1,12 +1,19 @@
 import { report } from '../../shared/report.ts';
 import { askAhead } from '../base/ahead.ts';
 import { has } from '../base/features.ts';
+import { openingQueue } from '../cards/opening.ts';
 import { afterPaint } from '../ui/after-paint.ts';
 import { storedView } from '../workspaces/last-view.ts';
 import { tellLoss } from './data-lost.ts';
 import { goOn } from './go-on.ts';
 import type { LateParts, WindowParts } from './parts.ts';
 import { firstStart } from './wiring/first-start.ts';
+
+/**
+ * The first picture stands alone for so long: a key that waited for it is answered, and what the terminals will show is on its
+ * way. Only then comes what takes the page's time.
+ */
+const FIRST_KEY_MS = 30;
 
 /** It may be another engine than before, with other features. */
 async function extrasConnected(extras: LateParts, told: Promise<void>): Promise<void> {
@@ -52,24 +59,24 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
   for (const board of boards) board.setEngineReady(engine.ready);
   const shown = switching.currentId ?? lastView.workspace;
   const next = shown !== null && workspaces.has(shown) ? shown : workspaces.items[0]?.id;
-  if (next !== undefined) await switching.open(next);
+  if (!again) openingQueue.hold();
+  if (next !== undefined)
+    await switching.open(next).catch(report); // what was held back must come all the same
   else if (!again) void told.then(() => firstStart(app)).catch(report);
-  if (!again) goOn(app);
   app.viewReport.schedule(); // before anything that may take long: no alert comes for a card that is being looked at
-  afterPaint(() => {
-    // Nobody waits for the first key's answer because of what they do not see yet.
-    requestIdleCallback(
-      () =>
-        void app.extras
-          .load()
-          .then((extras) => {
-            if (document.activeElement === document.body) canvas.resume(); // the card in use may have its content only now
-            return extrasConnected(extras, told);
-          })
-          .catch(report),
-      { timeout: 200 },
-    );
-  });
+  if (!again) {
+    goOn(app);
+    await new Promise<void>(afterPaint);
+    await new Promise((done) => setTimeout(done, FIRST_KEY_MS));
+  }
+  canvas.complete();
+  app.extras
+    .load()
+    .then((extras) => {
+      if (document.activeElement === document.body) canvas.resume(); // the card in use may have its content only now
+      return extrasConnected(extras, told);
+    })
+    .catch(report);
   void app.history.connected().catch(report);
   app.attention.listed();
   void app.attention.load().catch(report);

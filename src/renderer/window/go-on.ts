@@ -17,13 +17,12 @@ export function lastCard(board: Board, { lastView }: Parts<'lastView'>): CardVie
   return board.cards.get(lastView.card(board.id) ?? '') ?? (terminals.length === 1 ? terminals[0] : undefined);
 }
 
-/** After a start the keyboard is in the card where it was, unless the person was quicker. */
+/** After a start the keyboard is in the tab where it was, unless the person was quicker. The canvas sees to it itself. */
 export function goOn(app: Parts<'canvas' | 'lastView'>): void {
   const { canvas } = app;
   const { current: board } = canvas;
   const { activeElement, body } = document;
-  if (!board || activeElement !== body || currentSheet()) return;
-  if (!canvas.tabsMode) return canvas.resume();
+  if (!board || !canvas.tabsMode || activeElement !== body || currentSheet()) return;
   const card = board.chosen.activeId === null && lastCard(board, app);
   if (card) canvas.focusCard(card);
 }
