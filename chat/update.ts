@@ -26,7 +26,8 @@ export function applyPayload(payload: ChatPayload, reset: boolean): void {
   const { info, status, requests, removed = [], groups = [], items = [], removedGroups = [] } = payload;
   if (info) state.info = info;
   if (status) {
-    if (status.busy && !state.status.busy) state.busySince = performance.now();
+    const { busy, since = Infinity } = status;
+    if (busy && !state.status.busy) state.busySince = performance.now() - Math.max(0, Date.now() - since);
     state.status = status;
   }
   const asksAnew = requests ? takeRequests(requests) : false;

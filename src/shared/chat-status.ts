@@ -2,6 +2,8 @@
 
 export interface ChatStatus {
   readonly busy: boolean;
+  /** Since when it is busy: a page that opens later tells the whole time. */
+  readonly since?: number;
   readonly activity?: ChatActivity;
   readonly compacting?: ChatCompacting;
   readonly background?: readonly ChatTask[];

@@ -103,6 +103,19 @@ test.concurrent(
   },
 );
 
+test.concurrent.each(BOTH)(
+  '%s: why a message had no answer is there when the conversation is read again',
+  async (agent) => {
+    const page = await chat(agent);
+    await page.send('limit');
+    await until('the end', () => page.items.size > 0 && page.sorted.at(-1)!.kind === 'result');
+    await page.face(false);
+    page.last = {};
+    await page.open();
+    expect(JSON.stringify(page.sorted.at(-1))).toContain('429');
+  },
+);
+
 test.concurrent.each(BOTH)('%s: a subagent can be stopped', async (agent) => {
   const page = await chat(agent);
   await page.send('agents');

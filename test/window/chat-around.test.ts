@@ -567,6 +567,12 @@ test.each(STATUS)('the status line tells of %s', async (_, status, more, line) =
   expect(await at('#status').isVisible()).toBe(false);
 });
 
+test('a page that opens in the middle of a turn tells its whole time', async () => {
+  const since = (await stage.page.evaluate<number>('Date.now()')) - 90_000;
+  await stage.call('reset', { status: { busy: true, since } });
+  expect(await at('#status-time').innerText()).toMatch('há 1 min 3');
+});
+
 test('a silent agent can be asked again, and a long connection tried at once', async () => {
   await stage.call('update', { status: busy });
   await stage.page.clock.fastForward(61_000);

@@ -30,14 +30,18 @@ export class AgentTurns {
   work(): void {
     clearTimeout(this.begins);
     this.isWorking = true;
-    this.begins = setTimeout(() => this.page.report({ busy: true }), BEGIN_MS);
+    this.begins = setTimeout(() => this.showBusy(), BEGIN_MS);
   }
 
   began(): void {
     clearTimeout(this.begins);
     this.isWorking = true;
     this.count++;
-    this.page.report({ busy: true });
+    this.showBusy();
+  }
+
+  private showBusy(): void {
+    this.page.report({ busy: true, since: this.page.status.since ?? Date.now() });
   }
 
   rest(how: TurnEnd): void {
@@ -56,7 +60,7 @@ export class AgentTurns {
     clearTimeout(this.begins);
     this.isWorking = false;
     this.lastEnd = how;
-    this.page.report({ busy: false, activity: undefined, compacting: undefined });
+    this.page.report({ busy: false, since: undefined, activity: undefined, compacting: undefined });
   }
 
   get sign(): Sign {

@@ -18,6 +18,9 @@ import { carriedNode, carryOver } from './carry-over.ts';
 import type { Ledger } from './ledger.ts';
 import { topmost } from './new-nodes.ts';
 
+/** In a workspace that nobody has looked at yet: the window's bars would cover what stands higher. */
+const FIRST_PLACE = { x: 0, y: 80 };
+
 interface Side {
   readonly before: Workspace;
   readonly after: Workspace;
@@ -116,7 +119,7 @@ function withNodesOf(source: Workspace, goal: Workspace, moving: ReadonlySet<str
   const joined = draftOf(goal);
   const nodes = source.nodes.filter((node) => moving.has(node.id));
   const box = unionAll(nodes.map((node) => shownFrame(source, node.id)!))!;
-  const place = placeWithoutCanvas(goal, box, null);
+  const place = goal.nodes.length === 0 ? FIRST_PLACE : placeWithoutCanvas(goal, box, null);
   const shifted = <T extends { x: number; y: number }>(at: T): T => ({
     ...at,
     x: at.x + place.x - box.x,

@@ -2,8 +2,10 @@ import { parseReopened, type HistoryCard, type MaestroRound } from '../../shared
 import { t } from '../base/i18n.ts';
 import { logged } from '../base/logged.ts';
 import type { Board } from '../canvas/board.ts';
+import { whenWhole } from '../ui/half-typed.ts';
 import { hicon } from '../ui/icons.ts';
 import { askText } from '../ui/sheet.ts';
+import { TypeAhead } from '../ui/type-ahead.ts';
 import type { HistoryHost } from './host.ts';
 
 const LOOK_MS = 50;
@@ -14,10 +16,21 @@ export class Reopening {
   private readonly host: HistoryHost;
   /** A card is about to be shown: nothing of the history may lie over it. */
   private readonly makeWay: () => void;
+  private readonly ahead = new TypeAhead();
 
   constructor(host: HistoryHost, makeWay: () => void) {
     this.host = host;
     this.makeWay = makeWay;
+  }
+
+  /** What is typed from now on is meant for the card that comes, not for the one that was in use. */
+  expect(): void {
+    this.ahead.begin(this.host.parent);
+  }
+
+  /** No card comes. */
+  giveUp(): void {
+    this.ahead.end();
   }
 
   /** `focus` false leaves the view as it is. */
@@ -31,9 +44,10 @@ export class Reopening {
       ...(elsewhere !== null && { into: elsewhere }),
       ...(shown && { visible: host.visible(shown) }),
     });
-    if ('err' in reply) return host.toast(t('Não deu para reabrir: %@', reply.err.msg), 'error');
-    const reopened = logged('history.reopen', () => parseReopened(reply.ok));
+    const reopened = 'err' in reply ? null : logged('history.reopen', () => parseReopened(reply.ok));
     if (reopened && focus) await this.goTo(reopened.workspace, reopened.nodes[0]);
+    else this.giveUp();
+    if ('err' in reply) host.toast(t('Não deu para reabrir: %@', reply.err.msg), 'error');
   }
 
   /** A Maestro comes back with those that it had recruited. */
@@ -48,12 +62,20 @@ export class Reopening {
     this.makeWay();
     const board = await this.host.open(workspace);
     if (board && card !== undefined) this.whenShown(board, card);
+    else this.giveUp();
   }
 
   /** The engine's answer may come before the change that brings the card. */
   whenShown(board: Board, card: string, looks = LOOKS): void {
-    if (board.store.view.nodes.some((node) => node.id === card)) this.host.focus(board, card);
+    if (board.store.view.nodes.some((node) => node.id === card)) whenWhole(() => this.show(board, card));
     else if (looks > 1) setTimeout(() => this.whenShown(board, card, looks - 1), LOOK_MS);
+    else this.giveUp();
+  }
+
+  private show(board: Board, card: string): void {
+    const typed = this.ahead.end();
+    this.host.focus(board, card);
+    if (typed) board.cards.get(card)?.goOnTyping(typed);
   }
 
   async rename(workspace: string, { node }: HistoryCard): Promise<void> {

@@ -48,7 +48,9 @@ export function sessionsHost(
     current: () => host.current(),
     canChat: () => host.chatAvailable(),
     goTo({ workspace, node }) {
-      if (workspace !== null && node !== null) reopening.goTo(workspace, node).catch(report);
+      if (workspace === null || node === null) return;
+      reopening.expect();
+      reopening.goTo(workspace, node).catch(report);
     },
     resume: (entry, into, chat) => void resume(host, reopening, entry, into, chat).catch(report),
     copy: (text) => host.copy(text),
@@ -66,11 +68,14 @@ async function resume(
   const { status, workspace, node, inArchivedWorkspace, conversation, target, agent, folder, account } = entry;
   if (status === 'archived') {
     const isHome = into === workspace && !inArchivedWorkspace;
-    if (workspace !== null && node !== null) await reopening.reopen(workspace, [node], isHome ? null : into);
-    return;
+    if (workspace === null || node === null) return;
+    reopening.expect();
+    return reopening.reopen(workspace, [node], isHome ? null : into);
   }
+  reopening.expect();
   const board = conversation === null ? null : await host.open(into);
-  if (!board) return;
+  if (!board) return reopening.giveUp();
+  reopening.expect(); // the workspace that has come into view took the keyboard
   const reply = await host.api.request('history.resume', {
     workspace: into,
     ...{ target, agent, folder, title: shortened(entry.title), conversation },
@@ -78,9 +83,10 @@ async function resume(
     frame: host.freeFrame(board, CARD_SIZE),
     ...(account && { account }),
   });
-  if ('err' in reply) return host.toast(t('Não deu para retomar: %@', reply.err.msg), 'error');
-  const card = logged('history.resume', () => parseReopened(reply.ok))?.nodes[0];
+  const card = 'err' in reply ? undefined : logged('history.resume', () => parseReopened(reply.ok))?.nodes[0];
   if (card !== undefined) reopening.whenShown(board, card);
+  else reopening.giveUp();
+  if ('err' in reply) host.toast(t('Não deu para retomar: %@', reply.err.msg), 'error');
 }
 
 function shortened(title: string): string {

@@ -49,8 +49,11 @@ export interface NewTerminalRequest {
   readonly continueLast?: true;
 }
 
-/** `back` leads to where the person asked for the terminal, should they not want it after all. */
-export type Create = (request: NewTerminalRequest, back?: () => void) => void;
+/**
+ * `back` leads to where the person asked for the terminal, should they not want it after all. `typed`: what they have typed for
+ * the new card already.
+ */
+export type Create = (request: NewTerminalRequest, back?: () => void, typed?: string) => void;
 
 type CreateTerminal = Extract<Intent, { kind: 'createTerminal' }>;
 
@@ -147,11 +150,11 @@ export class Terminals {
     if (!this.host.canvas.current) return;
     const drawn = frame && { frame };
     if (!this.host.ask) return this.create({ target, agent: null, title: t('Terminal'), ...drawn });
-    const create: Create = (request, back) => this.create({ ...request, ...drawn }, back);
+    const create: Create = (request, back, typed) => this.create({ ...request, ...drawn }, back, typed);
     this.host.ask({ target, ...drawn, ...(agent && { agent }), create });
   }
 
-  create(request: NewTerminalRequest, back?: () => void): void {
+  create(request: NewTerminalRequest, back?: () => void, typed?: string): void {
     const board = this.host.canvas.current;
     if (!board) return;
     const { target, directory = null } = request;
@@ -159,7 +162,7 @@ export class Terminals {
     const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
     const { canvas, intents } = this.host;
     // Its machine may be asked first. Without the engine none comes, and the keyboard stays where it is.
-    const ahead = !request.frame && intents.ready ? typeAhead(canvas.viewport) : undefined;
+    const ahead = !request.frame && intents.ready ? typeAhead(canvas.viewport, typed) : undefined;
     const wishedAt = performance.now();
     const open = () => {
       if (performance.now() - wishedAt > EARLY_MS) ahead?.clear(); // the agent had to be installed first

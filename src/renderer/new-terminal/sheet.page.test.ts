@@ -24,12 +24,13 @@ let created: NewTerminalRequest[];
 let went: string[];
 let rows: object[];
 let book: ServerBook;
+let typed: (string | undefined)[];
 let openSheet: (target?: Target) => void;
 
 beforeEach(async () => {
   localStorage.clear();
   setFeatures(['agents', 'terminalOptions', 'resumeSessions', 'servers', 'agentAccounts']);
-  [asked, created, went, rows] = [[], [], [], []];
+  [asked, created, typed, went, rows] = [[], [], [], [], []];
   const engine = {
     async request(method: string, params: unknown): Promise<EngineReply> {
       asked.push([method, params as Record<string, unknown>]);
@@ -53,7 +54,7 @@ beforeEach(async () => {
         machineName: () => 'Este computador',
         goToCard: (workspace, card) => went.push(`${workspace}/${card}`),
       },
-      { target, create: (request) => created.push(request) },
+      { target, create: (request, _, text) => void (created.push(request), typed.push(text)) },
     ).open();
 });
 
@@ -90,6 +91,17 @@ test('a folder that does not exist is told before anything opens, and a second E
   expect([created, document.activeElement]).toEqual([[], folder]);
   await keys('{Enter}');
   await vi.waitFor(() => expect(created).toEqual([expect.objectContaining({ directory: '~' })]));
+});
+
+test('what is typed while the machine looks for the folder goes to the new card', async () => {
+  setFeatures(['agents', 'terminalOptions', 'files']);
+  openSheet();
+  const folder = document.querySelector<HTMLInputElement>('[name=directory]')!;
+  await userEvent.fill(folder, '~/loja');
+  folder.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  document.execCommand('insertText', false, 'git push'); // before the machine can answer
+  await vi.waitFor(() => expect(typed).toEqual(['git push']));
+  expect(created[0]).toMatchObject({ title: 'Claude Code', directory: '~/loja' });
 });
 
 test('a plain shell is one key away', async () => {

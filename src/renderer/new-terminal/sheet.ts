@@ -20,6 +20,7 @@ import { claim, h, listen } from '../ui/element.ts';
 import { button } from '../ui/forms.ts';
 import { ICONS } from '../ui/icons.ts';
 import { Sheet } from '../ui/sheet.ts';
+import { typeAhead } from '../ui/type-ahead.ts';
 import { AppearanceChoice } from './appearance.ts';
 import type { Create, NewTerminalRequest } from './create.ts';
 import { TerminalForm } from './form.ts';
@@ -261,7 +262,9 @@ export class NewTerminalPanel {
     if (this.finishing) return;
     this.finishing = true;
     const { state } = this;
+    const ahead = typeAhead(this.sheet.el); // who goes on typing means the new card, not a field of the form
     const missing = await this.lacksFolder(request).finally(() => (this.finishing = false));
+    const typed = ahead();
     if (!this.sheet.isOpen) return;
     if (missing) {
       this.change({ kind: 'missingFolder' });
@@ -272,7 +275,7 @@ export class NewTerminalPanel {
     if (offersChat(state)) remember(CHAT_KEY, String(state.chat));
     this.sheet.close();
     const back = () => new NewTerminalPanel(this.host, { ...this.options, filled: state }).open();
-    this.options.create({ ...request, ...instead }, back);
+    this.options.create({ ...request, ...instead }, back, typed);
   }
 
   /** Only what a machine answers at once counts: nobody waits for a folder's name. */

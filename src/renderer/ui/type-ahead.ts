@@ -19,10 +19,12 @@ export const typesAhead = (): boolean => document.activeElement?.classList.conta
 
 /**
  * A field that nobody sees takes what is typed for something that is not there yet. The answer takes it away, and gives what
- * it took. It also goes as soon as somebody else has the keyboard, so that nobody gives it back to the field.
+ * it took. It also goes as soon as somebody else has the keyboard, so that nobody gives it back to the field. `before` was
+ * typed already.
  */
-export function typeAhead(parent: HTMLElement): Ahead {
+export function typeAhead(parent: HTMLElement, before = ''): Ahead {
   const el = h('textarea', CLASS);
+  el.value = before;
   parent.append(el);
   el.focus({ preventScroll: true });
   listen(el, 'keydown', (event) => {
