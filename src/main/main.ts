@@ -11,7 +11,7 @@ import type { Settings } from '../shared/settings.ts';
 import { docsURL } from '../shared/site.ts';
 import { fieldsOf } from '../shared/validate.ts';
 import { variantNames } from '../shared/variants.ts';
-import { claimInstance, GnomeShortcut, NoBrowser, openDesktop, Shell, type Tray } from '../shell/index.ts';
+import { claimInstance, endBegun, GnomeShortcut, NoBrowser, openDesktop, Shell, type Tray } from '../shell/index.ts';
 import { Anywhere } from './anywhere/anywhere.ts';
 import { ApartPrograms } from './anywhere/apart.ts';
 import { keepDesktopEntry } from './desktop-entry.ts';
@@ -396,7 +396,11 @@ async function start(): Promise<void> {
       else windows.bringToFront();
     },
     replaced: (by) => newBuild.started(by),
-    waiting: () => log(t('O Kestrun já está aberto: a janela dele pergunta se esta versão entra no lugar.')),
+    isEnding: () => quit.quitting,
+    waiting: () => {
+      endBegun();
+      log(t('O Kestrun já está aberto: a janela dele pergunta se esta versão entra no lugar.'));
+    },
   });
   if (!first) {
     log(t('O Kestrun já está aberto: a janela dele vem para a frente.'));

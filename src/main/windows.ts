@@ -90,6 +90,7 @@ export class Windows {
   private pretended: boolean | null = null;
   private opening: Promise<void> | null = null;
   private revived = -Infinity;
+  private gaveUp = false;
   private readonly services: WindowServices;
 
   constructor(services: WindowServices) {
@@ -214,7 +215,10 @@ export class Windows {
     else {
       again()
         .then(() => this.services.log(`[renderer] voltou: ${what}`))
-        .catch(report);
+        .catch((error: unknown) => {
+          report(error);
+          if (!this.app) void this.giveUp(); // as when the person has logged out: the next start would only wake this process
+        });
     }
   }
 
@@ -227,6 +231,8 @@ export class Windows {
   }
 
   private async giveUp(): Promise<void> {
+    if (this.gaveUp) return;
+    this.gaveUp = true;
     const { notices, product, quit, t } = this.services;
     const title = t('O %@ fechou', product);
     const body = t('A janela parou duas vezes seguidas. Abra de novo: seus terminais continuam.');

@@ -1,8 +1,9 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, afterEach, expect, test } from 'vitest';
-import { begin, endBegun, leaveCommand, spawnBrowser, takeBegun, type Command } from './ahead.ts';
+import { begin, endBegun, leaveCommand, othersEnded, spawnBrowser, takeBegun, type Command } from './ahead.ts';
 
 const profile = mkdtempSync('/tmp/kest-ahead-');
 const file = join(profile, 'kestrun-start');
@@ -20,9 +21,10 @@ function leave(): void {
   writeFileSync(file, readFileSync(file, 'utf8').replace(String(process.pid), String(ended)));
 }
 
-test('a start begins with the last one’s browser, and only one start does', () => {
+test('a start begins with the last one’s browser, and only one start does', async () => {
   leave();
   begin(profile, () => {});
+  await othersEnded(profile); // its own is none of them
   const begun = takeBegun(command);
   expect(begun?.spawnargs).toEqual(command);
   begun!.kill();
@@ -42,7 +44,21 @@ test('none begins while the program runs', () => {
 test('a window that is to open otherwise gets its own browser, and the begun one ends', async () => {
   leave();
   begin(profile, () => {});
-  const { pid } = (globalThis as { kestBegun?: { pid: number } }).kestBegun!;
+  const { pid } = (globalThis as unknown as { kestBegun: { browser: { pid: number } } }).kestBegun.browser;
   expect(takeBegun(['/bin/sleep', '61'])).toBeNull();
   await expect.poll(() => spawnSync('kill', ['-0', String(pid)]).status).toBe(1);
+});
+
+test('the first copy waits until a start that was faster with its browser has ended it', async () => {
+  const other = spawn('/bin/sleep', ['60']);
+  const mark = `${file}.${other.pid}`;
+  writeFileSync(mark, '');
+  writeFileSync(`${file}.${ended}`, ''); // of one that was killed
+  let isFree = false;
+  const free = othersEnded(profile).then(() => (isFree = true));
+  await pause(50);
+  expect(isFree).toBe(false);
+  other.kill();
+  await free;
+  expect(readdirSync(profile).filter((name) => name.includes('.'))).toEqual([]);
 });

@@ -1,17 +1,30 @@
 // The browser takes longest of all at a start. So a start begins with it, by the command that the last one has left, before the
 // rest of this program is even read. `startBrowser` takes it over, if the window is to open in the same way.
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { attempt } from '../shared/report.ts';
 import { fieldsOf } from '../shared/validate.ts';
 
 export type Command = readonly [program: string, ...args: string[]];
 
-/** The script that begins and the one that takes over are bundled apart, and have only this in common. */
-const place = globalThis as { kestBegun?: ChildProcess };
+interface Begun {
+  readonly browser: ChildProcess;
+  /** The file that tells other starts of it. */
+  readonly mark: string;
+}
 
-const fileIn = (profile: string): string => join(profile, 'kestrun-start');
+/** The script that begins and the one that takes over are bundled apart, and have only this in common. */
+const place = globalThis as { kestBegun?: Begun };
+
+const FILE = 'kestrun-start';
+const fileIn = (profile: string): string => join(profile, FILE);
+
+/** A start that was not the first hears so at once. Whoever takes longer has got the number of one that was killed. */
+const PATIENCE = 2000;
+const STEP = 10;
+const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 
 const isRunning = (pid: unknown): boolean => {
   try {
@@ -24,7 +37,10 @@ const isRunning = (pid: unknown): boolean => {
 /** The next start may begin like this one. None does while this process runs. */
 export function leaveCommand(profile: string, { spawnargs: command }: ChildProcess): void {
   const left = JSON.stringify({ owner: process.pid, command });
-  attempt(() => writeFileSync(fileIn(profile), left, { mode: 0o600 }));
+  attempt(() => {
+    rmSync(fileIn(profile), { force: true }); // one of another account could not be written
+    writeFileSync(fileIn(profile), left, { mode: 0o600 });
+  });
 }
 
 /** Null while the program runs that has left it. */
@@ -33,18 +49,29 @@ function readCommand(file: string): Command | null {
   return isRunning(owner) ? null : (command as Command);
 }
 
-/** Of several starts at once only one gets it. */
-function takeCommand(profile: string): Command | null {
-  const file = fileIn(profile);
-  const taken = `${file}.${process.pid}`;
+/** Of several starts at once only one gets it. `mark`: what becomes of its file. */
+function takeCommand(file: string, mark: string): Command | null {
   try {
     if (!readCommand(file)) return null;
-    renameSync(file, taken);
-    const command = readCommand(taken);
-    rmSync(taken);
-    return command;
+    renameSync(file, mark);
+    return readCommand(mark);
   } catch {
     return null; // the first start of all, or another one was faster
+  }
+}
+
+/**
+ * The start that has begun with a browser need not be the first copy. The first one waits here until the other has ended that
+ * browser: its own would hand its window over to it.
+ */
+export async function othersEnded(profile: string): Promise<void> {
+  const marks = existsSync(profile) ? readdirSync(profile).filter((name) => name.startsWith(`${FILE}.`)) : [];
+  const until = performance.now() + PATIENCE;
+  for (const mark of marks.map((name) => join(profile, name))) {
+    const other = Number(mark.split('.').at(-1));
+    while (other !== process.pid && existsSync(mark) && isRunning(other) && performance.now() < until)
+      await pause(STEP);
+    attempt(() => rmSync(mark, { force: true }));
   }
 }
 
@@ -60,25 +87,38 @@ export const spawnBrowser = ([program, ...args]: Command): ChildProcess => {
 };
 
 export function begin(profile: string, prepare: () => void): void {
-  const command = takeCommand(profile);
-  if (!command) return;
+  const mark = `${fileIn(profile)}.${process.pid}`;
+  const command = takeCommand(fileIn(profile), mark);
+  if (!command) return rmSync(mark, { force: true });
   prepare();
-  place.kestBegun = spawnBrowser(command).on('error', () => {}); // without a process it is not taken over
+  const browser = spawnBrowser(command).on('error', () => {}); // without a process it is not taken over
+  place.kestBegun = { browser, mark };
+  process.once('exit', endBegun);
+  for (const signal of SIGNALS) process.on(signal, leave);
+}
+
+/** If this process were just killed, the browser would show its bare window before it ends. */
+function leave(): void {
+  if (place.kestBegun) process.exit();
 }
 
 export function endBegun(): void {
-  place.kestBegun?.kill('SIGKILL'); // it has shown nothing yet
+  for (const signal of SIGNALS) process.off(signal, leave);
+  const begun = place.kestBegun;
+  if (!begun) return;
   delete place.kestBegun;
+  begun.browser.kill('SIGKILL'); // it has shown nothing yet
+  rmSync(begun.mark, { force: true });
 }
 
 /** Null: the window has to start its own. */
 export function takeBegun(command: Command): ChildProcess | null {
-  const begun = place.kestBegun;
-  const isSame = begun?.spawnargs.join('\0') === command.join('\0');
-  if (!begun?.pid || begun.exitCode !== null || !isSame) {
+  const browser = place.kestBegun?.browser;
+  const isSame = browser?.spawnargs.join('\0') === command.join('\0');
+  if (!browser?.pid || browser.exitCode !== null || browser.signalCode !== null || !isSame) {
     endBegun();
     return null;
   }
   delete place.kestBegun;
-  return begun;
+  return browser;
 }

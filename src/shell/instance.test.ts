@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { claimInstance, type InstanceHost, type Successor } from './instance.ts';
@@ -11,7 +13,14 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const host = (build: string, ...args: string[]) =>
-  ({ build, args, startedAgain: vi.fn(), replaced: vi.fn(), waiting: vi.fn() }) satisfies InstanceHost;
+  ({
+    build,
+    args,
+    startedAgain: vi.fn(),
+    replaced: vi.fn(),
+    waiting: vi.fn(),
+    isEnding: () => false,
+  }) satisfies InstanceHost;
 
 test('only the first start for a folder goes on, and it hears of the others', async () => {
   const first = host('a');
@@ -33,6 +42,16 @@ test('another build waits for the answer of the first copy', async () => {
   expect(first.startedAgain).not.toHaveBeenCalled();
   (first.replaced.mock.calls[0]![0] as Successor).leave();
   expect(await refused).toBe(false);
+});
+
+test('a start while the first copy is on its way out is to take its place', async () => {
+  const first = { ...host('a'), isEnding: () => true };
+  expect(await claimInstance(folder, first)).toBe(true);
+  const second = connect(join(folder, 'instance.sock'));
+  second.write('a\n');
+  expect(String((await once(second, 'data'))[0])).toBe('follow');
+  expect(first.startedAgain).not.toHaveBeenCalled();
+  second.destroy();
 });
 
 test('of two starts that find what a killed copy left, one goes on', async () => {

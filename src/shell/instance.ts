@@ -48,6 +48,8 @@ export interface InstanceHost {
   /** Somebody has started the same build again, or any build for something else than its window. */
   startedAgain(args: readonly string[]): void;
   replaced(by: Successor): void;
+  /** This copy is on its way out: who starts it now gets a new one. */
+  isEnding(): boolean;
   /** This copy waits for the first one. */
   waiting(): void;
 }
@@ -124,6 +126,7 @@ function answer(second: Socket, host: InstanceHost): void {
     if (!told.endsWith('\n')) return;
     second.setTimeout(0).removeAllListeners('data').resume();
     const [build, ...args] = told.trimEnd().split('\0');
+    if (args.length === 0 && host.isEnding()) return void second.unref().write('follow');
     if (build !== host.build && args.length === 0) return host.replaced(new Successor(second));
     second.end();
     host.startedAgain(args);

@@ -4,7 +4,7 @@ import type { Badge } from '../shared/bridge.ts';
 import { BRIDGED_SCRIPT, PORTS_SCRIPT } from '../shared/page-link.ts';
 import { report } from '../shared/report.ts';
 import { guestScreen, type GuestScreen } from './guests/laid-windows.ts';
-import { leaveCommand } from './ahead.ts';
+import { leaveCommand, othersEnded } from './ahead.ts';
 import { endBrowser, startBrowser, type Browser } from './browser.ts';
 import type { Desktop } from './desktop.ts';
 import { answerRequests, type PageRequest, type PageResponse } from './page-requests.ts';
@@ -65,7 +65,7 @@ export class Shell {
   open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     this.background = options.background;
     const last = this.browser;
-    if (!last) return this.start(options, host);
+    if (!last) return othersEnded(this.options.profile).then(() => this.start(options, host));
     return endBrowser(last).then(() => {
       this.ended(last);
       return this.start(options, host);

@@ -1,7 +1,9 @@
 import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startXServer, type XServer } from '../x-server.ts';
+import { TinyApp } from './tiny-app.ts';
 import { WholeApp } from './whole-app.ts';
 
 // The window among others, on an X11 desktop that nobody sees: a headless browser knows no window manager. Runs where such a
@@ -100,4 +102,14 @@ test.runIf(there)('a page that crashed comes back with the keyboard', async () =
   await app.run(`void addEventListener('keydown', ({ key }) => (window.pressed = key), true)`);
   x('key', 'F9');
   await app.until(`window.pressed === 'F9'`, 5);
+});
+
+test.runIf(there)('the program ends when the person logs out, so that the next start opens a window', async () => {
+  const screen = await startXServer();
+  const env = { DISPLAY: screen.display, KEST_CHROMIUM_FLAGS: '--remote-debugging-port=0' };
+  const tiny = await TinyApp.start({ 'renderer/index.html': '<!doctype html><title>Kestrun</title>' }, env);
+  screen.stop();
+  const ended = await Promise.race([tiny.ended.then(() => true), pause(10_000, false)]);
+  await tiny.stop();
+  expect(ended).toBe(true);
 });
