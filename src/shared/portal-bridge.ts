@@ -74,6 +74,23 @@ export interface PortalState {
 export const PORTAL_STEPS = ['back', 'forward', 'reload', 'anew'] as const;
 export type PortalStep = (typeof PORTAL_STEPS)[number];
 
+const STEP_KEYS: Readonly<Record<string, PortalStep>> = {
+  F5: 'reload',
+  'Ctrl+F5': 'anew',
+  'Ctrl+KeyR': 'reload',
+  'Ctrl+Shift+KeyR': 'anew',
+  'Alt+ArrowLeft': 'back',
+  'Alt+ArrowRight': 'forward',
+};
+
+/** What a key does in any browser. */
+export function stepOf(
+  key: Record<'altKey' | 'ctrlKey' | 'shiftKey', boolean> & { code: string },
+): PortalStep | undefined {
+  const { altKey, code, ctrlKey, shiftKey } = key;
+  return STEP_KEYS[(ctrlKey ? 'Ctrl+' : '') + (shiftKey ? 'Shift+' : '') + (altKey ? 'Alt+' : '') + code];
+}
+
 /** `anyway`: on to the page that did not open because nobody vouches for the server's identity. */
 export type PortalGo = { url: string } | PortalStep | 'stop' | 'anyway';
 

@@ -12,7 +12,9 @@ new WebSocket('ws://live.test/');
 </script>`;
 
 const server = new SSHServer();
-const web = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(PAGE));
+const web = createServer(({ url }, answer) => {
+  answer.setHeader('content-type', 'text/html').end(url === '/' ? PAGE : '<title>quieta</title>');
+});
 const asked = new Set<string>();
 const letsIn = ({ headers, method, url }: IncomingMessage): boolean => {
   const isAna = headers['proxy-authorization'] === `Basic ${Buffer.from('ana:a:b').toString('base64')}`;
@@ -48,8 +50,15 @@ test('a page of a server gets what it needs from outside through the proxy, and 
   const workspace = await app.firstWorkspace('Loja');
   const target = { kind: 'host' as const, alias: await trustServer(app, settingsOf(server)) };
   const url = `http://localhost:${await portOf(web)}/`;
-  const frame = { x: 0, y: 0, w: 500, h: 400 };
-  const [portal] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url }]);
+  const cards: string[] = [];
+  for (const x of [0, 320, 640]) {
+    const frame = { x, y: 0, w: 300, h: 400 };
+    const [id] = await app.send(workspace, [{ kind: 'createPortal', frame, target, url: `${url}quiet` }]);
+    await app.until(`__kest.portal('${id}')?.state.title === 'quieta'`);
+    cards.push(id!);
+  }
+  const portal = cards[1]!; // the others need no login, and ask for none
+  await app.send(workspace, [{ kind: 'setPortal', node: portal, url }]);
   const card = app.page.locator(`.card[data-id="${portal}"]`);
   await card.locator('[name=user]').fill('ana');
   await card.locator('[name=password]').fill('a:b');

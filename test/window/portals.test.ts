@@ -277,6 +277,30 @@ test('the keys of a browser load a page anew and lead back, unless the page has 
   await expect.poll(() => app.run(`__kest.portal('${id}').url`)).toBe(address);
 });
 
+test('whoever writes in a page whose server stops deletes no card, and F5 brings the page back', async () => {
+  const site = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(PAGE)).listen(
+    0,
+    '127.0.0.1',
+  );
+  await once(site, 'listening');
+  const { port } = site.address() as AddressInfo;
+  const id = await portal(`http://localhost:${port}/`, 11_000);
+  await click(id, 20, 10); // its field
+  site.closeAllConnections();
+  site.close();
+  await app.page.keyboard.press('F5');
+  await app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'Nada responde' }).waitFor();
+  await app.page.keyboard.press('Delete');
+  site.listen(port, '127.0.0.1');
+  await once(site, 'listening');
+  await app.page.keyboard.press('F5');
+  await expect.poll(() => app.run(`__kest.portal('${id}').state.title`)).toBe('Loja');
+  await click(id, 20, 10);
+  await app.page.keyboard.type('x');
+  await expect.poll(() => inPage(id, `document.querySelector('#name').value`)).toBe('x');
+  site.close();
+});
+
 test('a page shows what it has to say of the thing under the mouse, and knows when the mouse has gone', async () => {
   const id = await portal(address, 9000);
   await inPage(id, 'document.querySelector("#buy").title = "Comprar"');

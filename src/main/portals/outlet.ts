@@ -30,8 +30,11 @@ export interface OutletPlace {
 export interface OutletNeeds {
   /** Names the proxy on the way there; null where the way is straight. */
   proxyFor(url: URL): Promise<string | null>;
-  /** The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked. */
-  askLogin(proxy: string): Promise<string | null | undefined>;
+  /**
+   * The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked, or no page
+   * waits for that address, which the browser then wants for itself.
+   */
+  askLogin(proxy: string, url: URL): Promise<string | null | undefined>;
 }
 
 export class Outlet {
@@ -84,7 +87,7 @@ export class Outlet {
       return await proxy.tunnel(url);
     } catch (error) {
       const isLogin = error instanceof ProxyRefusal && error.wantsLogin;
-      if (isLogin && (await this.hasNewLogin(proxy))) return this.reach(url);
+      if (isLogin && (await this.hasNewLogin(proxy, url))) return this.reach(url);
       throw error;
     }
   }
@@ -99,7 +102,7 @@ export class Outlet {
     answer.on('close', () => onward.destroy());
     asked.pipe(onward);
     const [reply] = (await once(onward, 'response')) as [IncomingMessage];
-    if (wantsLogin(reply) && (await this.hasNewLogin(proxy))) {
+    if (wantsLogin(reply) && (await this.hasNewLogin(proxy, new URL(origin)))) {
       return void answer.writeHead(307, { location: address }).end(); // the browser says all of it again
     }
     answer.writeHead(reply.statusCode!, reply.statusMessage, reply.headers);
@@ -115,15 +118,15 @@ export class Outlet {
   }
 
   /** The proxy has refused the one that it got. The person is asked once for all that waits. */
-  private async hasNewLogin({ host, login }: ProxyServer): Promise<boolean> {
-    if (!this.asking.has(host) && this.logins.get(host) === login) this.asking.set(host, this.askLogin(host));
+  private async hasNewLogin({ host, login }: ProxyServer, url: URL): Promise<boolean> {
+    if (!this.asking.has(host) && this.logins.get(host) === login) this.asking.set(host, this.askLogin(host, url));
     await this.asking.get(host);
     const known = this.logins.get(host);
     return typeof known === 'string' && known !== login;
   }
 
-  private async askLogin(host: string): Promise<void> {
-    const given = await this.needs.askLogin(host).catch(() => undefined);
+  private async askLogin(host: string, url: URL): Promise<void> {
+    const given = await this.needs.askLogin(host, url).catch(() => undefined);
     this.asking.delete(host);
     if (given !== undefined) this.logins.set(host, given);
     if (given === null) setTimeout(() => this.logins.delete(host), REST_MS).unref();

@@ -194,7 +194,7 @@ export class Portals {
     if (takesAll) {
       this.outlet ??= new Outlet({
         proxyFor: (url) => this.proxyFor(url),
-        askLogin: (proxy) => this.askLogin(proxy),
+        askLogin: (proxy, url) => this.askLogin(proxy, url),
       });
     }
     const wish = { node: storage, target: { kind: 'host', alias }, outlet: await this.outlet?.place };
@@ -208,13 +208,15 @@ export class Portals {
     return chosen === undefined ? proxyFor(url, this.needs.env) : chosen;
   }
 
-  /** In the newest card on view whose page belongs to a server: the browser does not tell who needs it. */
-  private async askLogin(proxy: string): Promise<string | null | undefined> {
-    const guests = [...this.guests.values()].filter(({ place }) => place.target.kind === 'host');
+  /** In the newest card on view whose page waits for that address: the browser does not tell who needs it. */
+  private async askLogin(proxy: string, { host }: URL): Promise<string | null | undefined> {
+    const guests = [...this.guests.values()].filter(({ pages, place }) => {
+      return place.target.kind === 'host' && [...pages.values()].some(({ network }) => network.waitsFor(host));
+    });
     const guest = guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
-    await guest?.ready;
+    if (!guest) return undefined;
     await nextTurn(); // the card learns first whose questions are its own
-    if (!guest || guest.pages.size === 0) return undefined;
+    if (guest.pages.size === 0) return undefined;
     const about = { guest: guest.id, type: 'login', message: proxy, value: '' };
     const login = await this.question<string | null | undefined>(guest, 'portal:dialog', about);
     if (login && guest.page().failure) void guest.page().go('reload'); // it did not wait so long

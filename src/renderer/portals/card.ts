@@ -1,5 +1,5 @@
 import type { HostKey } from '../../shared/machine-records.ts';
-import type { PortalSigned, PortalState } from '../../shared/portal-bridge.ts';
+import { stepOf, type PortalSigned, type PortalState } from '../../shared/portal-bridge.ts';
 import { PHONE_SIZE, savedDevice } from '../../shared/portal-device.ts';
 import { EngineError } from '../../shared/protocol.ts';
 import { report } from '../../shared/report.ts';
@@ -78,7 +78,7 @@ export class PortalCard extends CardView {
       go: (to) => void this.go(to).catch(report),
       device: (device) => this.setDevice(device),
       tab: (tab, close) => this.view.tab(tab, close),
-      leave: () => this.view.focus(),
+      leave: () => this.focusPage(),
     });
     this.start = new StartPage((url) => void this.go({ url }).catch(report));
     this.find = new FindBar(
@@ -87,7 +87,7 @@ export class PortalCard extends CardView {
           void this.view.find(text, forward, fresh).then((found) => this.find.say(found), report),
         closed: () => {
           void this.view.find('', true, true).catch(report);
-          this.view.focus();
+          this.focusPage();
         },
       },
       t('Buscar na página'),
@@ -107,6 +107,8 @@ export class PortalCard extends CardView {
       event.stopPropagation();
       this.showFind();
     });
+    this.message.tabIndex = -1;
+    listen(this.message, 'keydown', (event) => this.missedKey(event));
     // The press that selects the card is meant for the page too, which hears of it as soon as it has the mouse.
     listen(this.stage, 'wheel', (event) => this.scrollDevice(event), { capture: true, passive: false });
     const resized = new ResizeObserver(() => this.look());
@@ -234,10 +236,10 @@ export class PortalCard extends CardView {
   override focusContent(): void {
     const { press } = this;
     this.press = null;
-    if (press) {
+    if (press && !this.failure) {
       this.view.press(press);
       this.host.forwarded();
-    } else if (this.url) this.view.focus();
+    } else if (this.url) this.focusPage();
     else this.bar.address.focus();
   }
 
@@ -311,6 +313,21 @@ export class PortalCard extends CardView {
   /** Whatever a page opens takes the keyboard, so it opens only where the person's keys are the page's already. */
   private get hasKeyboard(): boolean {
     return this.view.el.contains(document.activeElement);
+  }
+
+  /** While there is no page, its keys stay here: on the canvas the Delete of somebody who writes would be about the card. */
+  private focusPage(): void {
+    if (this.failure) this.message.focus({ preventScroll: true });
+    else this.view.focus();
+  }
+
+  private missedKey(event: KeyboardEvent): void {
+    const { code, ctrlKey, key, target } = event;
+    if (target !== this.message || key === 'Tab' || (ctrlKey && code === 'KeyC')) return;
+    claim(event);
+    const step = event.repeat ? undefined : stepOf(event);
+    if (step === 'back' || step === 'forward') void this.go(step).catch(report);
+    else if (step) void this.retry().catch(report);
   }
 
   /** The page's own command, if it has the keyboard. */
@@ -450,6 +467,8 @@ export class PortalCard extends CardView {
 
   private show(): void {
     const { bar, failure, message, page, url } = this;
+    const hadKeyboard = this.hasKeyboard || message.contains(document.activeElement);
+    const isOther = message.hidden !== (failure === null);
     bar.show(page?.page ?? null, url ?? '', page?.tabs ?? [], savedDevice(this.spec.device));
     const isEmpty = !url;
     const why = failure ? saidText(failure) : '';
@@ -465,6 +484,7 @@ export class PortalCard extends CardView {
       const anyway = () => void this.go('anyway').catch(report);
       if (isStranger) message.append(button(t('Abrir mesmo assim'), 'ghost small', anyway, 'anyway'));
     }
+    if (hadKeyboard && isOther) this.focusPage();
     this.el.classList.toggle('pt-loading', this.busy);
     this.body.style.setProperty('--pt-top', `${bar.tabs.hidden ? 37 : 66}px`);
     const agents = this.agentDepth > 0 ? t('Um agente usa esta página') : '';

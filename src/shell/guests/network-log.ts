@@ -9,7 +9,7 @@ export class NetworkLog {
   readonly requests: PortalRequest[] = [];
   /** In the browser's words. */
   failure = '';
-  private readonly pending = new Map<string, PortalRequest>();
+  private readonly pending = new Map<string, Pick<PortalRequest, 'status' | 'url'>>();
   private document = '';
 
   constructor(session: Session, frame: string) {
@@ -27,11 +27,20 @@ export class NetworkLog {
       const entry = this.pending.get(requestId);
       if (entry) entry.status = response.status;
     });
+    session.on('Network.webSocketCreated', ({ requestId, url }) => this.pending.set(requestId, { status: 0, url }));
+    for (const end of ['Network.webSocketHandshakeResponseReceived', 'Network.webSocketClosed'] as const) {
+      session.on(end, ({ requestId }) => this.pending.delete(requestId));
+    }
     session.on('Network.loadingFinished', ({ requestId }) => this.pending.delete(requestId));
     session.on('Network.loadingFailed', ({ requestId, errorText }) => {
       this.pending.delete(requestId);
       if (requestId === this.document && errorText !== 'net::ERR_ABORTED') this.failure = errorText;
     });
     session.tell('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
+  }
+
+  /** `host`: with its port, unless that is the usual one. */
+  waitsFor(host: string): boolean {
+    return [...this.pending.values()].some(({ url }) => URL.canParse(url) && new URL(url).host === host);
   }
 }
