@@ -90,6 +90,7 @@ test('tabs go to groups, and Alt with a number shows the tabs of one', async () 
   for (const name of ['Mover para grupo', 'Novo grupo…']) {
     await app.page.getByRole('menuitem', { name, exact: true }).last().click();
   }
+  await app.page.locator('.sheet input:focus').waitFor();
   await app.page.keyboard.type('Rascunhos');
   await press('Enter');
   await app.until(`__kest.tabs().groups.map(({ name }) => name).join() === 'Serviços,Rascunhos'`);
@@ -135,6 +136,8 @@ test('after a restart everything is where it was, and the canvas does not show o
   await loaded;
   await app.until('window.watched && __kest.tabs().active');
   assert.equal(await app.run('window.canvasShowed'), undefined);
+  await app.until(`__kest.terminal('${ids.Fila}').state === 'live'`);
+  assert.equal(await app.run(`__kest.terminal('${ids.Fila}').stats.resizes`), 0); // what runs in it draws itself once
 });
 
 test('a card that is folded away by others keeps the keyboard', async () => {
@@ -177,4 +180,14 @@ test('several new terminals stand in their order right after the open tab, and t
   for (const name of ['Shell', '3']) await app.page.getByRole('radio', { name, exact: true }).click();
   await app.page.getByRole('button', { name: 'Criar 3 terminais' }).click();
   await app.until(`${TABS}.includes('Notas [Shell 1] Shell 2 Shell 3')`);
+});
+
+test('what runs in a new tab has the size of the tab from the beginning', async () => {
+  const ids = JSON.stringify((await app.cards()).map(({ id }) => id));
+  await press('Control+Shift+KeyT');
+  await app.page.locator('[data-sheet=new-terminal] [name=title]:focus').waitFor();
+  await press('Shift+Enter');
+  const made = `__kest.terminal(__kest.cards().find(({ id }) => !${ids}.includes(id))?.id)`;
+  await app.until(`${made}?.state === 'live' && ${made}.focused`);
+  assert.equal(await app.run(`${made}.stats.resizes`), 0);
 });

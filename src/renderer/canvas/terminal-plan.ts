@@ -20,8 +20,8 @@ export function planTerminals(canvas: Canvas): void {
   const { terminals } = board;
   if (tabsMode) {
     for (const card of terminals) {
-      const asks = card.tabPane || card.lens.renderer !== 'dom' || card.lens.zoom !== 1; // closed tabs cost nothing
-      if (asks) card.plan(card.tabPane && !card.showsChat ? 'webgl' : 'dom', false, 1);
+      if (!card.tabPane && card.isPlain) continue; // closed tabs cost nothing
+      card.plan(card.tabPane && !card.showsChat ? 'webgl' : 'dom', false, 1);
     }
     return;
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
 import { TerminalActivity } from './activity.ts';
-import { terminalsServerChanged } from './all-terminals.ts';
+import { setTerminalFont, terminalsServerChanged } from './all-terminals.ts';
 import type { TerminalCard } from './card.ts';
 import { setFeatures } from '../base/features.ts';
 import { openingQueue } from '../cards/opening.ts';
@@ -64,13 +64,15 @@ test('a size that changes while attaching is sent once the port is there', async
   let go = () => {};
   bench.hold = new Promise((resolve) => (go = resolve));
   const card = makeCard();
+  const widen = (w: number) => card.update({ ...card.node, frame: { ...card.node.frame, w } });
   card.setEngine(true);
-  card.update({ ...card.node, frame: { ...card.node.frame, w: 700 } });
+  widen(600); // as whoever made the card does when it opens as a tab
+  const { cols, rows } = card.term;
+  await vi.waitFor(() => expect(bench.attaches).toMatchObject([{ cols, rows }]));
+  widen(700);
   go();
-  await vi.waitFor(() =>
-    expect(bench.end?.messages).toEqual([{ t: 'resize', cols: card.term.cols, rows: card.term.rows }]),
-  );
-  expect(bench.attaches[0]!.cols).toBeLessThan(card.term.cols);
+  await vi.waitFor(() => expect(bench.end?.messages).toEqual([{ t: 'resize', cols: card.term.cols, rows }]));
+  expect(card.term.cols).toBeGreaterThan(cols);
 });
 
 test('what is typed while the window draws its first picture goes into the session', async () => {
@@ -84,6 +86,24 @@ test('what is typed while the window draws its first picture goes into the sessi
   await vi.waitFor(() => expect(bench.end?.typed).toBe('ls'));
   expect(bench.attaches).toMatchObject([{ cols: card.term.cols, rows: card.term.rows }]);
   expect(bench.end.messages).toEqual([]); // no other size
+});
+
+test('a session that is there before its emulator has the size of the card, with any font', async () => {
+  const begin = async (font: number) => {
+    setTerminalFont(font);
+    openingQueue.hold();
+    const card = await liveCard();
+    return { card, end: bench.end, asked: bench.attaches.at(-1) };
+  };
+  for (const font of [11, 14, 18]) {
+    const { card, asked } = await begin(font);
+    openingQueue.release();
+    expect(asked).toMatchObject({ cols: card.term.cols, rows: card.term.rows });
+  }
+  const { card, end } = await begin(18);
+  setTerminalFont(13);
+  openingQueue.release();
+  await vi.waitFor(() => expect(end.messages).toEqual([{ t: 'resize', cols: card.term.cols, rows: card.term.rows }]));
 });
 
 const ends: [
@@ -242,6 +262,7 @@ test('a port that comes for a card that is gone is given back', async () => {
   bench.hold = new Promise((resolve) => (go = resolve));
   const card = makeCard();
   card.setEngine(true);
+  await vi.waitFor(() => expect(bench.attaches).toHaveLength(1));
   card.dispose();
   go();
   await vi.waitFor(() => expect(bench.end?.orders()).toEqual(['detach']));

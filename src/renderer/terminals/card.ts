@@ -268,9 +268,16 @@ export class TerminalCard extends CardView {
 
   // How it is drawn.
 
+  /** Drawn by the document, as large as it is on the canvas. */
+  get isPlain(): boolean {
+    return !this.made || (this.lens.renderer === 'dom' && this.lens.zoom === 1);
+  }
+
   /** The canvas's wish: a GPU-drawn terminal is always drawn at its size on the screen. */
   plan(renderer: TerminalRenderer, lens: boolean, zoom: number): void {
-    if (renderer === 'webgl') this.open(); // it is in view
+    if (renderer === 'webgl')
+      this.open(); // it is in view
+    else if (!this.made && !lens) return; // it will be made so
     const plain = this.showsChat;
     this.lens.setRenderer(plain || termSettings.renderer === 'dom' ? 'dom' : renderer);
     lensQueue.add(this.lens, !plain && (lens || this.lens.renderer === 'webgl') ? zoom : 1);
@@ -360,6 +367,7 @@ export class TerminalCard extends CardView {
     drawLess(this.term, () => this.output.isFlooded);
     this.screen.mouse.opened();
     this.lens.mounted();
+    this.channel.resized(); // it may have been asked for before the card got this size
     this.channel.resume();
     const hadKeyboard = this.hasFocus;
     const typed = this.ahead.end();

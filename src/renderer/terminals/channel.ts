@@ -104,6 +104,8 @@ export class TerminalChannel {
   private engine = false;
   private disposed = false;
   private port: MessagePort | undefined;
+  /** The session's size. */
+  private told: TerminalSize | undefined;
   private stopListening: Disposer | undefined;
   /** The attach that the card waits for; an answer to an older one is let go. */
   private request = 0;
@@ -154,6 +156,8 @@ export class TerminalChannel {
 
   private async ask(retry: boolean, mayBeGone: boolean): Promise<void> {
     const request = ++this.request;
+    if (this.attaches === 1) await new Promise((done) => setTimeout(done)); // a new card gets its size only now if it is a tab
+    if (this.disposed || request !== this.request) return;
     const size = this.host.size();
     const { workspace, node } = this.host;
     const outcome = await attachTerminal({
@@ -190,8 +194,8 @@ export class TerminalChannel {
     this.openingTimer = setTimeout(() => this.setPhase({ kind: 'live' }), OPENING_MS);
     this.stopListening = listen(port, 'message', ({ data }) => this.message(data));
     port.start();
-    const { cols, rows } = this.host.size();
-    if (cols !== sent.cols || rows !== sent.rows) this.resized();
+    this.told = sent;
+    this.resized();
     for (const bytes of expected) port.postMessage(bytes);
   }
 
@@ -311,8 +315,10 @@ export class TerminalChannel {
 
   resized(): void {
     if (this.state !== 'live' || !this.port) return;
-    this.resizes++;
     const { cols, rows } = this.host.size();
+    if (cols === this.told?.cols && rows === this.told.rows) return;
+    this.told = { cols, rows };
+    this.resizes++;
     this.port.postMessage({ t: 'resize', cols, rows });
   }
 

@@ -11,9 +11,10 @@
 import type { WebglAddon } from '@xterm/addon-webgl';
 import type { Terminal } from '@xterm/xterm';
 import type { Size } from '../../shared/frame.ts';
+import { letterSize } from '../cards/text-width.ts';
 import { canUseWebgl, makeGpuRenderer } from './gpu.ts';
 import { lensQueue } from './lens-queue.ts';
-import { termSettings } from './look.ts';
+import { TERM_FAMILY, termSettings } from './look.ts';
 import { cellSize, characterSize } from './private.ts';
 
 export type TerminalRenderer = 'dom' | 'webgl';
@@ -47,8 +48,12 @@ function beside(at: number): number {
   return Math.abs(distance) > 0.001 ? distance : 0;
 }
 
-/** Until an emulator has measured it. */
-const expectedCell = (): Size => ({ w: 0.6 * termSettings.fontSize, h: Math.ceil(1.3 * termSettings.fontSize) });
+/** As an emulator measures it, which may not be there yet: a session that got another size first would draw itself twice. */
+function measureCell(): Size {
+  const ratio = pixelRatio();
+  const { w, h } = letterSize(`${termSettings.fontSize}px ${TERM_FAMILY}`);
+  return { w, h: Math.ceil(h * ratio) / ratio };
+}
 
 /** The room for the text in the card's own units. */
 function roomIn({ shownSize, headerHeight, footerHeight }: TerminalPane): Size {
@@ -56,8 +61,9 @@ function roomIn({ shownSize, headerHeight, footerHeight }: TerminalPane): Size {
 }
 
 /** How many columns and rows the card has room for. */
-export function cellsIn(pane: TerminalPane, cell = baseCell ?? expectedCell()): { cols: number; rows: number } {
+export function cellsIn(pane: TerminalPane): { cols: number; rows: number } {
   const ratio = pixelRatio();
+  const cell = (baseCell ??= measureCell());
   const width = Math.max(1, Math.round(cell.w * ratio)) / ratio;
   const { w, h } = roomIn(pane);
   return { cols: Math.max(2, Math.floor(w / width)), rows: Math.max(1, Math.floor(h / cell.h)) };
@@ -92,17 +98,11 @@ export class TerminalLens {
   /** The emulator stands in the document and can measure. */
   mounted(): void {
     this.opened = true;
-    this.measureBaseCell();
     this.fit();
   }
 
   get cell(): Size {
-    return cellSize(this.term) ?? expectedCell();
-  }
-
-  private measureBaseCell(): void {
-    const cell = baseCell ? undefined : cellSize(this.term);
-    if (cell) baseCell = { w: cell.w / this.zoom, h: cell.h / this.zoom };
+    return cellSize(this.term) ?? (baseCell ??= measureCell());
   }
 
   private get room(): Size {
@@ -110,7 +110,7 @@ export class TerminalLens {
   }
 
   fit(): void {
-    const { cols, rows } = cellsIn(this.pane, baseCell ?? this.cell);
+    const { cols, rows } = cellsIn(this.pane);
     if (cols !== this.term.cols || rows !== this.term.rows) {
       this.changing();
       this.term.resize(cols, rows);
@@ -121,9 +121,7 @@ export class TerminalLens {
   fontChanged(): void {
     this.changing();
     this.term.options.fontSize = termSettings.fontSize * this.zoom;
-    if (!this.opened) return;
-    this.measureBaseCell();
-    this.fit();
+    if (this.opened) this.fit();
   }
 
   setRenderer(wanted: TerminalRenderer): void {

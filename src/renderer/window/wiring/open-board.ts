@@ -58,9 +58,9 @@ export async function openBoard(id: string, app: WindowParts): Promise<Board | n
     board.chosen.select([card.id]);
     board.chosen.activate(card.id); // they have not used it yet: what it has to say stays unread
   }
-  board.setEngineReady(engine.ready);
   board.applySignals();
   void unsent.send(store).catch(report);
   await tabs;
+  board.setEngineReady(engine.ready); // not before: the sessions would get the sizes that the canvas shows
   return board;
 }
