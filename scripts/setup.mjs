@@ -23,16 +23,18 @@ function packagesMissing() {
   return !existsSync(installed) || statSync(installed).mtimeMs < statSync(join(root, 'package-lock.json')).mtimeMs;
 }
 
-function installPackages() {
+function installPackages(begins) {
   if (!packagesMissing()) return;
+  begins?.();
   console.log('Installing the npm packages…');
   if (!run(npm, ['ci', '--no-audit', '--no-fund'])) fail('`npm ci` failed: its messages above say why.');
 }
 
 /** Programs by the Debian package that brings them. */
-function installPrograms(wanted) {
+function installPrograms(wanted, begins) {
   const missing = wanted.filter(({ found }) => !found()).map(({ name }) => name);
   if (missing.length === 0) return;
+  begins?.();
   const command = `apt-get install -y ${missing.join(' ')}`;
   if (!findOnPath('apt-get')) fail(`Kestrun needs these programs on the path: ${missing.join(', ')}.`);
   if (process.getuid?.() !== 0)
@@ -74,10 +76,10 @@ const needs = {
   packages: packagers,
 };
 
-/** `task`: "start", "tests" or "packages". */
-export function prepare(task = 'start') {
+/** `task`: "start", "tests" or "packages". `begins`: there is something to install. */
+export function prepare(task = 'start', begins) {
   if (Number(process.versions.node.split('.')[0]) < 20)
     fail(`Kestrun needs Node 20 or newer; this is ${process.version}.`);
-  installPackages();
-  if (process.platform === 'linux') installPrograms(needs[task]);
+  installPackages(begins);
+  if (process.platform === 'linux') installPrograms(needs[task], begins);
 }

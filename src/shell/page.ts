@@ -11,7 +11,7 @@ import { PagePorts, type PagePort } from './ports.ts';
 
 const BRIDGE_TRIES = 3;
 /** By it the app window's page knows the key watchers of its frames. */
-const PASS = randomUUID();
+const PASS = /* @__PURE__ */ randomUUID(); // what runs ahead of the program does without it
 
 export interface PageEvents {
   ask(place: Place, channel: string, args: unknown[]): unknown;
