@@ -15,3 +15,13 @@ export async function openWindow(options: AppOptions = {}): Promise<WholeApp> {
 
 export const percentile = (values: readonly number[], part: number): number =>
   values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) * part)]!;
+
+interface BrowserLink {
+  send(method: 'SystemInfo.getInfo'): Promise<{ gpu: { featureStatus?: object } }>;
+}
+
+/** Whether a graphics card draws the frames, and puts them together. */
+export async function hasGpu(browser: BrowserLink): Promise<boolean> {
+  const { gpu } = await browser.send('SystemInfo.getInfo');
+  return (gpu.featureStatus as Record<string, string> | undefined)?.gpu_compositing === 'enabled';
+}

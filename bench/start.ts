@@ -9,7 +9,7 @@ import { parseRunningEngine } from '../src/shared/engine-place.ts';
 import { startBrowser } from '../src/shell/browser.ts';
 import { endSessions } from '../test/end-sessions.ts';
 import { removeFolder } from '../test/remove-folder.ts';
-import { percentile } from './measured-window.ts';
+import { hasGpu, percentile } from './measured-window.ts';
 import { PageLink } from './page-link.ts';
 import type { BenchRow } from './row.ts';
 
@@ -43,7 +43,7 @@ async function when(page: PageLink, condition: string): Promise<number> {
 
 const forgetPort = (profile: string): void => rmSync(join(profile, 'DevToolsActivePort'), { force: true });
 
-async function emptyPage(profile: string): Promise<number> {
+async function emptyPage(profile: string): Promise<{ time: number; gpu: boolean }> {
   forgetPort(profile);
   const began = now();
   const { pipe, process } = startBrowser({ profile, address: EMPTY, width: 1440, height: 900, switches: SWITCHES });
@@ -51,9 +51,10 @@ async function emptyPage(profile: string): Promise<number> {
   const page = await PageLink.open(profile, 'data:');
   let shown: number | undefined;
   while (shown === undefined) shown = await page.run<number>('shown');
+  const gpu = await hasGpu(pipe.browser);
   pipe.browser.tell('Browser.close');
   await ended;
-  return shown - began;
+  return { time: shown - began, gpu };
 }
 
 class Started {
@@ -140,10 +141,13 @@ async function prepare(folder: string): Promise<void> {
 export async function start(): Promise<BenchRow[]> {
   const folder = mkdtempSync('/tmp/kest-start-');
   const [floors, fresh, running, before]: [number[], number[], number[], number[]] = [[], [], [], []];
+  let gpu = false;
   try {
     await prepare(folder);
     for (let turn = 0; turn < TURNS; turn++) {
-      floors.push(await emptyPage(join(folder, 'browser')));
+      const empty = await emptyPage(join(folder, 'browser'));
+      floors.push(empty.time);
+      gpu = empty.gpu;
       const first = await new Started(folder).opened();
       fresh.push(await first.usable());
       before.push(first.before);
@@ -160,7 +164,12 @@ export async function start(): Promise<BenchRow[]> {
     };
     return [
       row(`start script to usable window, started anew; ${loads}; floor: the browser with an empty page`, fresh, 1.8),
-      row('the same while the engine still runs', running, 1.7),
+      // Without a graphics card the first picture takes some 9 ms to draw, and an empty page none.
+      row(
+        `the same while the engine still runs${gpu ? '' : '; 1.7 × needs a graphics card'}`,
+        running,
+        gpu ? 1.7 : 1.8,
+      ),
     ];
   } finally {
     Started.last?.process.kill();

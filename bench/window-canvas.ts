@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Intent } from '../src/shared/intents.ts';
 import type { WholeApp } from '../test/window/whole-app.ts';
-import { openWindow, percentile } from './measured-window.ts';
+import { hasGpu, openWindow, percentile } from './measured-window.ts';
 import type { BenchRow } from './row.ts';
 
 const CARDS = 200;
@@ -28,13 +28,6 @@ async function ready(app: WholeApp, cards: number): Promise<void> {
   await app.until(`${waiting} === 0`, 60);
   await app.run(`__kest.action({ kind: 'zoomFit' })`);
   await pause(2000);
-}
-
-/** Whether a graphics card puts the frames together. */
-async function hasGpu(app: WholeApp): Promise<boolean> {
-  const browser = await app.page.context().browser()!.newBrowserCDPSession();
-  const { gpu } = await browser.send('SystemInfo.getInfo');
-  return (gpu.featureStatus as Record<string, string> | undefined)?.gpu_compositing === 'enabled';
 }
 
 /** The time between two frames while nothing moves. */
@@ -83,7 +76,7 @@ async function busyCanvas(): Promise<BenchRow[]> {
     await app.run(`__kest.action({ kind: 'zoomFit' })`);
     await pause(1000);
     // Without a graphics card the processors that the terminals need also draw each frame.
-    const gpu = await hasGpu(app);
+    const gpu = await hasGpu(await app.page.context().browser()!.newBrowserCDPSession());
     const bar = gpu ? { floor, limit: FRAME_MS } : { floor, most: 2.1 }; // two frames
     const why = gpu ? '' : `; ${FRAME_MS} ms need a graphics card`;
     const what = `${CARDS} cards, ${BUSY} busy terminals, 95th percentile of a frame${why}; floor: at rest`;
