@@ -26,6 +26,7 @@ const proxy = createServer((request, answer) => {
   answer.writeHead(letsIn(request) ? 200 : 407, { 'content-type': 'text/javascript', 'proxy-authenticate': LOGIN });
   answer.end(`document.title = 'com a de fora'`);
 }).on('connect', (request, client: Socket) => {
+  client.on('error', () => {}); // the browser may have gone
   client.end(`HTTP/1.1 ${letsIn(request) ? 403 : 407} No\r\nProxy-Authenticate: ${LOGIN}\r\n\r\n`);
 });
 let app: WholeApp;
