@@ -1,6 +1,7 @@
 import type { AgentAccount } from '../../shared/agent-accounts.ts';
 import { report } from '../../shared/report.ts';
 import { t } from '../base/i18n.ts';
+import { onWindows } from '../base/on-windows.ts';
 import { button, Toggle } from '../ui/forms.ts';
 import { icon } from '../ui/icons.ts';
 import { message, Sheet } from '../ui/sheet.ts';
@@ -28,8 +29,8 @@ export function deleteSheet(accounts: AgentAccounts, account: AgentAccount, toas
   sheet.body.append(message(text.join(' ')));
 
   const folderToo = new Toggle(t('Apagar também a pasta'), FilePath.fromHome(folder), false, 'delete-folder');
-  const onWindows = target.kind === 'local' && document.body.dataset.platform === 'win32';
-  if (created && !onWindows) sheet.body.append(folderToo.el);
+  const isOnWindows = target.kind === 'local' && onWindows();
+  if (created && !isOnWindows) sheet.body.append(folderToo.el);
 
   const remove = async () => {
     confirm.disabled = true;

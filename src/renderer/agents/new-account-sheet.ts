@@ -7,6 +7,7 @@ import {
 } from '../../shared/agent-accounts.ts';
 import { report } from '../../shared/report.ts';
 import { t } from '../base/i18n.ts';
+import { onWindows } from '../base/on-windows.ts';
 import { machineTarget } from '../machines/choices.ts';
 import { h, listen } from '../ui/element.ts';
 import { button, type Choice, field, nameControl, row, Segmented, textInput, Toggle } from '../ui/forms.ts';
@@ -132,7 +133,7 @@ class NewAccount {
 
   /** On Windows, servers are reached by a relay that a key cannot take. */
   private get unreachable(): boolean {
-    return this.kind.value === 'apiKey' && this.machine.value !== '' && document.body.dataset.platform === 'win32';
+    return this.kind.value === 'apiKey' && this.machine.value !== '' && onWindows();
   }
 
   private get complete(): boolean {

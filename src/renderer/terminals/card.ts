@@ -15,6 +15,7 @@ import { LOCAL, type Target } from '../../shared/target.ts';
 import type { Node } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { native } from '../base/native.ts';
+import { onWindows } from '../base/on-windows.ts';
 import { CardView } from '../cards/card.ts';
 import { cardHooks } from '../cards/card-hooks.ts';
 import { openingQueue } from '../cards/opening.ts';
@@ -44,8 +45,6 @@ import { TerminalSilence } from './silence.ts';
 
 /** So many come back above a new session, when the old one has gone with all that it had. */
 const LAST_LINES = 500;
-
-const onWindows = () => document.body.dataset.platform === 'win32';
 
 export interface TerminalStats {
   readonly received: number;

@@ -1,5 +1,6 @@
 // What a terminal card shows inside: the emulator, and what reads, draws and types in it.
 
+import { onWindows } from '../base/on-windows.ts';
 import type { Terminal } from '@xterm/xterm';
 import { TerminalActivity } from './activity.ts';
 import type { TerminalCard } from './card.ts';
@@ -15,8 +16,6 @@ import { TerminalOutput } from './output.ts';
 import { useWideEmoji } from './private.ts';
 
 const SCROLLBACK = 5000;
-
-const onWindows = () => document.body.dataset.platform === 'win32';
 
 export class TerminalScreen {
   readonly term: Terminal;

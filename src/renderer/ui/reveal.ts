@@ -1,8 +1,7 @@
 // Texts about files in the system's file manager, shared by many screens.
 
 import { t } from '../base/i18n.ts';
-
-const onWindows = () => document.body.dataset.platform === 'win32';
+import { onWindows } from '../base/on-windows.ts';
 
 export function revealLabel(): string {
   return onWindows() ? t('Mostrar no Explorador') : t('Mostrar na pasta');

@@ -4,6 +4,7 @@ import { KEY_PAGE } from '../../shared/voice/settings.ts';
 import { t } from '../base/i18n.ts';
 import { native } from '../base/native.ts';
 import { orSealed } from '../base/vault-place.ts';
+import { onWindows } from '../base/on-windows.ts';
 import { button } from '../ui/forms.ts';
 import { drawing } from '../ui/icons/drawing.ts';
 import { message, Sheet } from '../ui/sheet.ts';
@@ -49,7 +50,7 @@ export function askForKey(openSettings: () => void): void {
 }
 
 export function microphoneDenied(): void {
-  const hasSettings = document.body.dataset.platform === 'win32';
+  const hasSettings = onWindows();
   const sheet = new Sheet({
     icon: MIC_SLASH,
     title: t('O Kestrun não pode ouvir o microfone'),

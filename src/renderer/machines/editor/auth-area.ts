@@ -4,6 +4,7 @@
 import type { SecretKind } from '../../../shared/bridge.ts';
 import { currentLanguage, t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
+import { onWindows } from '../../base/on-windows.ts';
 import { drawn, h, listen } from '../../ui/element.ts';
 import { button, field, Segmented, textArea, textInput } from '../../ui/forms.ts';
 import { hicon, icon, ICONS, cloudIcon } from '../../ui/icons.ts';
@@ -139,7 +140,7 @@ export class AuthArea {
 
   private askedOnce(): string {
     const { state } = this.vault;
-    if (document.body.dataset.platform === 'win32' || (state && state.prompt !== 'system')) {
+    if (onWindows() || (state && state.prompt !== 'system')) {
       return t('Mostrar e Copiar pedem a sua confirmação uma vez enquanto esta janela estiver aberta.');
     }
     return t('Mostrar e Copiar pedem a sua senha do sistema uma vez enquanto esta janela estiver aberta.');

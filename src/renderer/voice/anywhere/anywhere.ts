@@ -5,6 +5,7 @@ import type { AnywhereEvent, AnywhereMode } from '../../../shared/voice/anywhere
 import { goingOn } from '../../../shared/voice/phrase.ts';
 import { t } from '../../base/i18n.ts';
 import { native } from '../../base/native.ts';
+import { onWindows } from '../../base/on-windows.ts';
 import type { VoiceController } from '../controller.ts';
 import type { DictationSink, VoiceTarget } from '../target.ts';
 import { PictureBar, type VoiceBar, WindowBar } from './bar.ts';
@@ -17,7 +18,7 @@ const fieldOf = (title: string): VoiceTarget => ({ node: '', workspace: '', kind
 
 export class AnywhereVoice {
   private readonly voice: VoiceController;
-  private readonly bar: VoiceBar = document.body.dataset.platform === 'win32' ? new PictureBar() : new WindowBar();
+  private readonly bar: VoiceBar = onWindows() ? new PictureBar() : new WindowBar();
   /** Null while no other program is written into. */
   private mode: AnywhereMode | 'polish' | null = null;
   /** The phrases on their way, one after the other. */

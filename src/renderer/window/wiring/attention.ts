@@ -2,6 +2,7 @@ import type { AttentionHost } from '../../attention/control.ts';
 import { Effects } from '../../attention/effects.ts';
 import { api } from '../../base/api.ts';
 import { native } from '../../base/native.ts';
+import { onWindows } from '../../base/on-windows.ts';
 import { byId } from '../../ui/element.ts';
 import type { WindowParts } from '../parts.ts';
 import { closeSidePanels } from '../side-panels.ts';
@@ -12,7 +13,7 @@ export function attentionHost(app: WindowParts): AttentionHost {
   return {
     api,
     parent: byId('app'),
-    effects: new Effects(document.body.dataset.platform === 'win32', (badge) => native().setBadge(badge)),
+    effects: new Effects(onWindows(), (badge) => native().setBadge(badge)),
     boards: canvas.boards,
     ready: () => engine.ready,
     settings: () => preferences.current.alerts,
