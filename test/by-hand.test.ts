@@ -90,6 +90,25 @@ test.concurrent.each(byHand)('%s, started by hand, is seen and taken over (%o)',
   assert.deepEqual([...phases], ['waiting', 'closing', 'reopening']);
 });
 
+test('a conversation that the person has taken up inside a card’s agent is open in that card', async () => {
+  const [left, taken] = [await client.card({ agent: 'claude' }), await client.card({ agent: 'claude' })];
+  const before = await client.attach(left, 200);
+  const { id } = await opened(before);
+  await say(before, 'pinte a janela');
+  await client.change(left.workspace, { kind: 'deleteNodes', nodes: [left.node] });
+
+  const terminal = await client.attach(taken, 200);
+  await opened(terminal);
+  const from = terminal.text.length;
+  terminal.type(`/resume ${id}\r`);
+  await opened(terminal, from);
+  const found = (await allSessions()).entries.filter((one) => one.conversation === id && one.target.kind === 'local');
+  assert.deepEqual(
+    found.map(({ node }) => node),
+    [taken.node],
+  );
+});
+
 test.concurrent.each(MACHINES)(
   'a session of the person’s own tmux on %s comes onto the canvas, and ends with all that is its own',
   async (_, target) => {

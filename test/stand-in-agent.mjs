@@ -2,7 +2,8 @@
 // Stands in for a coding agent, by the name under which it is started. It answers each line that is typed, and keeps its
 // conversations in the form of the real ones (those of cursor-agent and agy are nobody else's to read). A line that begins
 // with "work" keeps it busy for so many milliseconds, or until that file is there; "ask" makes it wait for a permission, which
-// the next line gives; "run" has it run the rest as a command, and write into the file "ran" at home what that printed.
+// the next line gives; "run" has it run the rest as a command, and write into the file "ran" at home what that printed;
+// "/resume" takes it to another conversation.
 import { exec, execSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -88,9 +89,9 @@ if (args.includes('-p')) {
   const agent = agents[program];
   if (args.includes('--continue')) process.exit(1); // it never has a last conversation
   const resumed = agent.resumed();
-  const id = resumed ?? randomUUID();
+  let id = resumed ?? randomUUID();
   const { root } = agent;
-  const path = root && agent.file(root, id);
+  let path = root && agent.file(root, id);
   if (resumed && path && !exists(path)) {
     console.log(`No conversation found with session ID: ${resumed}`);
     process.exit(1);
@@ -118,10 +119,11 @@ if (args.includes('-p')) {
     clearInterval(spinner);
     if (doing === 'working') spinner = setInterval(() => process.stdout.write('.'), 200);
   };
-  show('still');
-  console.log(
-    `[${program} ${resumed ? 'resumed' : 'new'}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`,
-  );
+  const greet = (how) => {
+    show('still');
+    console.log(`[${program} ${how}:${id} in:${cwd} of:${root} key:${agent.key() || 'none'} lamp:${env.LAMP}]`);
+  };
+  greet(resumed ? 'resumed' : 'new');
   let begun = Boolean(resumed);
   const hear = async (text) => {
     const [order, time] = text.replace(/^\[Kestrun.*\n+/, '').split(/\s/);
@@ -130,6 +132,12 @@ if (args.includes('-p')) {
       return exec(text.slice(4), (error, out, err) =>
         writeFileSync(join(home, 'ran'), `${out}${err}[code ${error?.code ?? 0}]`),
       );
+    if (order === '/resume') {
+      id = time;
+      path = agent.file(root, id);
+      begun = true;
+      return greet('resumed');
+    }
     if (order === 'work') {
       show('working');
       const rest = (ms) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -204,13 +204,12 @@ export class Pane {
       this.notice.show(t('O arquivo mudou no disco.'), over, { label: t('Ver o do disco'), run: () => this.discard() });
   }
 
-  /** The edit goes, and the window sends what the disk has. */
+  /** The window sends what the disk has. An undo brings the edit back. */
   private discard(): void {
     const { edit } = this.text;
     if (!edit) return;
     this.notice.hide();
-    this.text.drop();
-    post({ type: 'dirty', path: edit.path, dirty: false });
+    this.text.giveUp();
     post({ type: 'needText', path: edit.path });
   }
 

@@ -16,6 +16,10 @@ export class TextEdit {
   private now: Text;
   /** What the disk has; null when nobody knows it any more. */
   private saved: Text | null;
+  /** What the person gave up for the disk's text, until an undo brings it back. */
+  private left: { text: Text; base: FileVersion | null } | null = null;
+  /** The disk's text is on its way. */
+  givenUp = false;
   private sent: Text | null = null;
   private saveAgain = false;
   private told = false;
@@ -35,6 +39,10 @@ export class TextEdit {
   /** The person, or an undo, changed the text. */
   changed(text: Text): void {
     this.now = text;
+    if (this.left?.text.eq(text)) {
+      this.base = this.left.base;
+      this.left = null;
+    }
     this.tell();
     if (text.length < LONG) this.keepDraft();
     else this.draftTimer ??= setTimeout(() => this.keepDraft(), DRAFT_MS);
@@ -44,7 +52,18 @@ export class TextEdit {
   read(text: Text, version: FileVersion | null): void {
     this.now = this.saved = text;
     this.base = version;
+    if (this.left?.text.eq(text)) this.left = null;
+    this.givenUp = false;
     this.tell();
+  }
+
+  giveUp(): void {
+    this.dispose();
+    this.refused();
+    const left = { text: this.now, base: this.base };
+    this.read(this.now, null);
+    this.left = left;
+    this.givenUp = true;
   }
 
   /** The window gave back an edit that this page had lost. `disk` is what the file holds, at `version`. */
@@ -91,6 +110,7 @@ export class TextEdit {
 
   dispose(): void {
     clearTimeout(this.draftTimer);
+    this.draftTimer = undefined;
   }
 
   private text(text: Text) {

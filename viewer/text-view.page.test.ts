@@ -43,6 +43,19 @@ test('a newer text from the disk takes the place of a clean one, and never that 
   expect(text.show(file({ version: '3:3' }))).toBe(false); // what it holds is older: the text must come
 });
 
+test('an edit that was given up for the text on disk comes back with an undo, and is not saved over that unseen', () => {
+  text.show(file({ text: 'um' }));
+  type('x');
+  text.giveUp();
+  expect([text.isDirty, text.show(file({ version: '2:2' }))]).toEqual([false, false]);
+  text.show(file({ text: 'dois', version: '2:2' }));
+  expect([shown(), text.isDirty]).toEqual(['dois', false]);
+  undo(text.view);
+  expect([shown(), text.isDirty]).toEqual(['xum', true]);
+  text.edit!.save();
+  expect(last('save')).toMatchObject({ text: 'xum', base: '1:1' });
+});
+
 test('what is typed during a save stays unsaved, and the next save knows the version of the first', () => {
   text.show(file({ text: '' }));
   type('a');

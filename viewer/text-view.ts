@@ -1,5 +1,6 @@
 // The editor of one text after the other. A text that the window sends again is put in place of the old one, which keeps
 // the place, the marks and the way back; an unsaved edit is never replaced.
+import { isolateHistory } from '@codemirror/commands';
 import {
   Compartment,
   EditorState,
@@ -127,6 +128,7 @@ export class TextView {
   /** Only what differs is written, so that everything around it stays as it is. */
   private replace(edit: TextEdit, next: Text, version: FileVersion | null): void {
     const { doc } = this.view.state;
+    const { givenUp } = edit;
     edit.read(next, version);
     if (doc.eq(next)) return;
     const [now, then] = [doc.toString(), next.toString()];
@@ -136,9 +138,16 @@ export class TextView {
     let end = 0;
     while (end < shorter - from && now.at(-1 - end) === then.at(-1 - end)) end++;
     const insert = next.slice(from, then.length - end);
-    // an undo takes back what the person did, never what somebody else wrote
-    const annotations = Transaction.addToHistory.of(false);
+    // an undo takes back what the person did, such as giving up an edit, never what somebody else wrote
+    const annotations = givenUp ? isolateHistory.of('full') : Transaction.addToHistory.of(false);
     this.view.dispatch({ changes: { from, to: now.length - end, insert }, annotations });
+  }
+
+  /** The person wants the disk's text instead of theirs: the window has to send it. */
+  giveUp(): void {
+    this.edit?.giveUp();
+    this.lock(true); // what is typed now would be lost
+    this.tellDirty();
   }
 
   /** The text goes, and its edit. */

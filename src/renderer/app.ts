@@ -366,6 +366,7 @@ export class App {
   private show(id: string): void {
     this.canvas.show(id);
     this.history.shown(id);
+    this.cardsToast.entered(id);
     this.extras.now?.cloud.render();
     this.extras.now?.savedGroups.shown();
     this.attention.bell.render();

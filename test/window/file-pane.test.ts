@@ -238,6 +238,12 @@ test('a clean text follows the disk; an edited one is never written over a chang
   await page.getByRole('button', { name: 'Ver o do disco' }).click();
   await expect.poll(lines).toEqual(['export const saldo = 3;', '']);
   assert.equal(await app.run(pane('dirty')), false);
+  await app.page.keyboard.press('Control+KeyZ');
+  await expect.poll(lines).toEqual(['// minha', 'export const saldo = 2;', '']);
+  await app.page.keyboard.press('Control+KeyS');
+  await page.getByRole('button', { name: 'Ver o do disco' }).click();
+  await app.until(`${pane('dirty')} === false`);
+  await expect.poll(lines).toEqual(['export const saldo = 3;', '']);
 
   await type('// outra\n');
   write('conta.ts', 'x\n');

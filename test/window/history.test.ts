@@ -102,6 +102,7 @@ test('a working terminal asks; left to finish, it waits in the history, and goes
   await app.page.keyboard.press('Control+Shift+KeyY');
   const panel = app.page.getByRole('dialog', { name: 'Histórico' });
   await panel.getByText(/^linha número \d+$/).waitFor();
+  expect(await notice().count()).toBe(0); // the panel offers the same
   await panel.getByRole('button', { name: 'Ver agora' }).click();
   await app.until(`__kest.terminal('${id}')?.focused && ${works}`);
   expect([await panel.count(), await notice().count()]).toEqual([0, 0]); // nothing lies over the card

@@ -98,9 +98,15 @@ export class RunningAgents {
     );
   }
 
-  /** The conversations of agents that the person has started themselves, by card. */
+  /**
+   * The conversations of agents that the person has started themselves, by card. Those of the app's own are noted: the person
+   * may have gone to another one inside the agent.
+   */
   async byHand(target: Target): Promise<ReadonlyMap<string, string>> {
-    return this.conversations((await this.on(target)).filter(({ outside }) => outside));
+    const agents = await this.on(target);
+    const found = await this.conversations(agents);
+    const outside = new Set(agents.flatMap((agent) => (agent.outside ? agent.card.id : [])));
+    return new Map([...found].filter(([card]) => outside.has(card)));
   }
 
   /** Their conversations, by card. An agent in which nothing has been said yet has none. The app's own go on in them. */

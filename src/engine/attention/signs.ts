@@ -27,6 +27,12 @@ export interface Ending {
   readonly message?: string;
 }
 
+/** `said`: the agent's last message. That of a failure names it once more. */
+export function endingWith(reason: string, said: string): Ending {
+  const line = saidLine(said);
+  return { reason, text: reason === 'Terminou' ? line : line.replace(/^API Error: /, ''), message: said };
+}
+
 export interface SignSources {
   readonly running: Pick<RunningAgents, 'accountOf' | 'conversations'>;
   readonly conversations: Pick<Conversations, 'runningClaudes' | 'lastTurn' | 'canRead'>;
@@ -81,7 +87,7 @@ export class AgentSigns {
     const turn = await this.lastTurn(agent);
     if (turn?.state === 'aborted') return null;
     const { fault = null, text = '' } = turn ?? {};
-    return { reason: fault ? stoppedBy(fault) : 'Terminou', text: saidLine(text), message: text };
+    return endingWith(fault ? stoppedBy(fault) : 'Terminou', text);
   }
 
   forget(card: string): void {

@@ -1,9 +1,8 @@
 // Whether a chat's agent works, as its page shows it and as the person is called.
 import type { ChatItem, ChatRequest } from '../../shared/chat.ts';
-import { saidLine } from '../agents/json-text.ts';
 import { stoppedBy } from '../agents/service-fault.ts';
 import type { WorkStatus } from '../../shared/attention.ts';
-import type { Ending, Sign } from '../attention/signs.ts';
+import { endingWith, type Ending, type Sign } from '../attention/signs.ts';
 import type { TurnEnd } from './driver.ts';
 import { records, text } from './loose.ts';
 import type { PageState } from './page-state.ts';
@@ -99,7 +98,7 @@ export class AgentTurns {
       if (item.kind === 'result' && item.stats.subtype === 'agent_ended') reason = CUT_OFF;
       if (item.kind === 'user' && item.received) break; // it had no answer
       const said = saidIn(item);
-      if (said) return { reason, text: saidLine(said), message: said };
+      if (said) return endingWith(reason, said);
     }
     return { reason, text: '' };
   }

@@ -253,8 +253,10 @@ export class GitActions {
   /** Without force git leaves a submodule that holds uncommitted files, but also one that only stands at another commit. */
   private async remove(path: string): Promise<void> {
     const inside = new Git(this.disk.programs, this.disk.paths.join(this.git.top, path));
-    const isClean = (await inside.ask('status', '--porcelain')) === '';
-    await this.must(['rm', '--quiet', ...(isClean ? ['--force'] : [])], [path]);
+    const changes = await inside.ask('status', '--porcelain');
+    await this.must(['rm', '--quiet', ...(changes === '' ? ['--force'] : [])], [path]).catch((error: unknown) => {
+      throw changes ? refused('%@ tem mudanças sem commit: faça o commit delas ou descarte-as antes.', path) : error;
+    });
   }
 
   /** The submodule goes to that commit too: what stands in its folder is what the next commit takes. */

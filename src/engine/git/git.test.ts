@@ -205,7 +205,8 @@ describe.each(MACHINES)('%s', (machine, open) => {
     await run({ kind: 'merge', branch: 'dev', noFastForward: true, message: 'junta' });
     put('loja/novo');
     const keep = { kind: 'keep', side: 'theirs', path: 'loja' };
-    assert.isFalse((await run(keep)).ok);
+    const said = [say('%@ tem mudanças sem commit: faça o commit delas ou descarte-as antes.', 'loja')];
+    assert.deepEqual(await run(keep), { ok: false, output: '', conflicts: false, said });
     assert.deepEqual([(await report())!.marked, text('loja/novo')], [['loja'], 'loja/novo']);
     rmSync(join(top, 'loja/novo'));
     git('-C', 'loja', 'checkout', '--quiet', 'HEAD^'); // as after a pull

@@ -90,7 +90,7 @@ export class CardMoves {
     const { api, cardsToast, show } = this.host;
     cardsToast.show({
       text: moveText(result),
-      goTo: { name: result.workspace, run: () => show(to, nodes) },
+      goTo: { workspace: to, name: result.workspace, run: () => show(to, nodes) },
       undo: () => void this.undo(result.move, nodes, board.id).catch(report),
       finished: () => void api.request('workspace.move.finish', { move: result.move }),
       moveFrom: board.id,

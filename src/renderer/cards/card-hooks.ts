@@ -16,6 +16,8 @@ export interface CardHooks {
   nameByAI?(card: CardView): void;
   unblur?(card: CardView): void;
   voice?(card: CardView): void;
+  /** Something has opened at the top of the card: the window's bars must not cover it. */
+  openedAtTop?(card: CardView): void;
   /** Answers whether a portal shows the page. A server's own addresses lead elsewhere from this computer. */
   showThere?(card: CardView, address: string): boolean;
 }

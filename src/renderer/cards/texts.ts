@@ -12,9 +12,11 @@ export function displayAgentLabel(agent: string | null | undefined): string {
   return agent === 'shell' ? t('Shell') : t('Terminal');
 }
 
-/** How a note begins, without the marks of its headings. */
-export const noteLine = ({ note }: Node): string =>
-  (note?.text ?? '').replace(/^#+ /gm, '').replace(/\s+/g, ' ').trim();
+/** What begins a heading, a quotation, or a line of a list. */
+const MARKS = /^(?:[ \t]*(?:#+|>|(?:[-*+]|\d+[.)])(?: \[[ xX]\])?) )+/gm;
+
+/** How a note begins, without the marks of its lines. */
+export const noteLine = ({ note }: Node): string => (note?.text ?? '').replace(MARKS, '').replace(/\s+/g, ' ').trim();
 
 /** Parts of a line that tells of a card. */
 export const joined = (...parts: readonly string[]): string => parts.filter(Boolean).join(' · ');

@@ -9,7 +9,7 @@ import { revealLabel } from '../ui/reveal.ts';
 import type { FileTreeCard } from './card.ts';
 import type { GitRunner } from './git-runner.ts';
 import { holdWhileOpen } from './menu-hold.ts';
-import { discardChanges } from './operations/discard-changes.ts';
+import { discardable, discardChanges } from './operations/discard-changes.ts';
 import { moveTo } from './operations/move-items.ts';
 import { makeItem } from './operations/new-item.ts';
 import { copyRelativePaths, reveal } from './operations/path-actions.ts';
@@ -146,9 +146,12 @@ function changeEntries(card: FileTreeCard, git: GitRunner, { items }: Picked): M
   const [first, more] = changed;
   if (!model.git || !first) return [];
   const diff = !more && !isFolder(first);
+  const found = discardable(card, changed);
   return [
     ...(diff ? [{ label: t('Ver diff'), run: () => actions.openFile(first, true) }] : []),
-    { label: t('Descartar mudanças…'), run: () => void discardChanges(card, git, changed).catch(report) },
+    ...(found
+      ? [{ label: t('Descartar mudanças…'), run: () => void discardChanges(card, git, found).catch(report) }]
+      : []),
   ];
 }
 

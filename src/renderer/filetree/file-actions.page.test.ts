@@ -283,6 +283,7 @@ test('a side is chosen in the menu for a submodule in conflict', async () => {
   await here.listing.refresh();
   expect(here.model.change(item(here, '/p/src'))).toBe('conflicted');
   const entries = await openMenu(here, '/p/src');
+  expect(entries.map(({ textContent }) => textContent)).not.toContain('Descartar mudanças…'); // its own repository's
   entries.find(({ textContent }) => textContent === 'Ficar com dev')!.click();
   await vi.waitFor(() => expect(asked('git.run')).toHaveLength(1));
   expect(asked('git.run')).toMatchObject([{ action: { kind: 'keep', side: 'theirs', path: 'src' } }]);

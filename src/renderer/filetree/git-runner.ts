@@ -60,7 +60,7 @@ export class GitRunner {
     const said = run.said?.map(saidText).join(' ') ?? '';
     const after = model.git?.status ?? null;
     const merges = action.kind === 'merge' || (action.kind === 'pull' && Boolean(model.git?.merging));
-    if (ok) host.toast([successText(action, before, after, output), said].join(' ').trim());
+    if (ok) host.toast([successText(action, before, after, output, run.said?.length), said].join(' ').trim());
     else if (merges && conflicts) {
       const count = after ? conflictsOf(after).length : 0;
       const text = 'Merge com conflito em %lld %@: resolva os vermelhos (ou peça a um agente) e conclua.';

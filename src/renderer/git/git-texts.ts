@@ -89,8 +89,14 @@ export function explain(output: string, action: GitAction): string {
 
 export const filesWord = (count: number): string => (count === 1 ? t('arquivo') : t('arquivos'));
 
-/** `after` is null when the tree has no report any more. */
-export function successText(action: GitAction, before: GitStatus, after: GitStatus | null, output: string): string {
+/** `after` is null when the tree has no report any more. `left`: how many files have stayed as they were. */
+export function successText(
+  action: GitAction,
+  before: GitStatus,
+  after: GitStatus | null,
+  output: string,
+  left = 0,
+): string {
   const branch = after?.branch ?? before.branch ?? 'HEAD';
   const remote = after?.upstream ?? t('o remoto');
   switch (action.kind) {
@@ -143,8 +149,8 @@ export function successText(action: GitAction, before: GitStatus, after: GitStat
     case 'stashDrop':
       return t('Stash apagado.');
     case 'discard': {
-      const count = new Set([...action.tracked, ...action.new]).size;
-      return t('Mudanças descartadas em %lld %@.', count, filesWord(count));
+      const count = new Set([...action.tracked, ...action.new]).size - left;
+      return count <= 0 ? '' : t('Mudanças descartadas em %lld %@.', count, filesWord(count));
     }
   }
 }

@@ -37,6 +37,12 @@ for (const [action, output, text] of successes) {
   test(`a ${action.kind} tells what it did`, () => expect(successText(action, status, status, output)).toBe(text));
 }
 
+test('a discard does not count files that have stayed as they were', () => {
+  const told = (left: number) =>
+    successText({ kind: 'discard', tracked: ['a', 'b'], new: [] }, status, status, '', left);
+  expect([told(1), told(2)]).toEqual(['Mudanças descartadas em 1 arquivo.', '']);
+});
+
 const branch = (name: string, isRemote = false): GitBranch => ({
   name,
   isRemote,

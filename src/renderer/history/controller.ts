@@ -167,6 +167,7 @@ export class HistoryController {
   openPanel(): void {
     if (!this.enabled || this.panel) return;
     this.host.closeOthers();
+    this.notice.hide(); // the panel offers the same
     this.panel = new HistoryPanel(this.panelHost());
     this.panel.mount(this.host.parent);
     const read = () => {

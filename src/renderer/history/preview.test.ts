@@ -28,6 +28,7 @@ test.each([
     ],
     '• Everything works again.',
   ],
+  ['not the sign of an agent', ['npm test passed', '▝▜██████▀  Opus 5.6 · API Usage Billing'], 'npm test passed'],
   ['no lines of the engine', ['Deploy feito', '[Kestrun] A sessão anterior terminou'], 'Deploy feito'],
   ['frames and prompts say nothing', ['╭────── a ──────╮', '│ >             │', 'ana@mac ~ $ ls'], null],
   ['what is too long is cut', [long], `${long.slice(0, 179)}…`],

@@ -5,6 +5,8 @@ const LEAST_LETTERS = 6;
 
 /** What frames, prompts and status lines are drawn with. */
 const CHROME = new Set('│╭╮╰╯─━┃┏┓┗┛═║╔╗╚╝▌▐⏵⏸·•>❯$#% ');
+/** Pictures of blocks, such as an agent's sign beside its name. */
+const PICTURE = /[\u2580-\u259f]{3}/;
 
 const HINTS = /shift\+tab|esc to interrupt|\? for shortcuts/;
 /** Begins the lines that the engine itself writes into a terminal. */
@@ -23,7 +25,9 @@ function says(line: string): boolean {
   const letters = characters.filter((character) => LETTER.test(character)).length;
   const chrome = characters.filter((character) => CHROME.has(character)).length;
   return (
-    letters >= LEAST_LETTERS && chrome < Math.floor(characters.length / 3) && !HINTS.test(line) && !WORKED.test(line)
+    letters >= LEAST_LETTERS &&
+    chrome < Math.floor(characters.length / 3) &&
+    ![HINTS, PICTURE, WORKED].some((sign) => sign.test(line))
   );
 }
 

@@ -64,9 +64,9 @@ export class SessionDetail {
     this.render();
   }
 
-  /** On what most people do with it. */
-  focus(): void {
-    this.el.querySelector<HTMLElement>('.primary')?.focus();
+  /** Does what most people do with it. */
+  open(): void {
+    this.el.querySelector<HTMLElement>('.primary')?.click();
   }
 
   private async loadTail(entry: SessionEntry): Promise<void> {

@@ -73,11 +73,11 @@ test('project, state and search narrow the list, and the chosen conversation sta
   expect(title()).toBe('Preço');
 });
 
-test('from the search the arrows choose a conversation, and Enter leads to what can be done with it', async () => {
+test('from the search the arrows choose a conversation, and Enter opens it', async () => {
   await open();
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}');
   expect(title()).toBe('Preço');
-  await userEvent.keyboard('conversa{Enter}{Enter}');
+  await userEvent.keyboard('conversa{Enter}');
   expect(resume).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' }), 'w', false);
 });
 

@@ -195,7 +195,7 @@ export class SessionsSheet {
     this.renderDetail();
   }
 
-  /** The arrows choose while the search keeps the keyboard; Enter takes it to what can be done with the chosen one. */
+  /** The arrows choose while the search keeps the keyboard; Enter opens the chosen one. */
   private searchKey(event: KeyboardEvent): void {
     const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
     if (step === undefined || event.isComposing) return;
@@ -205,7 +205,7 @@ export class SessionsSheet {
     const next = at < 0 ? shown[0] : shown[at + step];
     if (next) this.choose(next);
     this.list.querySelector('.selected')?.scrollIntoView({ block: 'nearest' });
-    if (step === 0 && next) this.detail.focus();
+    if (step === 0 && next) this.detail.open();
   }
 
   private renderDetail(): void {

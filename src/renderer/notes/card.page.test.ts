@@ -153,6 +153,10 @@ test('finding counts the hits, goes round, and selects them', async () => {
   expect(editor.find('pão', true, true)).toEqual({ index: 1, count: 3 });
   expect(editor.find('pão', false, false)).toEqual({ index: 3, count: 3 });
   expect([editor.selectedText, editor.find('queijo', true, true)]).toEqual(['PÃO', { index: 0, count: 0 }]);
+
+  editor.focus();
+  await userEvent.keyboard('{Control>}f{/Control}pão');
+  expect([editor.text, document.querySelector('.cf-count')!.textContent]).toEqual(['Pão, pão e PÃO', '3 de 3']);
 });
 
 test.each([0.5, 1, 2])('at zoom %s a click lands at the letter under the pointer', async (zoom) => {

@@ -9,9 +9,10 @@ import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import { CardView } from '../cards/card.ts';
 import { micButton } from '../cards/card-buttons.ts';
+import { cardHooks } from '../cards/card-hooks.ts';
 import { openingQueue } from '../cards/opening.ts';
-import { h, listen } from '../ui/element.ts';
-import { FindBar } from '../ui/find-bar.ts';
+import { claim, h, listen } from '../ui/element.ts';
+import { FindBar, isFindKey } from '../ui/find-bar.ts';
 import { whenWhole } from '../ui/half-typed.ts';
 import { noteColor } from './colors.ts';
 import type { NoteEditor } from './note-editor.ts';
@@ -58,8 +59,17 @@ export class NoteCard extends CardView {
     this.closeEl.before(micButton(this, 'tab-mic'));
     this.content.append(this.area, this.noticeEl);
     this.owned.add(listen(this.area, 'focusout', () => queueMicrotask(() => this.hasFocus || void this.flush())));
+    this.owned.add(listen(this.area, 'keydown', (event) => this.keyDown(event)));
     this.showLook();
     allNotes.add(this);
+  }
+
+  /** As in every other text: what is typed next is for the search. */
+  private keyDown(event: KeyboardEvent): void {
+    if (!isFindKey(event)) return;
+    claim(event);
+    this.showFind();
+    cardHooks.openedAtTop?.(this);
   }
 
   private get spec(): NoteSpec | undefined {

@@ -78,7 +78,7 @@ export class PaneArea {
       ? arrangePanes(openTab, this.area, this.dividers.liveFractions)
       : { panes: [], gaps: [] };
     this.frames = new Map(panes.map(({ card, rect }) => [card, roundEdges(rect)]));
-    for (const card of board.cards.values()) if (!this.frames.has(card.id)) this.park(card);
+    for (const card of board.cards.values()) if (!this.frames.has(card.id)) this.putAway(board, card);
     for (const [id, frame] of this.frames) {
       const card = board.cards.get(id);
       if (card) this.place(board, card, frame);
@@ -96,6 +96,13 @@ export class PaneArea {
 
   private get split(): boolean {
     return this.frames.size > 1;
+  }
+
+  /** What runs in a terminal draws itself again for each size, so one without a session begins with that of an open tab. */
+  private putAway(board: Board, card: CardView): void {
+    const terminal = card.paneParked ? null : board.asTerminal(card);
+    if (terminal && !card.tabPane && terminal.state !== 'live') card.setTabPane({ screen: this.area, focused: false });
+    this.park(card);
   }
 
   private park(card: CardView): void {

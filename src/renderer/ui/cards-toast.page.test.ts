@@ -17,7 +17,7 @@ afterEach(() => vi.useRealTimers());
 const show = () =>
   toast.show({
     text: '“Login” foi para Loja',
-    goTo: { name: 'Loja', run: () => told.push('go') },
+    goTo: { workspace: 'shop', name: 'Loja', run: () => told.push('go') },
     undo: () => told.push('undo'),
     finished: () => told.push('end'),
     moveFrom: 'here',
@@ -56,3 +56,15 @@ for (const [course, expected, offered] of courses) {
     expect(toast.canUndoMove('here')).toBe(offered);
   });
 }
+
+test('the way to a workspace is offered only outside it', () => {
+  const offered = () => !document.querySelector<HTMLElement>('[data-action=go]')!.hidden;
+  const seen = ['here', 'shop', 'here'].map((workspace) => {
+    if (!toast.shown) show();
+    toast.entered(workspace);
+    return offered();
+  });
+  toast.entered('shop');
+  show(); // the engine's answer came late
+  expect([...seen, offered(), toast.canUndoMove('here')]).toEqual([true, false, true, false, true]);
+});

@@ -14,7 +14,8 @@ const OWN_CHANGES_MS = 1500;
 
 export interface CardsToastOptions {
   text: string;
-  goTo?: { name: string; run(): void };
+  /** Offered only where the person is not there already. */
+  goTo?: { workspace: string; name: string; run(): void };
   undo?(): void;
   finished?(): void;
   /** The workspace that moved cards have left. Its next change ends their undo. */
@@ -24,7 +25,9 @@ export interface CardsToastOptions {
 export class CardsToast {
   readonly el: HTMLElement;
   private current: CardsToastOptions | null = null;
+  private goPill: HTMLElement | null = null;
   private undoPill: HTMLElement | null = null;
+  private workspace = '';
   private shownAt = 0;
   private timer = 0;
 
@@ -45,20 +48,26 @@ export class CardsToast {
     const { text, goTo, undo } = options;
     const mark = drawn('toast-icon', icon('check', 14, { stroke: 2 }));
     const content: HTMLElement[] = [mark, h('span', 'cards-toast-text', text)];
-    if (goTo) {
-      const go = () => {
-        this.end(true);
-        goTo.run();
-      };
-      content.push(pill(t('Ir para %@', goTo.name), go, { name: 'go' }));
-    }
+    const go = () => {
+      this.end(true);
+      goTo?.run();
+    };
+    this.goPill = goTo ? pill(t('Ir para %@', goTo.name), go, { name: 'go' }) : null;
+    if (this.goPill) content.push(this.goPill);
     this.undoPill = undo ? pill(t('Desfazer'), () => this.undo(), { name: 'undo', filled: true }) : null;
     if (this.undoPill) content.push(this.undoPill);
     this.el.replaceChildren(...content);
     this.el.hidden = false;
     this.current = options;
+    this.entered(this.workspace);
     this.shownAt = performance.now();
     this.timer = window.setTimeout(() => this.end(true), MOVE_TOAST_MS);
+  }
+
+  /** The workspace is on screen. */
+  entered(workspace: string): void {
+    this.workspace = workspace;
+    if (this.goPill) this.goPill.hidden = this.current?.goTo?.workspace === workspace;
   }
 
   /** Whether Undo in this workspace takes back the move instead of the workspace's last step. */

@@ -23,6 +23,7 @@ export function wireCards(app: Parts<'canvas' | 'cardActions' | 'extras' | 'inte
   cardHooks.nameByAI = (card) => {
     if (card instanceof TerminalCard && canvas.holds(card)) void cardActions.nameByAI(card).catch(report);
   };
+  cardHooks.openedAtTop = (card) => canvas.holds(card) && canvas.moves.clearOfBars(card);
   cardHooks.showThere = (card, address) => showThere(app, card, address);
   cardHooks.unblur = (card) => {
     const board = canvas.current;

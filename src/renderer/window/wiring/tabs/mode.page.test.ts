@@ -42,6 +42,11 @@ test('the workspace comes up as tabs at once', () => {
   expect(open()).toBe('login');
 });
 
+test('the terminals of closed tabs begin with the size of an open one', () => {
+  const sizes = ['login', 'api', 'solto'].map((id) => app.canvas.current!.cards.get(id)!.shownSize);
+  expect(sizes).toEqual([sizes[0], sizes[0], sizes[0]]);
+});
+
 test('the engine hears which cards the person sees', () => {
   expect(app.viewReport.read()).toMatchObject({
     workspace: 'a',
