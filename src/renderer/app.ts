@@ -227,6 +227,10 @@ export class App {
     board: () => this.canvas.current,
     unsaved: this.unsaved,
     cardsToast: this.cardsToast,
+    closing: {
+      mayTake: (terminals) => this.history.closing.mayTake(terminals),
+      taken: (board, terminals) => this.history.closing.taken(board, terminals),
+    },
     hideArchiveToast: () => this.history.notice.hide(),
     follow: (board, before) => this.canvas.moves.follow(board, before),
   });

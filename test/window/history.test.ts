@@ -63,6 +63,29 @@ test('a closed terminal comes back with its session: by its notice, by Ctrl+Z, a
   await isSame(id, mark);
 });
 
+test('Ctrl+Z that takes a terminal away asks when a program runs in it, and offers to bring it back', async () => {
+  const id = await app.terminal(workspace, 'Editor');
+  await app.type(id, 'cat');
+  await app.until(`__kest.undo().undo === 'create'`);
+  const undo = async () => {
+    await app.page.mouse.click(1300, 700); // the canvas
+    await app.page.keyboard.press('Control+KeyZ');
+  };
+  await expect
+    .poll(() => app.ask('sessions.list', { target: { kind: 'local' } }))
+    .toMatchObject({ sessions: [{ command: 'cat' }] });
+  await undo();
+  await app.page.getByRole('button', { name: 'Cancelar' }).click();
+  await app.type(id, 'ainda aqui');
+  await app.until(`__kest.terminal('${id}').lines.filter((line) => line === 'ainda aqui').length === 2`);
+
+  await undo();
+  await app.page.getByRole('button', { name: 'Fechar e parar' }).click();
+  await notice().getByText('“Editor” foi fechado.').waitFor();
+  await notice().getByRole('button', { name: 'Desfazer' }).click();
+  await app.until(`__kest.terminal('${id}')?.lines.filter((line) => line === 'ainda aqui').length === 2`);
+});
+
 test('a quiet program asks too, since it may hold what was never saved', async () => {
   const id = await app.terminal(workspace, 'Editor', { x: 700, y: 0, w: 500, h: 300 });
   await app.type(id, 'exec cat');

@@ -129,6 +129,25 @@ test('a card that was laid out to be read comes back where it rests, also with i
   expect(frames()).toEqual([resting, resting]);
 });
 
+test('a card taken out of an archived workspace goes back there by undo, with all that runs in it', async () => {
+  const world = new World();
+  const { history, workspaces } = world;
+  const [old, now] = [workspaces.create('A', '', null), workspaces.create('B', '', null)];
+  const frame = { x: 0, y: 0, w: 100, h: 100 };
+  const card = world.send(old, { kind: 'createTerminal', frame, target: LOCAL, title: 'T' })!;
+  world.type(card, 'vim');
+  history.archive.archive(old, false);
+  await history.reopen({ workspace: old, nodes: [card], into: now });
+  const places = [workspaces.workspaceOf(card)];
+  for (const kind of ['undo', 'redo', 'undo'] as const) {
+    world.send(now, { kind });
+    await vi.advanceTimersByTimeAsync(30_000);
+    places.push(workspaces.workspaceOf(card));
+  }
+  expect(places).toEqual([now, old, now, old]);
+  expect(world.machine.sessions.get(card)).toEqual(['vim']);
+});
+
 async function live(seed: number): Promise<void> {
   const random = randomNumbers(seed);
   const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)];

@@ -87,8 +87,7 @@ export class History {
   private bringBack({ workspace, nodes, into = workspace, visible }: Reopening): Reopened {
     const { workspaces } = this.options;
     const source = this.workspaceOf(workspace);
-    const isArchived = workspaces.archived().some(({ id }) => id === workspace);
-    const standing = new Set(isArchived ? nodes.filter((id) => nodeOf(source, id)) : []);
+    const standing = new Set(this.isArchived(workspace) ? nodes.filter((id) => nodeOf(source, id)) : []);
     const cards = nodes.flatMap((id): ClosedCard[] => {
       if (standing.has(id)) return [closedCard(source, nodeOf(source, id)!)];
       const card = this.closed.get(id);
@@ -101,7 +100,6 @@ export class History {
     }
     const add = (draft: Draft): void => (into === workspace ? putBack(draft, cards) : putInto(draft, cards, visible));
     workspaces.reopen(into, add, standing.size > 0 ? { id: workspace, nodes: standing } : undefined);
-    if (standing.size > 0) this.announce(workspace);
     return { workspace: into, nodes };
   }
 
@@ -132,6 +130,10 @@ export class History {
     return this.closed.get(node)?.node.title ?? null;
   }
 
+  private isArchived(workspace: string): boolean {
+    return this.options.workspaces.archived().some(({ id }) => id === workspace);
+  }
+
   private workspaceOf(id: string): Workspace {
     const found = this.options.workspaces.find(id);
     if (!found) throw told('missing', 'O workspace não existe mais.');
@@ -159,6 +161,8 @@ export class History {
 
   /** In the transaction that takes the cards from the canvas, or brings them back. */
   private store(change: WorkspaceChange): void {
+    const { after, before } = change;
+    if (after.nodes.length !== before.nodes.length && this.isArchived(after.id)) this.touched.add(after.id);
     for (const { id } of change.come) {
       const card = this.closed.get(id);
       if (!card) continue;

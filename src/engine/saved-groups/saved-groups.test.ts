@@ -100,6 +100,15 @@ test('a group that was saved and closed comes back whole, clear of what stands t
   expect([maestro, shell, open].filter(({ frame }) => intersects(frame, stays))).toEqual([]);
 });
 
+test('a group that is laid out to be read is saved as it rests', async () => {
+  const card = terminal(0, 'shell');
+  const { group } = send({ kind: 'groupNodes', nodes: [card], name: 'Equipe' });
+  const seen = { frontmost: true, workspace: home, lifted: [], standard: [card], selection: [], visible: null };
+  workspaces.screen = { ...seen, area: undefined, resting: { [card]: at(700) } };
+  await save(group!);
+  expect(list().groups[0]!.nodes[0]!.frame).toEqual(at(700));
+});
+
 test('a conversation is in one card at a time; a copy begins new ones', async () => {
   const group = team();
   const { id } = await save(group);

@@ -122,16 +122,16 @@ export class SavedGroups {
     const members = present().nodes.filter((node) => node.group === group);
     const folders = await sessionsNow(id, members, { ...this.options, remember: (card) => agents.remember(card) });
     await Promise.race([this.options.files.settled(), pause(FILES_MS, null, { ref: false })]);
-    const workspace = present(); // it may have changed meanwhile
+    const { groups } = present(); // it may have changed meanwhile
     const cards = this.asTheyAre(
-      cardsOf(workspace, group, (node) => this.launchOf(node)),
+      cardsOf(workspaces.atRest(id), group, (node) => this.launchOf(node)),
       folders,
     );
     const old = replacing === undefined ? null : this.storage.get(replacing);
     const saved = old?.id ?? randomUUID();
     this.storage.put({
       id: saved,
-      name: name.trim() || workspace.groups[group] || 'Grupo',
+      name: name.trim() || groups[group] || 'Grupo',
       details: details.trim(),
       workspace: workspaces.find(listedIn) ? listedIn : id,
       cameFrom: old?.cameFrom ?? null,

@@ -37,8 +37,6 @@ export interface Edit {
 interface Reason {
   readonly intent?: Intent | null;
   readonly name?: StepName | null;
-  /** Cards change their workspace: none has gone. */
-  readonly moving?: boolean;
   /** How new terminals start, by card. */
   readonly launches?: ReadonlyMap<string, Launch>;
 }
@@ -95,14 +93,15 @@ export class Ledger {
   }
 
   /** One transaction for all edits. Each raises its workspace's revision by one. */
-  commit(edits: readonly Edit[], { intent = null, name = null, moving, launches }: Reason = {}): number[] {
+  commit(edits: readonly Edit[], { intent = null, name = null, launches }: Reason = {}): number[] {
+    const standing = new Set(edits.length > 1 ? edits.flatMap(({ after }) => after.nodes.map((node) => node.id)) : []);
     const changes = edits.map(({ id, after, step }) => {
       const { workspace: before, rev, steps } = this.get(id);
       if (growsTooLarge(before, after)) {
         throw told('refused', 'Não cabe mais texto neste workspace. Guarde os mais longos em arquivos.');
       }
       const patch = patchBetween(before, after, rev + 1);
-      const gone = moving ? [] : removedBy(patch, before);
+      const gone = removedBy(patch, before).filter((node) => !standing.has(node.id));
       const change = { id, before, after, intent, step: name, gone, come: addedBy(patch, before, after) };
       return { change, steps, step, patch };
     });

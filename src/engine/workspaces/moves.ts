@@ -35,10 +35,13 @@ interface OpenMove {
 
 export class Moves {
   private readonly ledger: Ledger;
+  /** A workspace without what is only laid out to be read. */
+  private readonly atRest: (id: string) => Workspace;
   private readonly open = new Map<string, OpenMove>();
 
-  constructor(ledger: Ledger) {
+  constructor(ledger: Ledger, atRest: (id: string) => Workspace) {
     this.ledger = ledger;
+    this.atRest = atRest;
     ledger.changed.on(({ after, before, intent, step }) => {
       if (intent === null && step === null) this.noted(before, after);
     });
@@ -52,7 +55,7 @@ export class Moves {
 
     const left = draftOf(source);
     removeNodes(left, moving);
-    const joined = withNodesOf(source, goal, moving);
+    const joined = withNodesOf(this.atRest(from), goal, moving);
     const revisions = this.relocate(left, joined);
 
     const move = randomUUID();
@@ -110,7 +113,7 @@ export class Moves {
 
   private relocate(from: Workspace, to: Workspace): number[] {
     const edits = [from, to].map((after) => ({ id: after.id, after }));
-    return this.ledger.commit(edits, { moving: true });
+    return this.ledger.commit(edits);
   }
 }
 

@@ -24,10 +24,16 @@ export type StepName =
   | 'arrange'
   | 'edit';
 
-interface Step {
-  readonly name: StepName;
+/** What a step has changed in a workspace. */
+interface Side {
   readonly before: Workspace;
   readonly after: Workspace;
+}
+
+interface Step extends Side {
+  readonly name: StepName;
+  /** The archived workspace that its cards came from. */
+  readonly source?: Side | undefined;
   /** What is being changed little by little: more of it joins the step. */
   readonly going: string | null;
   readonly since: number;
@@ -35,6 +41,15 @@ interface Step {
 }
 
 type Direction = 'undo' | 'redo';
+
+/** What is to be carried over to the present state. */
+interface Way {
+  readonly from: Workspace;
+  readonly to: Workspace;
+}
+
+const wayOf = (direction: Direction, { before, after }: Side): Way =>
+  direction === 'undo' ? { from: after, to: before } : { from: before, to: after };
 
 const MOST_STEPS = 100;
 const PAUSE_MS = 5000;
@@ -85,7 +100,7 @@ export class Steps {
   }
 
   /** A card that was dragged and put back has made no step: taking that back would do nothing. */
-  add(name: StepName, intent: Intent | null, before: Workspace, after: Workspace): void {
+  add(name: StepName, intent: Intent | null, before: Workspace, after: Workspace, source?: Side): void {
     if (isDeepStrictEqual(before, after)) return;
     const going = goingOn(intent);
     const last = this.done.at(-1);
@@ -93,25 +108,25 @@ export class Steps {
     const goesOn = going !== null && last?.going === going && at - last.at < PAUSE_MS && at - last.since < LONGEST_MS;
     const joins = last && !this.undone.length && (goesOn || showsNew(intent, last));
     if (joins) this.done.pop();
-    const begun = joins ? { ...last, before: beforeBoth(last, before) } : { name, before, since: at };
-    this.done.push({ name: begun.name, before: begun.before, after, going, since: begun.since, at });
+    const begun = joins ? { ...last, before: beforeBoth(last, before) } : { name, before, since: at, source };
+    this.done.push({ ...begun, after, going, at });
     this.undone.length = 0;
     if (this.done.length > MOST_STEPS) this.done.shift();
   }
 
   /** What to carry over to take the last step back, or again. */
-  next(direction: Direction): { name: StepName; from: Workspace; to: Workspace } | null {
+  next(direction: Direction): (Way & { name: StepName; source: Way | undefined }) | null {
     const step = (direction === 'undo' ? this.done : this.undone).at(-1);
     if (!step) return null;
-    const { name, before, after } = step;
-    return direction === 'undo' ? { name, from: after, to: before } : { name, from: before, to: after };
+    const { name, source } = step;
+    return { name, ...wayOf(direction, step), source: source && wayOf(direction, source) };
   }
 
-  /** The cards that would leave the canvas with it. */
+  /** The cards that would leave the canvas with it, and go nowhere else. */
   takes(direction: Direction): string[] {
     const step = this.next(direction);
     if (!step || step.from.nodes === step.to.nodes) return [];
-    const stay = new Set(step.to.nodes.map(({ id }) => id));
+    const stay = new Set([...step.to.nodes, ...(step.source?.to.nodes ?? [])].map(({ id }) => id));
     return step.from.nodes.flatMap(({ id }) => (stay.has(id) ? [] : id));
   }
 

@@ -295,6 +295,23 @@ test('cards move to another workspace and back, until they have changed there', 
   expect(() => workspaces.moves.undo(again.move)).toThrow('mudaram');
 });
 
+test('cards that are laid out to be read go to another workspace as they rest, and come back as they lay', () => {
+  const other = workspaces.create('B', '', null);
+  const [a, b] = [note('a'), note('b', 900)];
+  const place = (at: string, node: string) => workspaces.node(at, node)?.frame;
+  const laidOut = [a, b].map((node) => place(id, node));
+  const resting = { [a]: { x: 0, y: 0, w: 90, h: 60 }, [b]: { x: 100, y: 0, w: 90, h: 60 } };
+  const seen = { frontmost: true, workspace: id, lifted: [], standard: [a, b], selection: [], visible: null };
+  workspaces.screen = { ...seen, area: undefined, resting };
+  const { move } = workspaces.moves.move(id, other, [a, b]);
+  expect([place(other, a), place(other, b)]).toMatchObject([
+    { x: 0, w: 90, h: 60 },
+    { x: 100, w: 90, h: 60 },
+  ]);
+  workspaces.moves.undo(move);
+  expect([a, b].map((node) => place(id, node))).toEqual(laidOut);
+});
+
 test('steps back bring split tabs back, also once one of their cards was elsewhere', () => {
   const [a, b] = [note('a'), note('b', 200)];
   send({ kind: 'tabsSplit', card: a, beside: b, side: 'top' });

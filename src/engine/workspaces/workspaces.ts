@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import type { IntentResult, Opened, Summary } from '../../shared/answers.ts';
+import { applyIntent } from '../../shared/apply-intent.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { nodeOf } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
@@ -56,7 +57,7 @@ export class Workspaces {
 
   constructor(db: Database, events: Events) {
     this.ledger = new Ledger(db, events);
-    this.moves = new Moves(this.ledger);
+    this.moves = new Moves(this.ledger, (id) => this.atRest(id));
   }
 
   /** Every change of a workspace's content, whoever made it. */
@@ -87,6 +88,13 @@ export class Workspaces {
   /** Where the cards rest that the window has laid out to be read. */
   resting(id: string): Readonly<Record<string, Frame>> {
     return (this.screen?.workspace === id && this.screen.resting) || {};
+  }
+
+  /** The workspace with those cards where they rest: who takes them elsewhere does not find them as large as a view. */
+  atRest(id: string): Workspace {
+    const moves = Object.entries(this.resting(id)).map(([node, frame]) => ({ node, frame }));
+    const { workspace } = this.ledger.get(id);
+    return moves.length === 0 ? workspace : applyIntent(workspace, { kind: 'moveNodes', moves });
   }
 
   find(id: string): Workspace | undefined {
@@ -162,20 +170,25 @@ export class Workspaces {
     const { workspace, rev, steps } = this.ledger.get(id);
     const step = steps.next(intent.kind);
     if (!step) return { rev, action: null };
-    const after = this.withoutMoved(workspace, carryOver(workspace, step.from, step.to));
     const { name } = step;
-    const [now] = this.ledger.commit([{ id, after, step: () => steps.taken(intent.kind, workspace) }], {
-      intent,
-      name,
-    });
-    return { rev: now!, action: name };
+    const source = step.source && this.find(step.source.to.id); // it may have been deleted since
+    const homes = [id, ...(source ? [source.id] : [])];
+    const after = this.withoutMoved(workspace, carryOver(workspace, step.from, step.to), homes);
+    const edits: Edit[] = [{ id, after, step: () => steps.taken(intent.kind, workspace) }];
+    if (source) {
+      const other = carryOver(source, step.source!.from, step.source!.to);
+      edits.push({ id: source.id, after: this.withoutMoved(source, other, homes) });
+    }
+    this.ledger.commit(intent.kind === 'undo' ? edits : edits.toReversed(), { intent, name }); // cards leave, then come
+    if (source) this.listed.emit();
+    return { rev: this.ledger.get(id).rev, action: name };
   }
 
-  /** A card that has gone to another workspace since the step stays there. */
-  private withoutMoved(before: Workspace, after: Workspace): Workspace {
+  /** A card that has gone to another workspace since the step stays there. `homes`: those that the step itself changes. */
+  private withoutMoved(before: Workspace, after: Workspace, homes: readonly string[]): Workspace {
     const held = new Set(before.nodes.map((node) => node.id));
     const back = after.nodes.map((node) => node.id).filter((id) => !held.has(id));
-    const moved = back.filter((id) => this.workspaceOf(id) !== null);
+    const moved = back.filter((id) => !homes.includes(this.workspaceOf(id) ?? before.id));
     if (moved.length === 0) return after;
     const draft = draftOf(after);
     removeNodes(draft, new Set(moved));
@@ -212,13 +225,13 @@ export class Workspaces {
     const before = this.ledger.get(into).workspace;
     const after = draftOf(before);
     add(after);
-    const edits: Edit[] = [{ id: into, after, step: (steps) => steps.add('reopen', null, before, after) }];
-    if (from) {
-      const left = draftOf(this.ledger.get(from.id).workspace);
-      removeNodes(left, from.nodes);
-      edits.unshift({ id: from.id, after: left });
-    }
-    this.ledger.commit(edits, { name: 'reopen', moving: true });
+    const source = from && this.ledger.get(from.id).workspace;
+    const left = source && draftOf(source);
+    if (left) removeNodes(left, from.nodes);
+    const sides = left && { before: source, after: left };
+    const edits: Edit[] = [{ id: into, after, step: (steps) => steps.add('reopen', null, before, after, sides) }];
+    if (left) edits.unshift({ id: left.id, after: left });
+    this.ledger.commit(edits, { name: 'reopen' });
     if (from) this.listed.emit();
   }
 

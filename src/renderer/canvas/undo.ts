@@ -1,7 +1,7 @@
 // Undo and redo belong to the engine, one history for each workspace. This sends them for the workspace on screen and
 // names what they would take back.
 import { report } from '../../shared/report.ts';
-import type { Frame } from '../../shared/workspace.ts';
+import type { Frame, Node } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
 import { t } from '../base/i18n.ts';
 import type { UnsavedWork } from '../base/unsaved-work.ts';
@@ -17,6 +17,11 @@ export interface UndoHost {
     undo(): void;
     canvasChanged(workspace: string): void;
     stepTaken(): void;
+  };
+  /** A step may take terminals from the canvas, which ends them as closing does. */
+  closing: {
+    mayTake(terminals: readonly Node[]): Promise<boolean>;
+    taken(board: Board, terminals: readonly Node[]): void;
   };
   /** The notice of closed cards offers to take back what has just been taken back. */
   hideArchiveToast(): void;
@@ -76,15 +81,22 @@ export class UndoController {
   }
 
   private async send(board: Board, kind: 'undo' | 'redo'): Promise<void> {
-    const { cardsToast, hideArchiveToast, unsaved } = this.host;
+    const { cardsToast, closing, hideArchiveToast, unsaved } = this.host;
+    const takes = (): readonly string[] => board.store.undo?.[`${kind}Takes`] ?? [];
     if (unsaved.count() > 0) {
       await board.store.answered(); // only then is it known which cards would go
-      if (!(await unsaved.settle(board.store.undo?.[`${kind}Takes`] ?? []))) return;
+      if (!(await unsaved.settle(takes()))) return;
     }
+    // with an intent under way, the step takes only what that one has just made
+    const going = new Set(board.store.busy ? [] : takes());
+    const terminals =
+      going.size > 0 ? board.store.view.nodes.filter((node) => node.terminal && going.has(node.id)) : [];
+    if (terminals.length > 0 && !(await closing.mayTake(terminals))) return;
     const before = new Map([...board.cards.values()].map(({ id, frame }) => [id, frame]));
     const outcome = await board.store.intent({ kind });
     if (outcome.status !== 'ok' || !outcome.action) return;
     hideArchiveToast();
+    if (terminals.length > 0 && outcome.action !== 'delete') closing.taken(board, terminals);
     cardsToast.stepTaken();
     this.host.follow(board, before);
   }

@@ -19,7 +19,6 @@ test.each(cards)('how %s is read', (_what, node, shown, organized) => {
   expect([reading(made), readingRole(made)]).toEqual([shown, organized]);
 });
 
-test('two docked columns that fill a small window leave an area without room, never one that is less than nothing', () => {
-  const { w, h } = readingArea({ x: 440, y: 60, w: 1, h: 90 });
-  expect([w > 0, h > 0]).toEqual([true, true]);
+test('docked columns that fill a small window leave an area in which cards can still be laid out', () => {
+  expect(readingArea({ x: 440, y: 60, w: 1, h: 90 })).toMatchObject({ x: 320.5, w: 240, h: 240 });
 });

@@ -10,6 +10,8 @@ export type Reading = 'phone' | 'wide' | 'panel' | 'attachment' | 'document' | '
 export type WorkbenchRole = 'annotation' | 'tool' | 'surface' | 'agent' | 'shelf';
 
 export const READING_MARGIN = 20;
+/** Cards laid out for less would be thin as a line. */
+const LEAST_READING = 240;
 
 const attachments = new Set(['image', 'pdf', 'video']);
 
@@ -62,13 +64,13 @@ export function workbenchRole(node: Node): WorkbenchRole {
   }
 }
 
-/** The part of the canvas's free area, in screen pixels, that the bars leave for reading. */
+/**
+ * The part of the canvas's free area, in screen pixels, that the bars leave for reading. Where docked columns leave next to
+ * nothing, it reaches under them.
+ */
 export function readingArea(free: Frame): Frame {
   const top = ACTION_BAND + READING_MARGIN;
-  return {
-    x: free.x + READING_MARGIN,
-    y: free.y + top,
-    w: Math.max(1, free.w - 2 * READING_MARGIN),
-    h: Math.max(1, free.h - top - (FOOT_BAND + READING_MARGIN)),
-  };
+  const w = Math.max(LEAST_READING, free.w - 2 * READING_MARGIN);
+  const h = Math.max(LEAST_READING, free.h - top - (FOOT_BAND + READING_MARGIN));
+  return { x: free.x + (free.w - w) / 2, y: free.y + top, w, h };
 }

@@ -28,6 +28,13 @@ const cases: [what: string, items: ScreenItem[], room: { w: number; h: number },
       { zoom: 0.833, size: [800, 360], tiles: [[0, 0, 800, 360]] },
     ],
     [
+      'one terminal between two docked columns',
+      terminals(1),
+      { w: 240, h: 600 },
+      false,
+      { zoom: 0.343, size: [700, 1200], tiles: [[0, 0, 700, 1200]] },
+    ],
+    [
       'a fixed card larger than the area',
       [item('fixed', 0, 2000, 1000)],
       { w: 1000, h: 900 },

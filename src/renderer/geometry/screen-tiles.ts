@@ -37,6 +37,8 @@ interface Candidate extends ScreenPlan {
 }
 
 const minZoom = 0.75;
+/** A lone card that shows smaller than this is not made higher for it: it would be a strip. */
+const stripZoom = 0.5;
 /** A block that needs nearly its full size is shown at exactly 100 %: text is sharpest there. */
 const fullZoomFrom = 0.9;
 export const maxCards = 16;
@@ -105,7 +107,7 @@ function aloneFit({ kind, frame }: ScreenItem, area: Size, whole: boolean): { si
     zoom = 1;
     w = Math.min(w, area.w);
   }
-  return { size: { w, h: area.h / zoom }, zoom };
+  return { size: { w, h: area.h / Math.max(zoom, stripZoom) }, zoom };
 }
 
 export function alone(item: ScreenItem, area: Size, whole = false): ScreenPlan {

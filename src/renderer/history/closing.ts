@@ -89,6 +89,23 @@ export class Closing {
     return true;
   }
 
+  /** Undo and redo take terminals away too. Only a program that runs in one is asked about, not a shell just made. */
+  async mayTake(terminals: readonly Node[]): Promise<boolean> {
+    if (terminals.some(({ id }) => this.under.has(id))) return false;
+    for (const { id } of terminals) this.under.add(id);
+    try {
+      const running = await this.host.runningPrograms(terminals);
+      const busy = terminals.filter(({ id }) => running.has(id));
+      return busy.length === 0 || (await mayStop(terminals, busy));
+    } finally {
+      for (const { id } of terminals) this.under.delete(id);
+    }
+  }
+
+  taken(board: Board, terminals: readonly Node[]): void {
+    if (board.id === this.host.current()) this.tell(board, terminals);
+  }
+
   /** Cards of any kind, without a question. */
   archiveCards(board: Board, ids: readonly string[]): void {
     if (ids.length > 0) this.archive(board, ids, false, {});
@@ -104,7 +121,11 @@ export class Closing {
     const nodes = nodesOf(board, ids);
     const said = Object.keys(previews).length > 0 && { previews };
     const sent = this.host.intent(board, { kind: 'archiveNodes', nodes: ids, keepRunning, ...said });
-    if (!sent || board.id !== this.host.current() || nodes.length === 0) return;
+    if (sent && board.id === this.host.current() && nodes.length > 0) this.tell(board, nodes);
+  }
+
+  private tell(board: Board, nodes: readonly Node[]): void {
+    const ids = nodes.map((node) => node.id);
     this.closed = { board, cards: ids };
     const undo = () => this.host.undo(board.id, ids);
     const closed = new Set(ids);
@@ -135,6 +156,21 @@ function closedText(nodes: readonly Node[], leaving: boolean): string {
     : t('%lld cartões foram para o histórico.', nodes.length);
 }
 
+const closeTitle = (nodes: readonly Node[]): string =>
+  nodes.length === 1 ? t('Fechar "%@"?', nodes[0]!.title) : t('Fechar %lld terminais?', nodes.length);
+
+async function mayStop(nodes: readonly Node[], busy: readonly Node[]): Promise<boolean> {
+  const choice = await ask({
+    icon: hicon('archive', 20, 1.6),
+    title: closeTitle(nodes),
+    message: workingText(nodes, busy),
+    name: 'take-terminals',
+    buttons: [{ label: t('Fechar e parar'), kind: 'primary', name: 'stop' }],
+    cancel: t('Cancelar'),
+  });
+  return choice === 0;
+}
+
 async function whatBecomesOf(
   nodes: readonly Node[],
   busy: readonly Node[],
@@ -142,7 +178,7 @@ async function whatBecomesOf(
   const shells = nodes.every(isShell);
   const choice = await ask({
     icon: hicon('archive', 20, 1.6),
-    title: nodes.length === 1 ? t('Fechar "%@"?', nodes[0]!.title) : t('Fechar %lld terminais?', nodes.length),
+    title: closeTitle(nodes),
     message: `${workingText(nodes, busy)} ${fateText(nodes.length, shells)}`,
     name: 'close-terminals',
     buttons: [

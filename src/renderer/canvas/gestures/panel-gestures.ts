@@ -14,7 +14,8 @@ export interface PanelGestures {
   readonly preview: HTMLElement;
   gesture: string | null;
   readonly defaultDockWidth: number;
-  isLifted(id: string): boolean;
+  /** A key may have taken the card from under the hand: back to its place, or out of sight with its workspace. */
+  isAway(id: string): boolean;
   panelRect(card: CardView): Frame;
   dockFrame(side: DockSide): Frame;
   setDockWidth(side: DockSide, width: number): void;
@@ -40,6 +41,7 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
   mode.gesture = card.id;
 
   const move = (event: PointerEvent): void => {
+    if (!mode.isAway(card.id)) return letGo();
     if (!dragging) {
       if (Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= DRAG_START) return;
       dragging = true;
@@ -54,11 +56,16 @@ export function dragPanel(mode: PanelGestures, card: CardView, press: PointerEve
     if (!dockedAt) board.away.veil.hidden = aim !== undefined;
   };
 
-  const release = (): void => {
+  const letGo = (): void => {
     mode.gesture = null;
     mode.preview.hidden = true;
     card.el.classList.remove('dock-target');
     board.restack();
+  };
+
+  const release = (): void => {
+    letGo();
+    if (!mode.isAway(card.id)) return;
     if (!dragging) {
       mode.canvas.use(board, card.id);
       card.focusContent();
@@ -94,6 +101,7 @@ export function resizePanel(mode: PanelGestures, card: CardView, direction: stri
   mode.gesture = card.id;
 
   const move = (event: PointerEvent): void => {
+    if (!mode.isAway(card.id)) return;
     const dx = event.clientX - press.clientX;
     const dy = event.clientY - press.clientY;
     if (side) {
@@ -108,6 +116,7 @@ export function resizePanel(mode: PanelGestures, card: CardView, direction: stri
 
   const release = (): void => {
     mode.gesture = null;
+    if (!mode.isAway(card.id)) return;
     if (side) {
       const column = mode.dockFrame(side);
       place(card, column);

@@ -5,6 +5,7 @@ import { page } from '@vitest/browser/context';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { node, openStage, workspace, type Stage } from '../../../../test/pages/canvas-stage.ts';
 import { key, press } from '../../../../test/pages/hand.ts';
+import type { Intent } from '../../../shared/intents.ts';
 import type { Frame, Node, Workspace } from '../../../shared/workspace.ts';
 import { setFeatures } from '../../base/features.ts';
 import { CardView } from '../../cards/card.ts';
@@ -66,6 +67,16 @@ test('a panel dropped at an edge becomes its column, and a column dragged away t
   expect([focus.liftedId, onScreen('b')]).toEqual(['b', { x: 524, y: 288, w: 760, h: 628 }]);
   expect(stage.board.chosen.activeId).toBe('b'); // nobody goes on writing under the veil
   expect(stage.sent.at(-1)).toEqual({ kind: 'setDock', node: 'b', dock: null });
+});
+
+test('a panel that Escape takes from under the hand stays in its place, wherever the hand goes on to', () => {
+  open([note('a', 100, 100)]);
+  const { focus } = stage.canvas;
+  focus.lift(card('a'));
+  const hand = press(240, 120).to(600, 200).to(1180, 300);
+  key('Escape');
+  hand.to(1190, 320).release();
+  expect([onScreen('a'), focus.preview.hidden, stage.sent]).toEqual([{ x: 100, y: 100, w: 300, h: 200 }, true, []]);
 });
 
 test('a left column reaches down beside the bars at the foot, or ends above them', () => {
@@ -135,6 +146,17 @@ test('two columns share the view, and each takes what the other leaves', async (
   ]);
   stage.canvas.focus.putBackCard(card('a'));
   expect(onScreen('b')).toMatchObject({ x: 490, w: 700 });
+});
+
+test('cards are laid out to be seen, also when docked columns take all of the view', () => {
+  const docked = (side: 'left' | 'right') => ({ dock: { side, width: 700 } });
+  const others = ['c', 'd', 'e'].map((id, index) => note(id, index * 400, 400));
+  open([note('a', 100, 100, docked('left')), note('b', 500, 100, docked('right')), ...others]);
+  const readable = ({ w, h }: Frame) => w >= 200 && h >= 100 && h <= 1600;
+  stage.canvas.standard.toggle('c');
+  expect(readable(card('c').frame)).toBe(true);
+  stage.canvas.standard.formatSelection(['c', 'd', 'e']);
+  expect(others.map(({ id }) => readable(card(id).frame))).toEqual([true, true, true]);
 });
 
 test('cards whose kind comes late stay lifted and docked', () => {
@@ -376,6 +398,22 @@ test('the way back outlives the page, and another open tab of a folder', () => {
   void stage.board.store.intent({ kind: 'openTab', node: 'b' });
   stage.canvas.standard.toggle('b');
   expect(stage.board.store.view.folders!.f!.frame).toEqual(frame);
+});
+
+const parted: [what: string, intent: Intent][] = [
+  ['is closed', { kind: 'deleteNodes', nodes: ['a'] }],
+  ['has come back to its place', { kind: 'moveNodes', moves: [{ node: 'a', frame: four()[0]!.frame }] }],
+];
+
+test.each(parted)('the other cards keep their way back when one %s', (_, intent) => {
+  open(four());
+  const before = places();
+  const { canvas, board } = stage;
+  canvas.standard.formatSelection(['a', 'b', 'c', 'd']);
+  void board.store.intent(intent);
+  canvas.standard.toggle('b');
+  const frames = before.frames.filter(([id]) => board.cards.has(id as string));
+  expect(places()).toEqual({ ...before, frames });
 });
 
 test('without the engine the cards keep their way back', () => {

@@ -1,5 +1,6 @@
 // The standard modes under way on a board, and the way back out of them. It holds for as long as every card stands exactly
-// where the mode put it, wherever the view is, also in a page that was opened again. The cards of a folder count as one.
+// where the mode put it, wherever the view is, also in a page that was opened again. Cards that have left the board since, or
+// are back in their places, end it for themselves only. The cards of a folder count as one.
 
 import { shownCard } from '../../../shared/folders.ts';
 import { report } from '../../../shared/report.ts';
@@ -34,6 +35,18 @@ export const standAt = (board: Board, frames: Frames): boolean =>
     const now = frameOf(board, id);
     return now !== undefined && sameFrame(now, frame);
   });
+
+/** The cards that stand where the mode put them; none of them once the person has moved one. */
+function stillIn(board: Board, { before, shown }: StandardEntry): string[] {
+  const still: string[] = [];
+  for (const [id, frame] of shown) {
+    const now = frameOf(board, id);
+    if (!now) continue;
+    if (sameFrame(now, frame)) still.push(id);
+    else if (!sameFrame(now, before.get(id) ?? frame)) return [];
+  }
+  return still;
+}
 
 const parseFrames = (value: unknown, path: string): Frames =>
   new Map(Object.entries(obj(value, path)).map(([id, frame]) => [id, parseFrame(frame, path)]));
@@ -77,13 +90,12 @@ export class StandardEntries {
   }
 
   private find(view: Workspace): StillEntries {
-    const { board } = this;
-    const open = (frames: Frames): Frames => new Map([...frames].map(([id, frame]) => [shownCard(view, id), frame]));
-    const found = [...this.entries].filter(([, entry]) => standAt(board, entry.shown));
-    if (!view.folders) return found;
-    return found.map(
-      ([key, entry]) => [key, { ...entry, before: open(entry.before), shown: open(entry.shown) }] as const,
-    );
+    return [...this.entries].flatMap(([key, entry]) => {
+      const still = new Set(stillIn(this.board, entry));
+      const open = (frames: Frames): Frames =>
+        new Map([...frames].flatMap(([id, frame]) => (still.has(id) ? [[shownCard(view, id), frame]] : [])));
+      return still.size === 0 ? [] : [[key, { ...entry, before: open(entry.before), shown: open(entry.shown) }]];
+    });
   }
 
   /** The mode that shows the card; with `members` only one of exactly these cards. */
@@ -117,7 +129,7 @@ export class StandardEntries {
 
   private keep(): void {
     this.found = null;
-    for (const [key, { shown }] of this.entries) if (!standAt(this.board, shown)) this.entries.delete(key);
+    for (const [key, entry] of this.entries) if (stillIn(this.board, entry).length === 0) this.entries.delete(key);
     const plain = (_: string, value: unknown) => (value instanceof Map ? Object.fromEntries(value) : value);
     if (this.entries.size > 0) remember(this.key, JSON.stringify(this.entries, plain));
     else forget(this.key);
