@@ -226,6 +226,7 @@ test('an agent on a server uses a shell here once the person agrees, or trusts i
   const order = (command: string): Promise<string> => home.order(seen, `kest ${command}`);
   assert.match(await order('draw list'), /works only for agents on the person's computer\ncode:1$/);
   assert.match(await order(`card read ${note}`), /none of the cards.*code:1$/s);
+  assert.match(await order('card list'), / {2}shell {2}"Console" {2}local:~\ncode:0$/); // not its own ~
 
   const said = `olá "a\\b" ${'x'.repeat(100)}`;
   for (const answer of ['refuse', 'trust']) {

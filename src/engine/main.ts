@@ -193,7 +193,7 @@ async function main(): Promise<void> {
   const { messages } = agents;
   const around = { workspaces, cards, sessions, terminals, machines, messages, approvals, disks, server, file };
   const consent = consentOf(around);
-  const team = teamOf({ ...around, consent, attention: agents.attention });
+  const team = teamOf({ ...around, db, consent, attention: agents.attention });
   const subjects = [linkedCards(around, consent), team, ...portals.subjects, drawSubject(workspaces, agentDrawing)];
   const kest = kestTool(subjects, workspaces.workspaceOf.bind(workspaces));
   const agentTools = new AgentTools(folder, { ...(cloud.isSupported && commands.programs), kest }, host);

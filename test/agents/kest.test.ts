@@ -63,3 +63,18 @@ test.each(['claude', 'codex'])('%s gets no message while the person has begun on
   await expect.poll(() => send().then(() => 'sent', String), { timeout: 30_000 }).toBe('sent');
   await shows(terminal, /^[❯›]\s+read notes.txt[^]*I have read it/m);
 });
+
+test('a Maestro hears how its recruit has ended, also after the window was closed', async () => {
+  const card = await client.card({ agent: 'codex', directory: '~/work', maestro: true });
+  const terminal = await client.attach(card, COLS, ROWS);
+  await shows(terminal, /Ask Codex/);
+  await write(terminal, `run kest team recruit --agent claude 'think of it'`);
+  await shows(terminal, /May I run/);
+  await pause(500);
+  terminal.type('y');
+  await shows(terminal, /It has run/);
+  client.link.close();
+  const heard = () => agents.model.asked.map(({ said }) => said).filter((said) => said.includes('card "think of it"'));
+  await expect.poll(heard, { timeout: 30_000 }).toHaveLength(1);
+  expect(heard()[0]).toContain('I have thought about it.');
+});

@@ -76,6 +76,7 @@ test('an agent reads a page of a server, types into it and presses its button', 
   expect(await app.run(`__kest.portal('${portal}').message`)).toMatch(/^Nada responde em localhost:2 /);
   await app.type(agent!, 'clear; kest portal back');
   await expect.poll(printed).toContain(`Loja  ${url}`);
+  expect(await app.run(`__kest.portal('${portal}').active`)).toBe(false); // the person is still at the agent's card
 });
 
 test('pages of a server work as in a browser there, and find nothing of this computer or of another server', async () => {

@@ -6,6 +6,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { codingAgent, TRAITS, type CodingAgent } from '../../shared/coding-agents.ts';
 import type { TailMessage } from '../../shared/history.ts';
+import { Signal } from '../../shared/signal.ts';
 import { AgentSigns } from '../attention/index.ts';
 import type { Sign, SignSources } from '../attention/signs.ts';
 import type { Chats } from '../chat/index.ts';
@@ -16,6 +17,7 @@ import type { TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Places } from '../terminals/places.ts';
 import type { Accounts } from './accounts.ts';
 import type { Conversations } from './conversations.ts';
+import type { LastTurn } from './kept-conversation.ts';
 import { isBegun } from './message-box.ts';
 import type { AgentInCard, RunningAgents } from './running-agents.ts';
 
@@ -42,6 +44,8 @@ const takesMessage = ({ doing, turn }: Sign, agent: CodingAgent): boolean =>
   agent === 'claude' ? doing !== 'asking' && turn !== '' : doing === 'still' || doing === 'behind';
 
 export class Messages {
+  /** An agent has got a message from another one. */
+  readonly told = new Signal<string>();
   private readonly options: MessagesOptions;
   private readonly signs: AgentSigns;
 
@@ -50,21 +54,38 @@ export class Messages {
     this.signs = new AgentSigns(options);
   }
 
+  /** Of an agent on a server that is not connected nobody knows what it does. */
+  isInReach(id: string): boolean {
+    const target = this.options.cards.get(id)?.terminal.target;
+    return target !== undefined && this.options.places.isConnected(target);
+  }
+
   /** What the card's agent does; null when none runs there, or its server is not connected. */
   async doing(id: string): Promise<Sign['doing'] | null> {
-    const target = this.options.cards.get(id)?.terminal.target;
-    const agent = target && this.options.places.isConnected(target) ? await this.agentIn(id) : undefined;
+    const agent = this.isInReach(id) ? await this.agentIn(id) : undefined;
     return agent ? (await this.signOf(agent)).doing : (this.options.chats.signOf(id)?.doing ?? null);
   }
 
   /** The end of the card's conversation, in its order. */
   async last(id: string): Promise<TailMessage[]> {
-    const { accounts, cards, conversations, places, running } = this.options;
+    const kept = await this.conversationOf(id);
+    return kept ? this.options.conversations.tail(...kept) : [];
+  }
+
+  /** How the agent's last turn has ended; null when nobody can read it. */
+  async lastTurn(id: string): Promise<LastTurn | null> {
+    const kept = await this.conversationOf(id);
+    return kept && this.options.conversations.lastTurn(...kept);
+  }
+
+  private async conversationOf(id: string): Promise<Parameters<Conversations['tail']> | null> {
+    const { accounts, cards, places, running } = this.options;
     const { agent: name, target, account } = cards.get(id)?.terminal ?? {};
     const agent = codingAgent(name);
     const conversation = agent && (await running.conversationIn(id));
-    if (!agent || !target || !conversation) return [];
-    return conversations.tail(await places.of(target), agent, accounts.find(account), conversation);
+    return agent && target && conversation
+      ? [await places.of(target), agent, accounts.find(account), conversation]
+      : null;
   }
 
   /** What the person wrote elsewhere. Only to an agent: a shell would run the lines of the text. */
@@ -81,7 +102,7 @@ export class Messages {
   /** What another agent wants to tell. The errors are for that one. `mustStill` throws when it may no longer, after a wait. */
   async tell(id: string, sender: string, text: string, signal: AbortSignal, mustStill = (): void => {}): Promise<void> {
     const message = fromAgent(sender, text);
-    if (await this.options.chats.say(id, message)) return;
+    if (await this.options.chats.say(id, message)) return this.told.emit(id);
     for (const end = performance.now() + PATIENCE_MS; ; await pause(LOOK_MS, null, { signal })) {
       const agent = await this.agentIn(id);
       if (!agent) throw new Error('no agent runs in this card');
@@ -95,7 +116,8 @@ export class Messages {
       const isWriting = this.options.typedIn(id, TYPING_MS) || (await this.isBegun(agent));
       if (takesMessage(sign, kind) && !isWriting) {
         mustStill();
-        return this.type(agent, message);
+        await this.type(agent, message);
+        return this.told.emit(id);
       }
       if (performance.now() < end) continue;
       const why = sign.doing === 'asking' ? 'waits for an answer of the person' : 'is still working';

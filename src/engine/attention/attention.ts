@@ -165,7 +165,7 @@ export class Attention {
     this.tell();
   }
 
-  /** What the person wanted of the card's agent has not reached it. */
+  /** What was wanted of the card's agent has not reached it. */
   missed(card: string, reason: string, text: string): void {
     if (!this.isSeen(card)) this.show(card, { kind: 'asking', reason, text, since: new Date().toISOString() });
   }

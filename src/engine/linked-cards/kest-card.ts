@@ -2,6 +2,7 @@
 import type { How } from '../../shared/approvals.ts';
 import { changeNode } from '../../shared/draft.ts';
 import { isShellNode } from '../../shared/maestro.ts';
+import { LOCAL } from '../../shared/target.ts';
 import { disagree, joined } from '../../shared/text-changes.ts';
 import type { Node, TerminalSpec } from '../../shared/workspace.ts';
 import type { KestSubject, Outcome } from '../agent-tool/index.ts';
@@ -11,7 +12,7 @@ import type { Workspaces } from '../workspaces/index.ts';
 import { actSubject, textOf, type Act } from './acts.ts';
 import type { Consent } from './consent.ts';
 import type { Copying, End } from './copying.ts';
-import { factsOf, found, NOTHING, placeOf, titleOf } from './reached.ts';
+import { aboutFor, found, kindOf, NOTHING, pathFor, titleOf } from './reached.ts';
 import type { Shells } from './shells.ts';
 
 const HELP = `usage: kest card COMMAND
@@ -63,10 +64,9 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     consent.mustBeOpen(node);
   };
 
-  const describe = async (node: Node): Promise<string> => {
+  const describe = async (own: Node, node: Node): Promise<string> => {
     const doing = node.terminal && (await messages.doing(node.id));
-    const { name, about } = factsOf(node);
-    const words = [node.id.slice(0, 8), name, titleOf(node), node.terminal?.role?.name, about];
+    const words = [node.id.slice(0, 8), kindOf(node), titleOf(node), node.terminal?.role?.name, aboutFor(own, node)];
     return [...words, doing && DOING[doing]].filter(Boolean).join('  ');
   };
 
@@ -75,9 +75,9 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
       known.set(pairOf(act, node), node.note.text);
       return node.note.text;
     }
-    if (node.file) return options.file(node);
-    if (node.fileTree) return placeOf(node.fileTree.target, node.fileTree.root);
-    if (!node.terminal) throw new Error(`nothing of this card can be read here; ${factsOf(node).about}`);
+    if (node.file) return pathFor(act.own, LOCAL, options.file(node));
+    if (node.fileTree) return pathFor(act.own, node.fileTree.target, node.fileTree.root);
+    if (!node.terminal) throw new Error(`nothing of this card can be read here; ${aboutFor(act.own, node)}`);
     await need(act, node, 'screen', '');
     if (!node.terminal.chat) return shells.screen(node.id);
     const last = await messages.last(node.id);
@@ -158,7 +158,8 @@ export function cardSubject(options: CardSubjectOptions): KestSubject {
     help: HELP,
     workspaces,
     commands: {
-      list: async ({ cards }) => (await Promise.all(cards.map(describe))).join('\n') || NOTHING,
+      list: async ({ own, cards }) =>
+        (await Promise.all(cards.map((card) => describe(own, card)))).join('\n') || NOTHING,
       read: (act) => read(act, found(act.cards, act.words[0])),
       ...{ write, run, key: press, copy, tell },
     },

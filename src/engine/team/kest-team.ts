@@ -122,6 +122,7 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
     const card = beside(act, { kind: 'terminal', title: titleFor(task), terminal }, launch);
     if (isChat) await messages.tell(card, own.title, first, call.signal);
     else await terminals.wake({ workspace: call.workspace, node: card });
+    teams.follow(card);
     return card.slice(0, 8);
   };
 
@@ -134,7 +135,8 @@ export function teamSubject(options: TeamSubjectOptions): KestSubject {
       cards.map(({ id }) => id),
       act.call.signal,
     );
-    if (news.length === 0) return 'no news yet: those at work go on. Wait again, unless you know of all how they ended';
+    if (!news) return 'no news: all of them rest, and you know how each has ended';
+    if (news.length === 0) return 'no news yet: they go on. Wait again';
     return news
       .map(({ card, what, said }) => {
         const node = cards.find(({ id }) => id === card)!;

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { terminal, workspaceOf } from '../../../test/cards.ts';
+import type { LastTurn } from '../agents/kept-conversation.ts';
 import type { Sign } from '../attention/signs.ts';
 import { fromAgent } from '../chat/from-agent.ts';
 import { Teams } from './teams.ts';
@@ -13,28 +14,45 @@ const workspace = workspaceOf([
 
 type Doing = Sign['doing'] | null;
 
+afterEach(() => void vi.useRealTimers());
+
 /** `asked`: what the recruit has done last, and for whom. */
 function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'), isDeaf = false) {
   const told: string[] = [];
-  const now: { recruit: Doing; workspace: string | null } = { recruit, workspace: 'w' };
+  const now = {
+    maestro,
+    recruit,
+    workspace: 'w' as string | null,
+    turn: 'complete' as LastTurn['state'],
+    isInReach: true,
+  };
+  let kept: readonly string[] = [];
   const last = [
     { mine: true, text: asked },
     { mine: false, text: 'passou' },
   ];
-  const made = new Teams({
-    workspaces: { find: () => workspace, workspaceOf: () => now.workspace },
-    messages: {
-      doing: (card) => Promise.resolve(card === 'maestro' ? maestro : now.recruit),
-      last: () => Promise.resolve(last),
-      tell: (card, sender, text) => {
-        if (isDeaf) return Promise.reject(new Error('nothing was sent'));
-        told.push(`${sender} → ${card}: ${text}`);
-        return Promise.resolve();
+  const start = (): Teams =>
+    new Teams({
+      workspaces: { find: () => workspace, workspaceOf: () => now.workspace },
+      kept: { read: () => kept, write: (cards) => void (kept = cards) },
+      callPerson: ({ card }) => void told.push(`${card} calls the person`),
+      messages: {
+        doing: (card) => Promise.resolve(card === 'maestro' ? now.maestro : now.recruit),
+        lastTurn: () => Promise.resolve({ id: '', state: now.turn, text: '', fault: null }),
+        isInReach: () => now.isInReach,
+        last: () => Promise.resolve(last),
+        tell: (card, sender, text) => {
+          if (isDeaf) return Promise.reject(new Error('nothing was sent'));
+          told.push(`${sender} → ${card}: ${text}`);
+          return Promise.resolve();
+        },
       },
-    },
-  });
-  return { last, made, now, told };
+    });
+  return { last, made: start(), now, start, told };
 }
+
+/** The next look at the recruits that are followed. */
+const looks = () => vi.advanceTimersByTimeAsync(30_000);
 
 test('a Maestro that rests is told once how its recruit has ended, and nobody alerts the person meanwhile', async () => {
   const { made, told } = teams('still', 'still');
@@ -43,6 +61,52 @@ test('a Maestro that rests is told once how its recruit has ended, and nobody al
   expect(await made.goesOn('recruit')).toBe(true);
   expect(told).toHaveLength(1);
   expect(await made.goesOn('maestro')).toBe(false); // now all have finished
+});
+
+test('a Maestro hears how its recruit has ended when nothing alerts of it, also from the next engine, and once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { made, now, start, told } = teams('working', 'working');
+  made.follow('recruit');
+  await looks();
+  now.recruit = 'still';
+  await looks();
+  expect(told).toEqual([]);
+  vi.clearAllTimers(); // that engine ends
+  now.maestro = 'still';
+  start();
+  await looks();
+  expect(told).toEqual(['Testes → maestro: passou']);
+  const next = start();
+  await looks();
+  expect(await next.goesOn('maestro')).toBe(false);
+  expect(told).toHaveLength(1);
+});
+
+test('a recruit that the person has stopped, or that is out of reach, has not finished', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { made, now, told } = teams('still', 'working');
+  made.follow('recruit');
+  await looks();
+  Object.assign(now, { recruit: null, isInReach: false });
+  await looks();
+  Object.assign(now, { recruit: 'still', isInReach: true, turn: 'aborted' });
+  await looks();
+  expect(told).toEqual([]);
+  expect(await made.wait('maestro', ['recruit'], new AbortController().signal)).toMatchObject([
+    { what: 'was stopped before it had finished' },
+  ]);
+  now.turn = 'complete'; // they had it go on
+  await looks();
+  expect(told).toEqual(['Testes → maestro: passou']);
+});
+
+test('the person is called once to a recruit that does not begin', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const { last, made, told } = teams('still', 'still');
+  last.length = 0;
+  made.follow('recruit');
+  for (let look = 0; look < 4; look++) await looks();
+  expect(told).toEqual(['recruit calls the person']);
 });
 
 test('a Maestro hears of a recruit whose conversation nobody can read', async () => {
@@ -57,7 +121,7 @@ test('a recruit that answers another order with the same words has finished agai
   const { last, made } = teams('working', 'still');
   const wait = () => made.wait('maestro', ['recruit'], new AbortController().signal);
   expect(await wait()).toMatchObject([{ what: 'has finished', said: 'passou' }]);
-  expect(await wait()).toEqual([]);
+  expect(await wait()).toBeNull();
   last.push({ mine: true, text: fromAgent('Loja', 'mais uma vez') }, { mine: false, text: 'passou' });
   expect(await wait()).toMatchObject([{ what: 'has finished', said: 'passou' }]);
 });

@@ -171,7 +171,7 @@ export class PortalCard extends CardView {
   }
 
   async go(to: Parameters<GuestView['go']>[0]): Promise<void> {
-    this.host.touched(this.id);
+    if (this.agentDepth === 0) this.host.touched(this.id); // an agent's page leaves the person where they are
     const again = to === 'reload' && (this.failure || !this.view.id);
     const next = again && this.url ? { url: this.url } : to;
     if (typeof next === 'object') this.begin(next.url);

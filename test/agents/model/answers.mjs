@@ -187,7 +187,12 @@ export function stepFor({ said, done, images, schema }) {
     return [say(JSON.stringify(Object.fromEntries(Object.keys(schema.properties).map((name) => [name, TITLE]))))];
   const [, aside] = ASIDES.find(([wanted]) => wanted.test(said)) ?? [];
   if (aside) return [say(aside)];
-  const line = said.trim().split('\n').at(-1).trim();
+  const line = said
+    .replace(/\n\n\(What you say last .*\)\s*$/, '') // behind the task of a recruit
+    .trim()
+    .split('\n')
+    .at(-1)
+    .trim();
   const [, word = '', rest] = /^(\w+)[: ]*(.*)$/.exec(line) ?? [];
   const answer = Object.hasOwn(ANSWERS, word.toLowerCase()) && ANSWERS[word.toLowerCase()];
   if (answer) return (typeof answer === 'function' ? answer(rest) : answer)[done] ?? [say('That is all.')];
