@@ -47,6 +47,10 @@ const link = (to: string, kind = 'agentLink') =>
 
 const kest = (command: string): Promise<string> => home.order(agent, `kest card ${command}`);
 
+/** Agents and shells tell by such files how far they are, and wait for those of the test. */
+const mark = (name: string): string => join(home.path, name);
+const waitFor = (name: string): string => `until test -e ${mark(name)}; do sleep 0.1; done`;
+
 const requests = (): Approval[] =>
   client.events.filter(({ name }) => name === 'approval.request').map(({ payload }) => parseApproval(payload));
 
@@ -92,11 +96,13 @@ test('it reads a note and writes into it, which the person can take back', async
 });
 
 test('what it writes late goes nowhere when the cable is gone meanwhile', async () => {
-  const printed = kest(`list >/dev/null; { touch ~/begun; sleep 1; echo tarde; } | kest card write ${note} -`);
-  await until('the command', () => existsSync(join(home.path, 'begun')));
+  const late = `touch ${mark('begun')}; ${waitFor('cut')}; echo tarde`;
+  const printed = kest(`list >/dev/null; { ${late}; } | kest card write ${note} -`);
+  await until('the command', () => existsSync(mark('begun')));
   const { workspace } = await client.ask<Opened>('workspace.open', { id: card.workspace });
   const cables = workspace.connections.filter(({ to }) => to === note).map(({ id }) => id);
   await intent({ kind: 'disconnect', connections: cables });
+  writeFileSync(mark('cut'), '');
   assert.match(await printed, /none of the cards.*code:1$/s);
   await link(note, 'context');
   assert.equal(await kest(`read ${note}`), 'comprar pão\ncode:0');
@@ -199,10 +205,15 @@ test('what waits for a busy shell does not run once the agent was stopped, or th
   await intent({ kind: 'setAgentCommands', node: shell, policy: 'free' });
   const run = `kest card run ${shell}`;
   const seen = await client.attach({ workspace: card.workspace, node: shell }, 100);
-  const printed = home.order(agent, `${run} 'sleep 3' & sleep 1; timeout 1 ${run} 'echo parado'; ${run} 'echo tarde'`);
-  await until('the first command', () => seen.text.includes('sleep 3'));
-  await pause(2500);
+  const busy = `${run} 'touch ${mark('busy')}; ${waitFor('free')}' & ${waitFor('busy')}`;
+  const printed = home.order(
+    agent,
+    `${busy}; timeout 1 ${run} 'echo parado'; touch ${mark('stopped')}; ${run} 'echo tarde'`,
+  );
+  await until('the end of the second command', () => existsSync(mark('stopped')));
+  await pause(500); // the third one waits
   await intent({ kind: 'setAgentCommands', node: shell, policy: 'blocked' });
+  writeFileSync(mark('free'), '');
   assert.match(await printed, /does not let agents use "Servidor"\ncode:1$/);
   await intent({ kind: 'setAgentCommands', node: shell, policy: 'free' });
   assert.equal(await kest(`run ${shell} 'echo fim'`), 'fim\ncode:0');
@@ -258,6 +269,7 @@ test.each(['claude', 'codex'])('a message to %s never answers the permission tha
   const seen = await client.attach({ workspace: card.workspace, node: other }, 200);
   await opened(seen);
   seen.type('ask\r');
+  await until('its question', () => askers().includes(other));
   let told = false;
   const telling = kest(`tell ${other} 'yes, go on'`).finally(() => (told = true));
   await pause(2500);

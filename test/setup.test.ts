@@ -66,9 +66,9 @@ test('a sign-in tells whose account it is, can be left, and ends by itself when 
   await until('its end', () => told().run?.running === false);
   expect(accountOf(told(), 'claude')!.state).toBe('signedOut');
 
-  home.browser();
   await run({ purpose: 'signIn', agent: 'claude' });
   expect(accountOf(told(), 'claude')!.state).toBe('signingIn');
+  home.browser();
   await until('the account', () => accountOf(told(), 'claude')!.state === 'signedIn');
   expect(accountOf(told(), 'claude')).toMatchObject({ email: 'ana@acme.com', plan: 'max' });
 

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeEngine, SILENT } from '../../test/fake-engine.ts';
+import { PATIENCE } from '../../test/patience.ts';
 import { EngineClient } from './engine-client.ts';
 
 let engine: FakeEngine;
@@ -10,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => engine.close());
 
-const connect = (timeoutMs = 2000) =>
+const connect = (timeoutMs = PATIENCE) =>
   EngineClient.connect({ socketPath: engine.socketPath, version: '1.2', variant: 'standard', timeoutMs });
 
 test('the handshake proves the engine before it sends the token', async () => {
@@ -41,9 +42,10 @@ const refusals: [what: string, prepare: () => void, error: object][] = [
 
 test.each(refusals)('%s: no connection is left', async (_what, prepare, error) => {
   prepare();
-  await expect(connect(50)).rejects.toMatchObject(error);
+  const code = 'code' in error && error.code;
+  await expect(connect(code === 'timeout' ? 50 : PATIENCE)).rejects.toMatchObject(error);
   await vi.waitFor(() => expect(engine.connections).toBe(0));
-  if ('code' in error && error.code === 'untrusted') expect(engine.asked('hello')).toEqual([]);
+  if (code === 'untrusted') expect(engine.asked('hello')).toEqual([]);
 });
 
 test('events read together with the answer to hello reach the first listener, later ones without a listener nobody', async () => {

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { writeEngineScript } from '../../test/engine-script.ts';
 import { FakeEngine, SILENT } from '../../test/fake-engine.ts';
 import type { EngineStatus } from '../shared/bridge.ts';
+import { EXIT_FULL } from '../shared/engine-fault.ts';
 import { STILL_THERE } from '../shared/protocol.ts';
 import { EngineLink, type EngineLinkOptions } from './engine-link.ts';
 import { EngineProcess } from './engine-process.ts';
@@ -234,6 +235,22 @@ test('an engine that ends at once is started three times, with code 75 more ofte
   newLink({ bin: writeEngineScript(engine.folder) }).start();
   await vi.waitFor(() => expect(starts().length).toBeGreaterThan(3));
   expect(link.status.state).toBe('starting');
+});
+
+test('an engine without room tells it although its log has none either, and starts soon after there is some', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const mode = join(engine.folder, 'mode');
+  writeFileSync(mode, String(EXIT_FULL));
+  newLink({ bin: writeEngineScript(engine.folder) }).start();
+  await reached('missing');
+  expect(link.status).toMatchObject({ fault: { kind: 'full', place: join(engine.folder, 'logs') } });
+  vi.advanceTimersByTime(6000);
+  await vi.waitFor(() => expect(starts()).toHaveLength(4));
+  rmSync(mode);
+  vi.advanceTimersByTime(6000);
+  await reached('ready');
+  expect(heard.lastIndexOf('starting')).toBe(0); // the person reads on what it needs
 });
 
 test('an engine that had to rest may start again after a minute, wherever the clock has gone', async () => {

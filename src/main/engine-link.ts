@@ -174,10 +174,10 @@ export class EngineLink {
     if (engine?.mayStart()) {
       const again = engine.age < QUICK_PHASE; // one that ends at once must not be started in a tight circle
       engine.start();
-      this.publish({ state: 'starting', socket, bin: engine.bin });
+      this.starting(engine);
       this.retry(again ? STARTING_RETRY : QUICK_RETRY);
     } else if (engine?.starting) {
-      if (this.status.state !== 'starting') this.publish({ state: 'starting', socket, bin: engine.bin });
+      this.starting(engine);
       this.retry(engine.age < QUICK_PHASE ? QUICK_RETRY : STARTING_RETRY);
     } else {
       const known = this.status.state === 'missing' && this.status.reason === reason;
@@ -185,6 +185,13 @@ export class EngineLink {
       this.publish({ state: 'missing', socket, reason, bin: engine?.bin ?? null, fault: engine?.fault ?? null });
       this.retry(MISSING_RETRY);
     }
+  }
+
+  /** Whoever reads what it needs reads on until they have helped it. */
+  private starting({ bin, fault }: EngineProcess): void {
+    const isRead = this.status.state === 'missing' && fault !== null;
+    if (this.status.state !== 'starting' && !isRead)
+      this.publish({ state: 'starting', socket: this.options.socketPath, bin });
   }
 
   private lost(error?: Error): void {

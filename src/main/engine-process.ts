@@ -4,7 +4,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { faultIn, type EngineFault } from '../shared/engine-fault.ts';
+import { EXIT_FULL, faultIn, type EngineFault } from '../shared/engine-fault.ts';
 import type { Variant } from '../shared/variants.ts';
 import type { Log } from './desktop.ts';
 import { engineEnvironment } from './variant.ts';
@@ -13,6 +13,8 @@ import { engineEnvironment } from './variant.ts';
 const START_AGAIN = 75;
 const ALLOWED_STARTS = 3;
 const ALLOWANCE_RETURNS = 60_000;
+/** After this time the person may have helped one that has told what it needs. */
+const HELPED = 5000;
 /** How long a started engine may take until it listens. */
 const START_TIMEOUT = 15_000;
 
@@ -80,7 +82,7 @@ export class EngineProcess {
   mayStart(): boolean {
     if (this.running) return false;
     if (this.age > ALLOWANCE_RETURNS) this.starts = 0;
-    return this.starts < ALLOWED_STARTS;
+    return this.starts < ALLOWED_STARTS || (this.fault !== null && this.age > HELPED);
   }
 
   start(): void {
@@ -136,9 +138,15 @@ export class EngineProcess {
     }
   }
 
+  private faultOf(code: number): EngineFault | null {
+    const { logFile } = this.program;
+    const told = faultIn(lastText(logFile));
+    return code === EXIT_FULL && told?.kind !== 'full' ? { kind: 'full', place: dirname(logFile) } : told;
+  }
+
   private exited(code: number | null, signal: string | null): void {
     this.log(`o motor saiu (código ${code}, sinal ${signal})`);
-    this.fault = code ? faultIn(lastText(this.program.logFile)) : null;
+    this.fault = code ? this.faultOf(code) : null;
     if (code === START_AGAIN) this.starts = Math.max(0, this.starts - 1);
   }
 }

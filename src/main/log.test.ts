@@ -11,8 +11,8 @@ test('the log goes on quietly when the terminal that shows it has gone', () => {
   const program = `${code}
     const log = module.exports.openLog(${JSON.stringify(folder)});
     process.on('uncaughtException', (error) => log(error.message));
-    setInterval(() => log('line'), 10);
-    setTimeout(() => process.exit(), 300);`;
+    let lines = 0;
+    setInterval(() => ++lines > 30 ? process.exit() : log('line'), 10);`;
   execFileSync('sh', ['-c', '"$0" -e "$1" | head -n 1', process.execPath, program]);
   const lines = readFileSync(join(folder, 'main.log'), 'utf8').trim().split('\n');
   assert.ok(lines.length > 2);

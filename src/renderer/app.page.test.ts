@@ -120,9 +120,10 @@ test('whoever closes what stands over the cards closes no card behind it', async
 test('what is typed right after a note was asked for in a folder stands in it, also what begins with an accent', async () => {
   setFeatures(['notes.edit']);
   let letter: Awaited<ReturnType<typeof accent>> = async () => {};
-  engine.answers['workspace.intent'] = async () => {
-    letter = await accent();
-    const note = node('note', { x: 0, y: 400, w: 300, h: 200 }, { kind: 'note' });
+  engine.answers['workspace.intent'] = async ({ intent }) => {
+    const { kind, text = '' } = intent as { kind: string; text?: string }; // it is kept while it is typed
+    if (kind === 'newTab') letter = await accent();
+    const note = node('note', { x: 0, y: 400, w: 300, h: 200 }, { kind: 'note', note: { text, color: null } });
     engine.set({ ...workspace([terminal('one', 0), terminal('two', 500), note]), id: 'a' });
     return { ok: { rev: 9, node: 'note' } };
   };

@@ -11,6 +11,9 @@ export interface EngineFault {
 
 const MARK = '[falha] ';
 
+/** With this code it ends for want of room: its log may lie on the same disk, and miss that line. */
+export const EXIT_FULL = 74;
+
 const parse = recordOf({ kind: oneOf('denied', 'full', 'inUse', 'taken'), place: str });
 
 const KINDS: readonly (readonly [EngineFault['kind'], RegExp])[] = [

@@ -15,6 +15,7 @@ import type { Sessions } from '../sessions/sessions.ts';
 import type { TerminalCard, TerminalCards } from '../sessions/terminal-cards.ts';
 import type { Terminals } from '../terminals/index.ts';
 import type { Place } from '../terminals/places.ts';
+import { isBegun } from './begun-line.ts';
 
 export interface ShellsOptions {
   readonly cards: TerminalCards;
@@ -30,7 +31,6 @@ const TYPING_MS = 2000;
 const LOOK_MS = 250;
 const FIRST_LOOK_MS = 30;
 const LONGEST_LOOK_MS = 1000;
-const REDRAW_MS = 100;
 /** Above the screen: the end of a command is looked for there, and all that it printed. */
 const NEAR_LINES = 200;
 const MOST_LINES = 3000;
@@ -200,19 +200,6 @@ export class Shells {
       );
     }
   }
-}
-
-/**
- * Whether something stands at the prompt already: it is taken away to find out, and given back. With a blank behind it, since
- * shells ring the bell when there is nothing to take away.
- */
-async function isBegun(pane: Pane): Promise<boolean> {
-  const before = await pane.text();
-  await pane.press('C-e', 'Space', 'C-u');
-  await pause(REDRAW_MS);
-  if ((await pane.text()).trimEnd() === before.trimEnd()) return false;
-  await pane.press('C-y', 'BSpace');
-  return true;
 }
 
 const endIn = (text: string, mark: string): RegExpExecArray | null =>

@@ -278,12 +278,11 @@ export class Canvas {
   }
 
   /** The first picture is on screen: now comes what it could do without. */
-  complete(): void {
-    whenWhole(() => {
-      openingQueue.release();
-      this.planTerminals();
-      this.drawGrid();
-    });
+  async complete(): Promise<void> {
+    await new Promise<void>(whenWhole); // keys that have been pressed are answered first
+    openingQueue.release();
+    this.planTerminals();
+    this.drawGrid();
   }
 
   // Cards

@@ -2,6 +2,7 @@ import { page } from '@vitest/browser/context';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { card, terminal, workspaceOf } from '../../../test/cards.ts';
 import { listing, repository, tree } from '../../../test/file-trees.ts';
+import { ownTime } from '../../../test/pages/own-time.ts';
 import { openWindow, PageEngine } from '../../../test/pages/window-stage.ts';
 import type { GitReport } from '../../shared/git.ts';
 import type { EngineReply } from '../../shared/protocol.ts';
@@ -306,9 +307,10 @@ test.each([
     () => currentSheet()?.name === 'file-conflict',
   ],
 ])('after a long copy %s waits for whoever writes elsewhere', async (_, start, shows) => {
+  const pass = ownTime();
   let arrived = false;
   engine.answers['files.copy'] = async () => {
-    await new Promise((done) => setTimeout(done, 1000));
+    pass(1000);
     noteTyping();
     arrived = true;
     return { ok: {} };

@@ -1,4 +1,6 @@
+import { userEvent } from '@vitest/browser/context';
 import { expect, test, vi } from 'vitest';
+import { accent } from '../../../test/pages/hand.ts';
 import { bench, liveCard, makeCard, show } from '../../../test/pages/terminal-bench.ts';
 import { TerminalActivity } from './activity.ts';
 import { setTerminalFont, terminalsServerChanged } from './all-terminals.ts';
@@ -82,10 +84,23 @@ test('what is typed while the window draws its first picture goes into the sessi
   card.focusContent();
   document.execCommand('insertText', false, 'ls');
   openingQueue.release();
-  expect(document.activeElement).toBe(card.term.textarea);
   await vi.waitFor(() => expect(bench.end?.typed).toBe('ls'));
+  expect(document.activeElement).toBe(card.term.textarea);
   expect(bench.attaches).toMatchObject([{ cols: card.term.cols, rows: card.term.rows }]);
   expect(bench.end.messages).toEqual([]); // no other size
+});
+
+test('a letter of two keys that is half typed when the emulator opens stays whole', async () => {
+  openingQueue.hold();
+  const card = await liveCard();
+  card.focusContent();
+  await userEvent.keyboard('caf');
+  const letter = await accent();
+  openingQueue.release();
+  await letter('é');
+  await userEvent.keyboard(' com');
+  await vi.waitFor(() => expect(bench.end.typed).toBe('café com'));
+  expect(document.activeElement).toBe(card.term.textarea);
 });
 
 test('a session that is there before its emulator has the size of the card, with any font', async () => {
@@ -281,23 +296,24 @@ test('flow control asks for one pause and one resume, and loses nothing', async 
 });
 
 test('only a changed screen ends the quiet, and not what a program draws anew for us', async () => {
+  let now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
   const card = await liveCard();
-  const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   await show(card, 'prompt');
   expect(card.quietMs()).toBe(Infinity);
-  await pause(1100);
+  now += 1100;
   await show(card, 'work');
-  const first = card.quietMs();
-  expect(first).toBeLessThan(100);
-  await pause(150);
+  expect(card.quietMs()).toBe(0);
+  now += 150;
   card.update({ ...card.node, frame: { ...card.node.frame, w: 700 } });
   await show(card, '\r\nprompt');
-  expect(card.quietMs()).toBeGreaterThan(first + 100);
-  await pause(1100);
+  expect(card.quietMs()).toBe(150);
+  now += 1100;
   await show(card, '\x1b]0;title\x07');
-  expect(card.quietMs()).toBeGreaterThan(first + 1200);
+  expect(card.quietMs()).toBe(1250);
   await show(card, ' goes on');
-  expect(card.quietMs()).toBeLessThan(100);
+  expect(card.quietMs()).toBe(0);
+  clock.mockRestore();
 
   const activity = new TerminalActivity(card.term);
   activity.redraws();

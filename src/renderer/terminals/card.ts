@@ -21,7 +21,8 @@ import { cardHooks } from '../cards/card-hooks.ts';
 import { openingQueue } from '../cards/opening.ts';
 import type { ChatView } from '../chat/view.ts';
 import { h, listen } from '../ui/element.ts';
-import { TypeAhead } from '../ui/type-ahead.ts';
+import { whenWhole } from '../ui/half-typed.ts';
+import { TypeAhead, typesAhead } from '../ui/type-ahead.ts';
 import type { TerminalActivity } from './activity.ts';
 import { allTerminals } from './all-terminals.ts';
 import { TerminalChannel, type ChannelState } from './channel.ts';
@@ -142,6 +143,7 @@ export class TerminalCard extends CardView {
         this.lines(Math.max(0, this.term.buffer.active.length - LAST_LINES))
           .join('\n')
           .trimEnd(),
+      beforeCursor: () => this.beforeCursor(),
       phaseChanged: () => {
         this.silence.over();
         this.showOverlay();
@@ -177,8 +179,8 @@ export class TerminalCard extends CardView {
     );
     owned.add(listen(host, 'focusout', () => this.made?.output.setPriority(false)));
     const pasted = (text: string) => {
-      if (this.opened) this.input.paste(text);
-      else document.execCommand('insertText', false, asOneLine(text)); // behind what was typed ahead
+      if (typesAhead()) document.execCommand('insertText', false, asOneLine(text));
+      else this.input.paste(text);
     };
     owned.add(takePastes(host, pasted));
   }
@@ -235,6 +237,14 @@ export class TerminalCard extends CardView {
   lines(first = 0, count = this.term.buffer.active.length - first): string[] {
     const { active } = this.term.buffer;
     return Array.from({ length: count }, (_, row) => active.getLine(first + row)?.translateToString(true) ?? '');
+  }
+
+  /** In its row and the one above. */
+  private beforeCursor(): string {
+    const { active } = this.term.buffer;
+    const row = active.baseY + active.cursorY;
+    const cells = (at: number, end?: number) => active.getLine(at)?.translateToString(false, 0, end) ?? '';
+    return cells(row - 1) + cells(row, active.cursorX);
   }
 
   /** The lines in view. */
@@ -368,6 +378,12 @@ export class TerminalCard extends CardView {
     this.lens.mounted();
     this.channel.resized(); // it may have been asked for before the card got this size
     this.channel.resume();
+    if (this.ahead.isOpen) setTimeout(() => whenWhole(() => this.takeOver())); // behind the keys pressed while emulators opened
+  }
+
+  /** The person goes on in the emulator. */
+  private takeOver(): void {
+    if (!allTerminals.has(this)) return; // closed meanwhile
     const hadKeyboard = this.hasFocus;
     const typed = this.ahead.end();
     if (hadKeyboard) this.term.focus();
@@ -385,7 +401,7 @@ export class TerminalCard extends CardView {
       return;
     }
     if (this.el.isConnected && !openingQueue.isHeld) this.open();
-    if (this.opened) this.term.focus();
+    if (this.opened && !this.ahead.isOpen) this.term.focus();
     else if (this.el.isConnected) this.ahead.begin(this.host);
   }
 

@@ -42,6 +42,7 @@ export interface ChannelHost {
   size(): TerminalSize;
   /** The lines in view. */
   shown(): string;
+  beforeCursor(): string;
   phaseChanged(): void;
   attached(): void;
   output(bytes: Uint8Array): void;
@@ -72,13 +73,16 @@ export const EARLY_MS = 10_000;
 /** Who has rested for so long has looked at the screen, and knows what is there. */
 const REST_MS = 2000;
 
-/** So many bytes travel together: any answer shows that they have arrived. */
+/** So many bytes travel together: any answer shows that they have arrived, and they never arrive in part. */
 const AT_ONCE = 1000;
 
+const PASTE_BEGIN = '\x1b[200~';
 const PASTE_END = '\x1b[201~';
 /** A program that has heard only the beginning of a paste takes all that follows for more of it. This ends the paste, and is
  *  nothing to others. */
-const EMPTY_PASTE = `\x1b[200~${PASTE_END}`;
+const EMPTY_PASTE = PASTE_BEGIN + PASTE_END;
+/** To a shell its beginning is text, when the paste before it was still open. */
+const AS_TEXT = '^[[200~';
 
 /** A program begins to ask where pastes begin and end. The last lines of an older session may have asked too, and end it. */
 function asksForPastes(bytes: Uint8Array): boolean {
@@ -86,8 +90,9 @@ function asksForPastes(bytes: Uint8Array): boolean {
   return text.lastIndexOf('2004h') > text.lastIndexOf('2004l');
 }
 
-const isPaste = (bytes: Uint8Array): boolean =>
-  new TextDecoder().decode(bytes.subarray(-PASTE_END.length)) === PASTE_END;
+/** It can break off in its middle. */
+const isLongPaste = (bytes: Uint8Array): boolean =>
+  bytes.length > AT_ONCE && new TextDecoder().decode(bytes.subarray(-PASTE_END.length)) === PASTE_END;
 
 /** 1, 2, 4, 8, then always 15 seconds. */
 const reconnectDelay = (attempt: number): number => Math.min(15, 2 ** (attempt - 1)) * 1000;
@@ -117,10 +122,12 @@ export class TerminalChannel {
   private missedAt: number | undefined;
   /** So many bytes of what the person typed may not have arrived: less has come since. */
   private unanswered = 0;
-  /** What the person typed last was a paste. */
+  /** What the person typed last was a long paste. */
   private pasted = false;
-  /** The connection ended in the middle of a paste. */
+  /** The connection may have ended in the middle of a paste. */
   private pasteIsOpen = false;
+  /** An empty paste has ended it, and nothing was typed since. */
+  private pasteIsEnded = false;
   private attempt = 0;
   private refused = false;
   private released = false;
@@ -284,7 +291,8 @@ export class TerminalChannel {
     }
     if (byPerson) {
       this.unanswered += bytes.length;
-      this.pasted = isPaste(bytes);
+      this.pasted = isLongPaste(bytes);
+      this.pasteIsEnded = false;
     }
     if (isLive) this.port?.postMessage(bytes);
     else if (byPerson) this.early = { at: performance.now(), pieces: [...this.expected, bytes] };
@@ -343,7 +351,15 @@ export class TerminalChannel {
     this.unanswered = this.unanswered > AT_ONCE ? Math.max(0, this.unanswered - bytes.length) : 0;
     if (!this.pasteIsOpen || !asksForPastes(bytes)) return;
     this.pasteIsOpen = false;
+    this.pasteIsEnded = true;
     this.port?.postMessage(new TextEncoder().encode(EMPTY_PASTE));
+  }
+
+  /** What has arrived is on the screen. */
+  drawn(): void {
+    if (!this.pasteIsEnded || !this.host.beforeCursor().endsWith(AS_TEXT)) return;
+    this.pasteIsEnded = false;
+    this.port?.postMessage(new TextEncoder().encode('\x7f'.repeat(PASTE_BEGIN.length)));
   }
 
   /** The last output stays on the screen, also what the emulator has not processed yet. */

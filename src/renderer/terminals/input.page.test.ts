@@ -174,11 +174,13 @@ test('a paste in whose middle the connection broke is told of, and ends before w
 test('whoever connects anew in the middle of a paste goes on behind it', async () => {
   const card = await liveCard({ target: { kind: 'host', alias: 'train' } });
   await show(card, '\x1b[?2004h$ ');
-  card.input.paste('linha');
+  card.input.paste('linha '.repeat(200));
   card.reconnect(); // nothing has come back for a while
   await vi.waitFor(() => expect(bench.ends).toHaveLength(2));
   await show(card, '\x1b[?2004h$ ');
   await vi.waitFor(() => expect(bench.end.typed).toBe('\x1b[200~\x1b[201~'));
+  await show(card, `${'linha '.repeat(20)}^[[200~`); // a shell took the beginning for a part of the open paste
+  await vi.waitFor(() => expect(bench.end.typed).toBe(`\x1b[200~\x1b[201~${'\x7f'.repeat(6)}`));
 });
 
 test.each(['ended', 'failed'])('who starts a session anew that has %s types into it at once', async (how) => {

@@ -55,7 +55,10 @@ export class TerminalScreen {
         if (order === 'pause') this.pauses++;
         card.channel.flow(order);
       },
-      processed: () => this.activity.processed(),
+      processed: () => {
+        this.activity.processed();
+        card.channel.drawn();
+      },
     });
   }
 

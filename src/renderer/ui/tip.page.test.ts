@@ -30,13 +30,13 @@ const shown = () => {
 };
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** Moves the mouse onto a control. Answers how long it rests there until this bubble shows. */
+/** Moves the mouse onto a control. Answers how long it rests there until this bubble shows: 0 when that is at once. */
 async function restOn(control: HTMLElement, title: string): Promise<number> {
   const rested = new Promise<number>((done) => {
-    const came = () => {
-      const since = performance.now();
-      const look = () => (shown() === title ? done(performance.now() - since) : setTimeout(look));
-      look();
+    const came = ({ timeStamp }: Event) => {
+      const look = () => (shown() === title ? done(performance.now() - timeStamp) : setTimeout(look));
+      if (shown() === title) done(0);
+      else look();
     };
     control.addEventListener('pointerover', came, { once: true });
   });
@@ -47,7 +47,7 @@ async function restOn(control: HTMLElement, title: string): Promise<number> {
 test('a bubble shows after a rest, the next one at once, and after a pause it takes a rest again', async () => {
   const [hand, note, arrow] = buttons as [HTMLElement, HTMLElement, HTMLElement];
   expect(await restOn(hand, 'Mão')).toBeGreaterThan(390);
-  expect(await restOn(note, 'Nota')).toBeLessThan(100);
+  expect(await restOn(note, 'Nota')).toBe(0);
   tip(note, { title: 'Nova nota' });
   expect(shown()).toBe('Nova nota');
   await userEvent.hover(document.body, { position: { x: 1, y: 1 } });
@@ -75,8 +75,7 @@ test.each(anew)('a press silences a control until the pointer has left it, also 
   await userEvent.hover(buttons.at(-1)!, { position: { x: 4, y: 4 } });
   await wait(500);
   expect(shown()).toBeUndefined();
-  await userEvent.hover(note);
-  expect(shown()).toBeUndefined();
+  expect(await restOn(note, 'Nota')).toBeGreaterThan(390);
   await userEvent.hover(buttons.at(-1)!);
   await vi.waitFor(() => expect(shown()).toBe('Mão'));
 });

@@ -12,6 +12,7 @@ beforeEach(() => {
 });
 
 test('an error takes no key of somebody who writes', async () => {
+  ownTime();
   watchTyping();
   const field = document.body.appendChild(document.createElement('textarea'));
   field.focus();

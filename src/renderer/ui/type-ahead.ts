@@ -60,6 +60,10 @@ export class TypeAhead {
   private text = '';
   private field: Ahead | null = null;
 
+  get isOpen(): boolean {
+    return this.field !== null;
+  }
+
   begin(parent: HTMLElement): void {
     if (typesAhead() && parent.contains(document.activeElement)) return; // in the field that is there
     this.text += this.field?.() ?? '';

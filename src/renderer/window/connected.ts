@@ -69,7 +69,7 @@ export async function connected(app: WindowParts, again: boolean): Promise<void>
     await new Promise<void>(afterPaint);
     await new Promise((done) => setTimeout(done, FIRST_KEY_MS));
   }
-  canvas.complete();
+  void canvas.complete().catch(report);
   app.extras
     .load()
     .then((extras) => {
