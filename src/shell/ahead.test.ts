@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, afterEach, expect, test } from 'vitest';
@@ -14,8 +14,8 @@ const command: Command = ['/bin/sleep', '60'];
 const ended = spawnSync('/bin/true').pid;
 
 /** What a program leaves that had this command and has ended since. */
-function leave(): void {
-  const browser = spawnBrowser(command);
+function leave(last = command): void {
+  const browser = spawnBrowser(last);
   leaveCommand(profile, browser);
   browser.kill();
   writeFileSync(file, readFileSync(file, 'utf8').replace(String(process.pid), String(ended)));
@@ -41,12 +41,27 @@ test('none begins while the program runs', () => {
   expect(takeBegun(command)).toBeNull();
 });
 
-test('a window that is to open otherwise gets its own browser, and the begun one ends', async () => {
+test('none begins in a copy of the folder, nor once the first copy opens its window', async () => {
   leave();
+  const copy = join(profile, 'copy');
+  mkdirSync(copy);
+  copyFileSync(file, join(copy, 'kestrun-start'));
+  begin(copy, () => {});
+  expect(takeBegun(command)).toBeNull();
+  await othersEnded(profile);
+  begin(profile, () => {});
+  expect(takeBegun(command)).toBeNull();
+  rmSync(copy, { recursive: true });
+});
+
+test('a window that is to open otherwise gets its own browser, and the begun one ends, also behind a script', async () => {
+  leave(['/bin/sh', '-c', 'sleep 60; true']);
   begin(profile, () => {});
   const { pid } = (globalThis as unknown as { kestBegun: { browser: { pid: number } } }).kestBegun.browser;
-  expect(takeBegun(['/bin/sleep', '61'])).toBeNull();
-  await expect.poll(() => spawnSync('kill', ['-0', String(pid)]).status).toBe(1);
+  const running = () => spawnSync('pgrep', ['-c', '-g', String(pid)], { encoding: 'utf8' }).stdout;
+  await expect.poll(running).toBe('2\n');
+  expect(takeBegun(command)).toBeNull();
+  await expect.poll(running).toBe('0\n');
 });
 
 test('the first copy waits until a start that was faster with its browser has ended it', async () => {

@@ -2,7 +2,7 @@
 // rest of this program is even read. `startBrowser` takes it over, if the window is to open in the same way.
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { attempt } from '../shared/report.ts';
 import { fieldsOf } from '../shared/validate.ts';
@@ -24,6 +24,8 @@ const fileIn = (profile: string): string => join(profile, FILE);
 /** A start that was not the first hears so at once. Whoever takes longer has got the number of one that was killed. */
 const PATIENCE = 2000;
 const STEP = 10;
+/** A process may begin one, with all that it starts. */
+const HAS_GROUPS = process.platform !== 'win32';
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 
 const isRunning = (pid: unknown): boolean => {
@@ -36,17 +38,17 @@ const isRunning = (pid: unknown): boolean => {
 
 /** The next start may begin like this one. None does while this process runs. */
 export function leaveCommand(profile: string, { spawnargs: command }: ChildProcess): void {
-  const left = JSON.stringify({ owner: process.pid, command });
+  const left = JSON.stringify({ owner: process.pid, profile, command });
   attempt(() => {
     rmSync(fileIn(profile), { force: true }); // one of another account could not be written
     writeFileSync(fileIn(profile), left, { mode: 0o600 });
   });
 }
 
-/** Null while the program runs that has left it. */
+/** Null while the program runs that has left it, and in a copy of its folder: the browser would open in the other one. */
 function readCommand(file: string): Command | null {
-  const { owner, command } = fieldsOf(JSON.parse(readFileSync(file, 'utf8')));
-  return isRunning(owner) ? null : (command as Command);
+  const { owner, profile, command } = fieldsOf(JSON.parse(readFileSync(file, 'utf8')));
+  return profile !== dirname(file) || isRunning(owner) ? null : (command as Command);
 }
 
 /** Of several starts at once only one gets it. `mark`: what becomes of its file. */
@@ -65,6 +67,7 @@ function takeCommand(file: string, mark: string): Command | null {
  * browser: its own would hand its window over to it.
  */
 export async function othersEnded(profile: string): Promise<void> {
+  attempt(() => rmSync(fileIn(profile), { force: true })); // whoever starts from now on begins with none
   const marks = existsSync(profile) ? readdirSync(profile).filter((name) => name.startsWith(`${FILE}.`)) : [];
   const until = performance.now() + PATIENCE;
   for (const mark of marks.map((name) => join(profile, name))) {
@@ -75,12 +78,15 @@ export async function othersEnded(profile: string): Promise<void> {
   }
 }
 
+export const hasEnded = ({ pid, exitCode, signalCode }: ChildProcess): boolean =>
+  pid === undefined || exitCode !== null || signalCode !== null;
+
 export const spawnBrowser = ([program, ...args]: Command): ChildProcess => {
   const options: SpawnOptions = {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // Ctrl+C in a terminal ends this process, which then closes the window in order. If this process is killed, the pipe
     // breaks and the browser ends by itself.
-    detached: process.platform !== 'win32',
+    detached: HAS_GROUPS,
     env: { ...process.env, LANG: process.env.LANG || 'C.UTF-8' }, // without one it loses file names with accents
   };
   return spawn(program, args, options);
@@ -107,15 +113,16 @@ export function endBegun(): void {
   const begun = place.kestBegun;
   if (!begun) return;
   delete place.kestBegun;
-  begun.browser.kill('SIGKILL'); // it has shown nothing yet
-  rmSync(begun.mark, { force: true });
+  const { browser, mark } = begun;
+  // It has shown nothing yet. Its group too: the command may be a script that has started the browser.
+  if (!hasEnded(browser)) attempt(() => process.kill(HAS_GROUPS ? -browser.pid! : browser.pid!, 'SIGKILL'));
+  rmSync(mark, { force: true });
 }
 
 /** Null: the window has to start its own. */
 export function takeBegun(command: Command): ChildProcess | null {
   const browser = place.kestBegun?.browser;
-  const isSame = browser?.spawnargs.join('\0') === command.join('\0');
-  if (!browser?.pid || browser.exitCode !== null || browser.signalCode !== null || !isSame) {
+  if (!browser || hasEnded(browser) || browser.spawnargs.join('\0') !== command.join('\0')) {
     endBegun();
     return null;
   }

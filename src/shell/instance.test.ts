@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
-import { connect } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { claimInstance, type InstanceHost, type Successor } from './instance.ts';
@@ -52,6 +52,15 @@ test('a start while the first copy is on its way out is to take its place', asyn
   expect(String((await once(second, 'data'))[0])).toBe('follow');
   expect(first.startedAgain).not.toHaveBeenCalled();
   second.destroy();
+});
+
+test.each(['', 'wait'])('a first copy that ends when it has said “%s” leaves its place to the start', async (said) => {
+  const first = createServer((second) => {
+    first.close();
+    second.end(said);
+  });
+  await once(first.listen(join(folder, 'instance.sock')), 'listening');
+  expect(await claimInstance(folder, host('b'))).toBe(true);
 });
 
 test('of two starts that find what a killed copy left, one goes on', async () => {

@@ -70,7 +70,8 @@ export async function claimInstance(
     if (await listen(server, path)) break;
     const found = leavesFile ? statSync(path, { throwIfNoEntry: false }) : undefined;
     const first = await ask(path, host);
-    if (first === 'stays' || (first === 'absent' && !leavesFile)) return false;
+    const stays = first === 'stays' && (await isThere(path)); // else it has ended without a word
+    if (stays || (first === 'absent' && !leavesFile)) return false;
     const isLeftOver = first === 'absent' && found && Math.abs(Date.now() - found.mtimeMs) > YOUNG;
     if (isLeftOver) removeLeftOver(path, found);
     else await pause(RETRY);
@@ -151,5 +152,13 @@ function ask(path: string, { build, args, waiting }: InstanceHost): Promise<'sta
       else waiting();
     });
     first.on('error', () => {}).on('close', () => resolve(wish));
+  });
+}
+
+async function isThere(path: string): Promise<boolean> {
+  await pause(RETRY); // of a process that was killed one socket closes after another
+  return new Promise((resolve) => {
+    const first = connect(path, () => first.destroy());
+    first.on('error', () => resolve(false)).on('close', () => resolve(true));
   });
 }

@@ -1,4 +1,5 @@
 // Opens windows: starts the browser, follows what opens in it, and hands each window to its owner.
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { Badge } from '../shared/bridge.ts';
 import { BRIDGED_SCRIPT, PORTS_SCRIPT } from '../shared/page-link.ts';
@@ -42,6 +43,14 @@ const FIRST_PAINT = `new Promise((shown) => {
   new PerformanceObserver(() => after(4)).observe({ type: 'paint', buffered: true });
 })`;
 
+/**
+ * The browser of a program that was killed may still be on its way out. A new one then leaves its window to it, and ends with one
+ * of these codes.
+ */
+class FolderInUse extends Error {}
+const IN_USE: readonly (number | null)[] = [0, 21];
+const TRY_AGAIN_AFTER: readonly number[] = [300, 1000, 3000];
+
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 
 export class Shell {
@@ -52,6 +61,7 @@ export class Shell {
   /** The last one, which may have ended. */
   private browser: Browser | null = null;
   private background = 0;
+  private quitting = false;
   /** Of the last window that a page has opened. */
   private popupSize: WindowSize | null = null;
   /** The way back for hidden windows. */
@@ -65,11 +75,23 @@ export class Shell {
   open(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
     this.background = options.background;
     const last = this.browser;
-    if (!last) return othersEnded(this.options.profile).then(() => this.start(options, host));
+    if (!last) return othersEnded(this.options.profile).then(() => this.startFirst(options, host));
     return endBrowser(last).then(() => {
       this.ended(last);
       return this.start(options, host);
     });
+  }
+
+  private async startFirst(options: WindowOptions, host: WindowHost, tries = TRY_AGAIN_AFTER): Promise<ShellWindow> {
+    try {
+      return await this.start(options, host);
+    } catch (error) {
+      const [wait, ...more] = tries;
+      if (!(error instanceof FolderInUse) || wait === undefined) throw error;
+      await pause(wait);
+      if (this.quitting) throw error;
+      return this.startFirst(options, host, more);
+    }
   }
 
   private start(options: WindowOptions, host: WindowHost): Promise<ShellWindow> {
@@ -92,8 +114,10 @@ export class Shell {
     });
 
     const opened = new Promise<ShellWindow>((resolve, reject) => {
+      let hasWindow = false;
       main.on('Target.attachedToTarget', (attached) => {
         if (this.windows.size) return this.popup(browser, attached);
+        hasWindow = true;
         const window = this.adopt(browser, attached, 'page', host);
         const loaded = window.load(address).then(() => leaveCommand(profile, browser.process));
         loaded.then(() => resolve(window), reject);
@@ -104,11 +128,11 @@ export class Shell {
         this.windows.delete(targetId);
         window?.gone(false);
       });
-      browser.process.on('error', reject);
-      browser.pipe.closed.on(() => {
-        reject(new Error('the browser ended before its window opened'));
-        this.ended(browser);
+      browser.process.on('error', reject).on('exit', (code) => {
+        const why = 'the browser ended before its window opened';
+        reject(IN_USE.includes(code) && !hasWindow ? new FolderInUse(why) : new Error(why));
       });
+      browser.pipe.closed.on(() => this.ended(browser));
       main.tell('Target.setAutoAttach', ATTACH);
     });
     const scale = async () => Number(await (await opened).run('devicePixelRatio'));
@@ -177,6 +201,7 @@ export class Shell {
 
   /** Closes every window without asking anybody, and the browser with them. */
   async quit(): Promise<void> {
+    this.quitting = true;
     const { browser } = this;
     if (!browser) return;
     for (const window of this.windows.values()) window.destroy();
