@@ -4,8 +4,11 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { promisify } from 'node:util';
 import { afterAll, assert, beforeAll, test } from 'vitest';
+import { throughOutlet } from '../src/engine/portals/outlet.ts';
+import { Outlet } from '../src/main/portals/outlet.ts';
 import { ProxyServer } from '../src/main/proxy.ts';
 import type { Opened } from '../src/shared/answers.ts';
 import { say } from '../src/shared/said.ts';
@@ -189,10 +192,17 @@ test('a port of a server opens here, for this account only, and again after the 
     assert.equal(await byProxy(`http://localhost:${port}/`), 'olá');
     assert.match(await refusal(byProxy('http://example.org/')), /Command failed/); // only the server's own ports
     const socks = new ProxyServer(`socks5://127.0.0.1:${proxy.port}`);
-    const way = await socks.tunnel(new URL(`http://localhost:${port}`));
-    way.write('GET / HTTP/1.0\r\n\r\n');
-    assert.match(String(await once(way, 'data')), /200 OK/);
+    const shop = await socks.tunnel(new URL(`http://localhost:${port}`));
+    shop.write('GET / HTTP/1.0\r\n\r\n');
+    assert.match(String(await once(shop, 'data')), /200 OK/);
     assert.match(await refusal(socks.tunnel(new URL('http://example.org/'))), /falhou/);
+
+    let way: string | null = null; // this computer has no proxy yet
+    const outlet = new Outlet({ proxyFor: async () => way, mayReach: () => false, askLogin: async () => undefined });
+    await client.ask('portal.tunnel', { node: 'b', target, outlet: await outlet.place });
+    assert.match(await refusal(byProxy('http://loja.test/')), /Command failed/);
+    way = `http://127.0.0.1:${port}`;
+    assert.equal(await byProxy('http://loja.test/'), 'olá');
 
     await server.stop();
     assert.match(await refusal(echoed(here, 'x')), /ECONNRESET|hang up/);
@@ -210,6 +220,25 @@ test('a port of a server opens here, for this account only, and again after the 
     await server.dispose();
   }
 });
+
+const own = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
+const around = own.find(({ address }) => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|f[cd])/.test(address))?.address;
+
+test.runIf(around)(
+  'pages of a server get to a machine around this computer only where the person opens it',
+  async () => {
+    const web = createServer((_, answer) => answer.end()).listen(0, around);
+    await once(web, 'listening');
+    const place = { host: around!, port: (web.address() as AddressInfo).port };
+    let isOpen = false;
+    const outlet = new Outlet({ proxyFor: async () => null, mayReach: () => isOpen, askLogin: async () => undefined });
+    const { port, key } = await outlet.place;
+    assert.match(await refusal(throughOutlet({ port, key }, place)), /ECONNRESET|hang up/);
+    isOpen = true;
+    (await throughOutlet({ port, key }, place)).destroy();
+    web.close();
+  },
+);
 
 function echoed(port: number, text: string): Promise<string> {
   return new Promise((resolve, reject) => {

@@ -7,6 +7,7 @@ export const portalFunctions = (): PortalNative => ({
   portalClose: tells('portal:close'),
   portalGo: asks('portal:go'),
   portalView: tells('portal:view'),
+  portalAskAgain: tells('portal:askAgain'),
   portalTab: tells('portal:tab'),
   portalInput: asks('portal:input'),
   portalKeyboard: tells('portal:keyboard'),

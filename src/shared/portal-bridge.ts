@@ -200,6 +200,8 @@ export interface PortalNative {
   portalClose(guest: number): void;
   portalGo(guest: number, to: PortalGo): Promise<void>;
   portalView(guest: number, view: PortalView): void;
+  /** Another card shows the page now, and has not heard what it asks of the person. */
+  portalAskAgain(guest: number): void;
   portalTab(guest: number, tab: number, close?: boolean): void;
   /** `byAgent`: it is not the person who does it. */
   portalInput(guest: number, tab: number | null, input: PortalInput, byAgent: boolean): Promise<PortalAnswer>;

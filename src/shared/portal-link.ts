@@ -11,8 +11,8 @@ export type PortalSaid =
   | { kind: 'title'; title: string }
   | { kind: 'drag' }
   | { kind: 'go'; to: PortalStep }
-  /** The page wants to be printed. */
-  | { kind: 'print' }
+  /** The page wants to be printed, or a frame in it: then what that shows. */
+  | { kind: 'print'; frame?: { title: string; html: string } }
   /** The page has taken the pointer. */
   | { kind: 'locked' }
   | { kind: 'ask'; id: number; permission: PortalPermission }

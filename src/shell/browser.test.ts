@@ -27,15 +27,10 @@ test('a person of an older version keeps what the browser knows, and gets what w
     printing: { last: 1, enabled: false },
   });
 
-  for (const way of [
-    { port: 20_001, takesAll: false },
-    { port: 20_001, takesAll: true },
-    { port: 20_002, takesAll: false },
-  ]) {
+  for (const way of [20_001, 20_002]) {
     preparePerson(folder, way);
     preparePerson(folder); // as the start of a browser does
-    const bypass = way.takesAll ? '<-loopback>' : expect.stringContaining('*a*;');
-    const proxy = { mode: 'fixed_servers', server: `socks5://127.0.0.1:${way.port}`, bypass_list: bypass };
+    const proxy = { mode: 'fixed_servers', server: `socks5://127.0.0.1:${way}`, bypass_list: '<-loopback>' };
     const written = JSON.parse(readFileSync(file, 'utf8')) as { proxy: object };
     expect(written).toMatchObject({ profile: { name: 'Ana' }, proxy });
     writeFileSync(file, JSON.stringify({ ...written, proxy: { ...written.proxy, mode: 'direct' } })); // by another browser

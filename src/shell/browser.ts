@@ -128,28 +128,15 @@ export function startBrowser({ profile, address, width, height, switches }: Brow
 }
 
 /**
- * What pages ask of the machine itself goes to the proxy, and nothing else does. Programs that listen to everybody print 0.0.0.0
- * or [::], which mean the machine too, but not for the browser. No other address or name is without all of these letters; “f” is
- * not among them for the sake of [::ffff:0:0].
+ * What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them. `way`: a
+ * port of this computer that leads to the machine which `localhost` means for the person's pages, and to all others: the browser
+ * takes no second proxy, and a script that chooses among several is never asked about `localhost`.
  */
-const ELSEWHERE = [...'123456789abcdeghijklmnopqrstuvwxyz'].map((letter) => `*${letter}*`);
-
-/** A port of this computer that leads to the machine which `localhost` means for a person's pages. */
-export interface WayToMachine {
-  readonly port: number;
-  /**
-   * Where this computer has a proxy, this way leads to everywhere else too: the browser takes no second one. A script that chooses
-   * among several is never asked about `localhost`.
-   */
-  readonly takesAll: boolean;
-}
-
-/** What a browser keeps for one person. A new one gets our preferences, and one of an older version what it lacks of them. */
-export function preparePerson(folder: string, way: WayToMachine | null = null): void {
+export function preparePerson(folder: string, way: number | null = null): void {
   for (const name of ['../Local State', './Secure Preferences', './Preferences']) removeUnreadable(join(folder, name));
   const file = join(folder, 'Preferences');
   const known = existsSync(file) ? readPreferences(file) : {};
-  const led = way ? { proxy: proxyBy(way) } : {};
+  const led = way === null ? {} : { proxy: proxyBy(way) };
   const isLed = Object.entries(led.proxy ?? {}).every(([name, value]) => fieldsOf(known?.proxy)[name] === value);
   const isOurs = fieldsOf(known?.net).network_prediction_options === PREFERENCES.net.network_prediction_options;
   if (isLed && (isOurs || !known)) return;
@@ -158,10 +145,10 @@ export function preparePerson(folder: string, way: WayToMachine | null = null): 
   writeFileSync(file, JSON.stringify(withPreferences(known ?? {}, own)));
 }
 
-const proxyBy = ({ port, takesAll }: WayToMachine): Fields => ({
+const proxyBy = (port: number): Fields => ({
   mode: 'fixed_servers',
   server: `socks5://127.0.0.1:${port}`,
-  bypass_list: [...(takesAll ? [] : ELSEWHERE), '<-loopback>'].join(';'),
+  bypass_list: '<-loopback>',
 });
 
 function withPreferences(known: Fields, own: Fields): Fields {

@@ -26,6 +26,9 @@ import { hideWindows } from './x-hide.ts';
 
 const LAUNCHER = { path: '/com/canonical/unity/launcherentry/kestrun', interface: 'com.canonical.Unity.LauncherEntry' };
 
+/** A desktop that does not name its proxy would hold up every connection. */
+const SILENT_MS = 60_000;
+
 export interface DesktopOptions {
   product: string;
   /** The path of the program's icon. */
@@ -42,6 +45,7 @@ export class Desktop {
   readonly headless: boolean;
   protected readonly options: DesktopOptions;
   private readonly parts = new Map<string, Promise<unknown>>();
+  private noProxyUntil = -Infinity;
 
   constructor(options: DesktopOptions) {
     this.options = options;
@@ -62,8 +66,12 @@ export class Desktop {
 
   /** The proxy on the way to that address; null: none. Undefined where the environment says it, and not the settings. */
   async proxyFor(address: string): Promise<string | null | undefined> {
-    const bus = isGnome() ? await this.session() : null;
-    return bus ? chosenProxy(bus, address).catch(() => undefined) : undefined;
+    const bus = isGnome() && performance.now() > this.noProxyUntil ? await this.session() : null;
+    if (!bus) return undefined;
+    return chosenProxy(bus, address).catch(() => {
+      this.noProxyUntil = performance.now() + SILENT_MS;
+      return undefined;
+    });
   }
 
   /** `browser`: the process whose windows get no title bar, these sizes, and this colour until their page has painted. */

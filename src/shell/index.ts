@@ -14,7 +14,7 @@ export type { GuestDialog, GuestPage, GuestPageHost } from './guests/guest-page.
 export type { GuestScreen } from './guests/laid-windows.ts';
 export { tellPage, type GuestContext } from './guests/page-contexts.ts';
 export type { GuestPicture } from './guests/screencast.ts';
-export { preparePerson, type WayToMachine } from './browser.ts';
+export { preparePerson } from './browser.ts';
 export { claimInstance, type Successor } from './instance.ts';
 export { openDesktop } from './open-desktop.ts';
 export type { SystemNotice } from './notifications.ts';

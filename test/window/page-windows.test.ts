@@ -18,15 +18,26 @@ const PAGE = `<!doctype html><title>Rosa</title><style>html { background: #c800c
   const to = document.querySelector('#to')
   to.ondragover = (event) => event.preventDefault()
   to.ondrop = (event) => (event.preventDefault(), (window.dropped = true))
+  const frame = (text) => {
+    const { contentDocument, contentWindow } = document.body.appendChild(document.createElement('iframe'))
+    contentDocument.write(text)
+    contentWindow.print()
+    document.querySelector('iframe').remove()
+  }
 </script>`;
 
 const OTHERS: Readonly<Record<string, string>> = {
   '/asks': `${PAGE}<script>setTimeout(() => alert('Oi'), 250)</script>`,
   '/receipt': '<!doctype html><title>Recibo</title><script>onload = () => (print(), print(), close())</script>',
+  '/fatura.pdf': `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R/OpenAction<</S/Named/N/Print>>>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 50 50]>>endobj
+trailer<</Root 1 0 R>>`,
 };
 
 const server = createServer(({ url }, answer) => {
-  answer.setHeader('content-type', 'text/html').end(OTHERS[url!] ?? PAGE);
+  answer.setHeader('content-type', url!.endsWith('.pdf') ? 'application/pdf' : 'text/html').end(OTHERS[url!] ?? PAGE);
 });
 let screen: Screen;
 let app: WholeApp;
@@ -235,6 +246,7 @@ test('only its card tells of a download, also after another page has come with a
 test.each([
   ['a page that prints gives a file, and goes on', 'print()', 'Rosa.pdf'],
   ['so does a window that is only there to be printed, and then goes', `open('/receipt')`, 'Recibo.pdf'],
+  ['so does a frame that is only there to be printed', `frame('<title>Nota</title>oi')`, 'Nota.pdf'],
 ])('%s', async (_, code, name) => {
   await run(`addEventListener('click', () => ${code}, { once: true })`);
   const { x, y } = await page();
@@ -243,6 +255,17 @@ test.each([
   await app.page.getByText(name, { exact: true }).waitFor();
   await app.page.getByText('Baixado', { exact: true }).last().waitFor();
   expect(readFileSync(join(app.folder, 'home/Downloads', name), 'latin1')).toMatch(/^%PDF/);
+  await expect.poll(() => run('document.title')).toBe('Rosa');
+});
+
+test('a PDF that prints itself gives its file, and the browser’s dialog goes', async () => {
+  await run(`addEventListener('click', () => open('/fatura.pdf'), { once: true })`);
+  const { height, width, x, y } = await page();
+  screen.mouse('press', x + 200, y + 100);
+  screen.mouse('release', x + 200, y + 100);
+  await app.page.getByText('fatura.pdf', { exact: true }).waitFor();
+  await expect.poll(() => screen.pixels(x + width - 40, y + height - 50)[0]!).toBeLessThan(0x808080);
+  await run('close()');
   await expect.poll(() => run('document.title')).toBe('Rosa');
 });
 

@@ -131,8 +131,7 @@ test('pages of a server work as in a browser there, and find nothing of this com
   const failure = app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'recusou a conexão' });
   await failure.waitFor();
   expect([...asked]).toEqual([]); // nobody but the server may ask
-  await server.start();
-  await failure.getByText('Tentar de novo').click();
+  await server.start(); // the page comes by itself
   await expect.poll(() => page(ask)).toBe('who=ana');
 });
 

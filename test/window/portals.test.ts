@@ -15,6 +15,7 @@ import { WholeApp } from './whole-app.ts';
 const PAGE = `<!doctype html><title>Loja</title><body style="margin:0">
 <button id="buy" style="position:absolute;left:300px;top:200px;width:40px;height:40px" onclick="this.textContent++">0</button>
 <input id="name"><select id="size"><option>P<option>M</select>
+<input id="city" list="cities"><datalist id="cities"><option>Recife<option>Santos</datalist>
 <button id="sure" style="position:absolute;left:20px;top:160px" onclick="this.textContent = confirm('Apagar?')">?</button>
 <input id="range" type="range" value="0" style="position:absolute;left:20px;top:120px;width:200px;margin:0">
 <input id="file" type="file" style="position:absolute;left:20px;top:240px">
@@ -101,7 +102,7 @@ test('a portal that comes late leaves the keyboard to who has gone on in another
   await app.until(`__kest.cards().length === 0`);
 });
 
-test('a page takes clicks where it shows them, text, and choices of a list', async () => {
+test('a page takes clicks where it shows them, text, choices of a list, and what it suggests', async () => {
   const id = await portal(address, 0);
   await expect.poll(() => app.card('Loja')).toBeTruthy(); // the page has named the card
   const clicks = () => inPage(id, 'document.querySelector("#buy").textContent');
@@ -122,15 +123,22 @@ test('a page takes clicks where it shows them, text, and choices of a list', asy
   await click(id, x, y);
   await app.page.getByRole('menuitem', { name: 'M' }).click();
   await expect.poll(() => inPage(id, 'document.querySelector("#size").value')).toBe('M');
+  await inPage(id, 'document.querySelector("#city").focus()');
+  await app.page.keyboard.type('sa');
+  for (const key of ['ArrowDown', 'Enter']) await app.page.keyboard.press(key);
+  await expect.poll(() => inPage(id, 'document.querySelector("#city").value')).toBe('Santos');
 });
 
-test('what is half written in a page goes with its card to another workspace, and comes back with it', async () => {
+test('what is half written in a page goes with its card to another workspace, as does what the page asks', async () => {
   await app.workspace('Outro');
   const id = await portal(address, 9000);
   const written = () => inPage(id, 'document.querySelector("#name").value');
   await click(id, 40, 12);
   await app.page.keyboard.type('meu nome');
   await expect.poll(written).toBe('meu nome');
+  await inPage(id, 'void Notification.requestPermission()');
+  const question = app.page.getByRole('alertdialog').getByText('quer mostrar notificações');
+  await question.waitFor();
   const move = async () => {
     await app.page.locator(`.card[data-id="${id}"] > .tab`).click({ button: 'right' });
     for (const name of ['Mover para workspace', 'Outro']) await app.page.getByRole('menuitem', { name }).last().click();
@@ -141,6 +149,7 @@ test('what is half written in a page goes with its card to another workspace, an
   await app.page.keyboard.press('Control+z');
   await app.until(`__kest.portal('${id}')?.state.title`);
   expect(await written()).toBe('meu nome');
+  await question.waitFor();
 
   await move();
   await app.page.getByRole('button', { name: 'Ir para Outro' }).click();
@@ -257,6 +266,15 @@ test('the way back is open, and a page that is stopped leaves what the card said
   await failure.waitFor();
 });
 
+test('a page that computes without end can be left', async () => {
+  const id = await portal(address, 12_600);
+  await inPage(id, 'void setTimeout(() => { for (;;); })');
+  const field = app.page.locator(`.card[data-id="${id}"] .pt-address`);
+  await field.fill(`${address}login`);
+  await field.press('Enter');
+  await expect.poll(() => app.run(`__kest.portal('${id}').state.title`)).toBe('who=ana');
+});
+
 test('the keys of a browser load a page anew and lead back, unless the page has a use for them', async () => {
   const id = await portal(address, 600);
   const press = async (key: string) => {
@@ -277,7 +295,7 @@ test('the keys of a browser load a page anew and lead back, unless the page has 
   await expect.poll(() => app.run(`__kest.portal('${id}').url`)).toBe(address);
 });
 
-test('whoever writes in a page whose server stops deletes no card, and F5 brings the page back', async () => {
+test('whoever writes in a page whose server stops deletes no card, and finds the page once it runs again', async () => {
   const site = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end(PAGE)).listen(
     0,
     '127.0.0.1',
@@ -291,10 +309,12 @@ test('whoever writes in a page whose server stops deletes no card, and F5 brings
   await app.page.keyboard.press('F5');
   await app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'Nada responde' }).waitFor();
   await app.page.keyboard.press('Delete');
+  const { starts } = await app.run<{ starts: number }>(`__kest.portal('${id}').stats`);
+  await app.page.keyboard.press('F5');
+  await app.until(`__kest.portal('${id}').stats.starts > ${starts} && __kest.portal('${id}').message`);
   site.listen(port, '127.0.0.1');
   await once(site, 'listening');
-  await app.page.keyboard.press('F5');
-  await expect.poll(() => app.run(`__kest.portal('${id}').state.title`)).toBe('Loja');
+  await app.until(`__kest.portal('${id}').state.title === 'Loja' && !__kest.portal('${id}').busy`);
   await click(id, 20, 10);
   await app.page.keyboard.type('x');
   await expect.poll(() => inPage(id, `document.querySelector('#name').value`)).toBe('x');

@@ -91,15 +91,22 @@ export function tellFields(): void {
   };
 }
 
+/** Libraries that draw pages put a setter of their own on the field, which would hide the change from them. */
+export function setValue(field: HTMLInputElement, value: string): void {
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value);
+  tellChange(field);
+}
+
+function tellChange(field: Field): void {
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true, composed: true }));
+}
+
 /** The person's choice: the place in a list, or the value of another field. */
 export function chosen(id: number, value: number | string): void {
   const field = opened.get(id)?.deref();
   opened.delete(id);
   if (!field) return;
-  if (field instanceof HTMLSelectElement) field.selectedIndex = Number(value);
-  else {
-    // Libraries that draw pages put a setter of their own on the field, which would hide the change from them.
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, String(value));
-  }
-  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true, composed: true }));
+  if (field instanceof HTMLInputElement) return setValue(field, String(value));
+  field.selectedIndex = Number(value);
+  tellChange(field);
 }

@@ -13,6 +13,7 @@ import { noticeClicked, tellNotices } from './notices.ts';
 import { answered, askFirst } from './permissions.ts';
 import { printed, tellPrints } from './printing.ts';
 import { canSay } from './say.ts';
+import { tellSuggestions } from './suggestions.ts';
 import { tellTitle } from './title.ts';
 
 if (canSay && !(PORTAL_HEAR in globalThis)) {
@@ -33,6 +34,7 @@ if (canSay && !(PORTAL_HEAR in globalThis)) {
   tellLocks();
   tellMenu();
   tellFields();
+  tellSuggestions();
   tellCopies();
   tellNotices();
   askFirst();

@@ -55,8 +55,9 @@ export interface HostServices {
 /** A server takes ten sessions on a connection: six terminals, the one that keeps it open, and these. */
 const MOST_COMMANDS = 3;
 const MOST_LONG = 2;
-/** Servers shut out those who try too often. Only what the person does about a refusal changes it. */
-const UNREACHABLE_PAUSE = 20_000;
+/** After each failure twice as long: servers shut out those who try too often. A refusal changes only by what the person does. */
+const FIRST_PAUSE = 2000;
+const LONGEST_PAUSE = 20_000;
 const PROBE_PATIENCE = 4000;
 /** Nothing listens there, and that is an answer too. */
 const ANY_PORT = { host: '127.0.0.1', port: 1 };
@@ -75,6 +76,7 @@ export class Host implements RemoteMachine {
   private readonly commands = new Gate(MOST_COMMANDS);
   private readonly long = new Gate(MOST_LONG);
   private failure: { error: unknown; until: number } | null = null;
+  private pause = FIRST_PAUSE;
 
   constructor(alias: string, services: HostServices) {
     this.alias = alias;
@@ -198,6 +200,7 @@ export class Host implements RemoteMachine {
       if (signal.aborted) session.close();
       signal.throwIfAborted();
       this.session = session;
+      this.pause = FIRST_PAUSE;
       void session.ended.then(() => this.lost(session));
       this.tell({ state: 'connected' });
       return session;
@@ -206,7 +209,8 @@ export class Host implements RemoteMachine {
       const hostKey = error instanceof HostKeyQuestion ? { hostKey: error.hostKey } : {};
       this.tell({ state: 'failed', message: reasonOf(error), ...hostKey });
       const refused = error instanceof EngineError && error.code === 'refused';
-      this.failure = { error, until: refused ? Infinity : performance.now() + UNREACHABLE_PAUSE };
+      this.failure = { error, until: refused ? Infinity : performance.now() + this.pause };
+      this.pause = Math.min(2 * this.pause, LONGEST_PAUSE);
       throw error;
     } finally {
       if (!signal.aborted) this.opening = null;

@@ -164,7 +164,7 @@ export class Guest implements GuestPageHost {
     } else if (message.kind === 'copied') {
       if (this.wasUsed) services.copy(String(message.text), String(message.html));
     } else if (message.kind === 'print') {
-      this.print(page)
+      this.print(page, message, context)
         .catch((error: unknown) => services.log('[portais] a página não foi impressa:', error))
         .then(() => tellPage(context, 'printed'))
         .catch(() => {}); // it has gone
@@ -238,19 +238,20 @@ export class Guest implements GuestPageHost {
   }
 
   /** A card has no place for the dialog of a printer, so the person gets a file of what would be printed. */
-  private async print(page: GuestPage): Promise<void> {
+  private async print(
+    page: GuestPage,
+    { frame }: Extract<PortalSaid, { kind: 'print' }>,
+    { origin }: GuestContext,
+  ): Promise<void> {
     if (this.isPrinting) return;
     this.isPrinting = true;
     try {
       const id = randomUUID();
-      const data = Buffer.from(await page.reader.pdf(), 'base64');
+      const pdf = await (frame ? this.place.profile.print(origin, String(frame.html)) : page.reader.pdf());
+      const data = Buffer.from(pdf, 'base64');
       await writeFile(join(this.place.arrivals, id), data, { mode: 0o600 });
-      const file = {
-        id,
-        name: `${page.title.slice(0, 120) || new URL(page.url).host}.pdf`,
-        received: data.length,
-        total: data.length,
-      };
+      const name = String(frame?.title || page.title).slice(0, 120) || new URL(page.url).host;
+      const file = { id, name: `${name}.pdf`, received: data.length, total: data.length };
       this.files.take({ ...file, state: 'done' }, () => this.services.mayGive(this, page));
     } finally {
       this.isPrinting = false;

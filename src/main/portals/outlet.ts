@@ -1,10 +1,11 @@
-// Where this computer has a proxy, the browser sends all that pages of a server ask for to the engine's end of the connection to
-// that server. What is not the server's own comes on to here, and goes out as it would for any other page.
+// The browser sends all that pages of a server ask for to the engine's end of the connection to that server. What is not the
+// server's own comes on to here, and goes out as it would for any other page: through this computer's proxy, if it has one just now.
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { BlockList, connect, isIP, type AddressInfo, type Socket } from 'node:net';
 import { pipeline } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import { hostOf, portOf, ProxyRefusal, ProxyServer, wantsLogin } from '../proxy.ts';
 
 const OPEN = 'HTTP/1.1 200 OK\r\n\r\n';
@@ -18,8 +19,25 @@ const HERE = new BlockList();
 HERE.addSubnet('0.0.0.0', 8);
 HERE.addSubnet('127.0.0.0', 8);
 HERE.addSubnet('::', 127, 'ipv6');
-const isHere = (address: string): boolean =>
-  isIP(address) > 0 && HERE.check(address, isIP(address) === 4 ? 'ipv4' : 'ipv6');
+
+/** The machines around it. */
+const AROUND = new BlockList();
+for (const [network, bits] of [
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.168.0.0', 16],
+] as const) {
+  AROUND.addSubnet(network, bits);
+}
+AROUND.addSubnet('fc00::', 7, 'ipv6');
+AROUND.addSubnet('fe80::', 10, 'ipv6');
+const isIn = (list: BlockList, address: string): boolean =>
+  isIP(address) > 0 && list.check(address, isIP(address) === 4 ? 'ipv4' : 'ipv6');
+
+/** The browser may tell what a page asks for only after it has begun to connect. */
+const NEWS_MS = [50, 200, 500];
 
 export interface OutletPlace {
   readonly port: number;
@@ -30,6 +48,8 @@ export interface OutletPlace {
 export interface OutletNeeds {
   /** Names the proxy on the way there; null where the way is straight. */
   proxyFor(url: URL): Promise<string | null>;
+  /** Whether pages may get to that machine around this computer. The browser cannot tell where this way leads. */
+  mayReach(host: string): boolean;
   /**
    * The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked, or no page
    * waits for that address, which the browser then wants for itself.
@@ -38,7 +58,7 @@ export interface OutletNeeds {
 }
 
 export class Outlet {
-  readonly place: Promise<OutletPlace>;
+  private opened: Promise<OutletPlace> | undefined;
   private readonly needs: OutletNeeds;
   /** What the person gave the proxies that wanted it; null: just now, nothing. It is never written. */
   private readonly logins = new Map<string, string | null>();
@@ -46,7 +66,10 @@ export class Outlet {
 
   constructor(needs: OutletNeeds) {
     this.needs = needs;
-    this.place = this.open();
+  }
+
+  get place(): Promise<OutletPlace> {
+    return (this.opened ??= this.open());
   }
 
   private async open(): Promise<OutletPlace> {
@@ -63,11 +86,18 @@ export class Outlet {
   }
 
   private async letOut(visitor: Socket, place: string): Promise<void> {
+    const [plain, secure] = [new URL(`http://${place}`), new URL(`https://${place}`)];
+    if (isIn(HERE, hostOf(plain))) throw new Error('this computer');
+    const ways = await Promise.all([plain, secure].map((one) => this.proxyFor(one)));
+    if (ways.every((proxy) => proxy === null)) {
+      const far = await this.straight(plain); // else the browser hears that nobody answers
+      visitor.write(OPEN);
+      return join(visitor, far);
+    }
     visitor.write(OPEN);
     const words = await firstWords(visitor);
     const isSecure = words[0] === HANDSHAKE;
-    const url = new URL(`${isSecure ? 'https' : 'http'}://${place}`);
-    if (isHere(hostOf(url))) throw new Error('this computer');
+    const url = isSecure ? secure : plain;
     const isPlain = !isSecure && !/^upgrade:/im.test(words.toString('latin1')); // a WebSocket needs the way itself
     if (isPlain && (await this.proxyFor(url))?.fetches) {
       const pages = createServer({ keepAliveTimeout: 0 }, (asked, answer) => {
@@ -75,14 +105,12 @@ export class Outlet {
       });
       return void pages.emit('connection', visitor);
     }
-    const far = await this.reach(url);
-    if (visitor.destroyed) far.destroy();
-    else pipeline(visitor, far, visitor, () => {});
+    join(visitor, await this.reach(url));
   }
 
   private async reach(url: URL): Promise<Socket> {
     const proxy = await this.proxyFor(url);
-    if (!proxy) return straight(url);
+    if (!proxy) return this.straight(url);
     try {
       return await proxy.tunnel(url);
     } catch (error) {
@@ -90,6 +118,24 @@ export class Outlet {
       if (isLogin && (await this.hasNewLogin(proxy, url))) return this.reach(url);
       throw error;
     }
+  }
+
+  private async straight(url: URL): Promise<Socket> {
+    const far = connect({ host: hostOf(url), port: Number(portOf(url)), noDelay: true });
+    await once(far, 'connect');
+    far.on('error', () => {});
+    const address = far.remoteAddress ?? '';
+    if (!isIn(HERE, address) && (!isIn(AROUND, address) || (await this.isWanted(url.hostname)))) return far;
+    far.destroy();
+    throw new Error('this computer, or one beside it');
+  }
+
+  private async isWanted(host: string): Promise<boolean> {
+    for (const wait of NEWS_MS) {
+      if (this.needs.mayReach(host)) return true;
+      await pause(wait);
+    }
+    return this.needs.mayReach(host);
   }
 
   /** What a server answers may be nothing that can be said again. */
@@ -133,6 +179,11 @@ export class Outlet {
   }
 }
 
+function join(visitor: Socket, far: Socket): void {
+  if (visitor.destroyed) far.destroy();
+  else pipeline(visitor, far, visitor, () => {});
+}
+
 /** They stay where they are, for whoever reads next. */
 async function firstWords(visitor: Socket): Promise<Buffer> {
   await once(visitor, 'readable');
@@ -140,12 +191,4 @@ async function firstWords(visitor: Socket): Promise<Buffer> {
   if (!words) throw new Error('it has gone');
   visitor.unshift(words);
   return words;
-}
-
-async function straight(url: URL): Promise<Socket> {
-  const far = connect({ host: hostOf(url), port: Number(portOf(url)), noDelay: true });
-  await once(far, 'connect');
-  if (!isHere(far.remoteAddress ?? '')) return far;
-  far.destroy();
-  throw new Error('this computer');
 }

@@ -15,7 +15,8 @@ import {
 } from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { fieldsOf, strings } from '../../shared/validate.ts';
-import { tellPage, type GuestPage, type GuestScreen, type PageResponse, type WayToMachine } from '../../shell/index.ts';
+import { isLoopback } from '../../shared/web-address.ts';
+import { tellPage, type GuestPage, type GuestScreen, type PageResponse } from '../../shell/index.ts';
 import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
 import type { EngineLink } from '../engine-link.ts';
 import type { IpcGuard } from '../ipc-guard.ts';
@@ -54,8 +55,6 @@ export interface PortalsNeeds {
 }
 
 const PICTURES = '/portal/';
-/** Where these are reached straight, there is no proxy. */
-const OUTSIDE = ['http://example.com', 'https://example.com'].map((address) => new URL(address));
 /** Cards that go let go of their pages first. */
 const TIDY_MS = 3000;
 
@@ -63,6 +62,7 @@ interface Question {
   /** A page that is left takes back what it has asked; what belongs to the card stands until this one closes. */
   asker: GuestPage | Guest;
   channel: string;
+  about: { readonly guest: number; readonly [name: string]: unknown };
   answer(answer: never): void;
 }
 
@@ -75,8 +75,9 @@ export class Portals {
   private readonly pictures = new Map<string, Guest>();
   private readonly questions = new Map<number, Question>();
   private readonly services: GuestServices;
-  /** Once it was needed, pages that are open may go on using it. */
-  private outlet: Outlet | undefined;
+  private readonly outlet: Outlet;
+  /** Machines around this computer from which pages have come. */
+  private readonly around = new Set<string>();
   private last = 0;
   private tidying: NodeJS.Timeout | undefined;
 
@@ -91,6 +92,14 @@ export class Portals {
       leave: (storage) => void needs.link.request('portal.release', { node: storage }),
     });
     this.services = this.guestServices();
+    this.outlet = new Outlet({
+      proxyFor: async (url) => {
+        const chosen = await needs.proxyFor(url.href);
+        return chosen === undefined ? proxyFor(url, needs.env) : chosen;
+      },
+      mayReach: (host) => this.mayReach(host),
+      askLogin: (proxy, url) => this.askLogin(proxy, url),
+    });
     this.openChannels(ipc);
   }
 
@@ -188,30 +197,35 @@ export class Portals {
     return { guest: id, pictures: pageAddress('app', `${PICTURES}${token}/`), laid: profile.browser.isLaid };
   }
 
-  private async layWay(storage: string, alias: string): Promise<WayToMachine> {
-    const ways = await Promise.all(OUTSIDE.map((url) => this.proxyFor(url)));
-    const takesAll = ways.some((proxy) => proxy !== null);
-    if (takesAll) {
-      this.outlet ??= new Outlet({
-        proxyFor: (url) => this.proxyFor(url),
-        askLogin: (proxy, url) => this.askLogin(proxy, url),
-      });
-    }
-    const wish = { node: storage, target: { kind: 'host', alias }, outlet: await this.outlet?.place };
+  private async layWay(storage: string, alias: string): Promise<number> {
+    const wish = { node: storage, target: { kind: 'host', alias }, outlet: await this.outlet.place };
     const reply = await this.needs.link.request('portal.tunnel', wish);
     if ('err' in reply) throw new Error(failureText(reply.err, this.needs.english));
-    return { port: Number(fieldsOf(reply.ok).port), takesAll };
+    return Number(fieldsOf(reply.ok).port);
   }
 
-  private async proxyFor(url: URL): Promise<string | null> {
-    const chosen = await this.needs.proxyFor(url.href);
-    return chosen === undefined ? proxyFor(url, this.needs.env) : chosen;
+  /** As in any browser: pages that come from there, and what these ask of others, as do the server's own. */
+  private mayReach(host: string): boolean {
+    const { around } = this;
+    const pages = [...this.guests.values()]
+      .filter((guest) => guest.isElsewhere)
+      .flatMap((guest) => [...guest.pages.values()]);
+    const may = pages.some(({ network, url }) => {
+      const place = URL.canParse(url) ? new URL(url).hostname : '';
+      return (
+        place === host ||
+        network.comesFrom(host) ||
+        ((isLoopback(place) || around.has(place)) && network.waitsFor(host))
+      );
+    });
+    if (may) around.add(host);
+    return may;
   }
 
   /** In the newest card on view whose page waits for that address: the browser does not tell who needs it. */
-  private async askLogin(proxy: string, { host }: URL): Promise<string | null | undefined> {
+  private async askLogin(proxy: string, { hostname }: URL): Promise<string | null | undefined> {
     const guests = [...this.guests.values()].filter(({ pages, place }) => {
-      return place.target.kind === 'host' && [...pages.values()].some(({ network }) => network.waitsFor(host));
+      return place.target.kind === 'host' && [...pages.values()].some(({ network }) => network.waitsFor(hostname));
     });
     const guest = guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
     if (!guest) return undefined;
@@ -269,10 +283,10 @@ export class Portals {
   }
 
   /** Something that only the person can answer, in the card. */
-  private question<T>(asker: GuestPage | Guest, channel: string, about: object): Promise<T> {
+  private question<T>(asker: GuestPage | Guest, channel: string, about: Question['about']): Promise<T> {
     const id = ++this.last;
     return new Promise((resolve) => {
-      this.questions.set(id, { asker, channel, answer: resolve as (answer: never) => void });
+      this.questions.set(id, { asker, channel, about, answer: resolve as (answer: never) => void });
       this.needs.send(channel, { id, ...about });
     });
   }
@@ -293,6 +307,11 @@ export class Portals {
       return guest.page().go(to);
     });
     ipc.listen('portal:view', (id: unknown, view: PortalView) => this.guests.get(id as number)?.show(view));
+    ipc.listen('portal:askAgain', (guest: unknown) => {
+      for (const [id, { about, channel }] of this.questions) {
+        if (about.guest === guest) this.needs.send(channel, { id, ...about });
+      }
+    });
     ipc.listen('portal:tab', (id: unknown, tab: number, close: unknown) => {
       const guest = this.guests.get(id as number);
       if (close === true) guest?.pages.get(tab)?.close();

@@ -18,7 +18,6 @@ import {
   type Cookie,
   type GuestScreen,
   type ProfileWindow,
-  type WayToMachine,
 } from '../../shell/index.ts';
 import type { PortalPermissions } from './permissions.ts';
 
@@ -30,8 +29,8 @@ export interface StoragesOptions {
   /** Null: pages show by pictures only. */
   screen(): Promise<GuestScreen | null>;
   linger: number;
-  /** How pages reach the server's own ports, until `leave`. */
-  layWay(storage: string, alias: string): Promise<WayToMachine>;
+  /** The port of this computer to which pages of the server turn for everything, until `leave`. */
+  layWay(storage: string, alias: string): Promise<number>;
   leave(storage: string): void;
 }
 
@@ -91,7 +90,7 @@ export class Storages {
     const home = screen ? COMMON : name;
     const busy = (): Promise<void> | undefined => this.busy.get(name) ?? this.busy.get(home);
     let before: Open | undefined;
-    let way: WayToMachine | null;
+    let way: number | null;
     do {
       while (busy()) await busy();
       before = this.open.get(name);
@@ -193,7 +192,7 @@ export class Storages {
     return this.stored.filter((name) => isPartOf(name, whole));
   }
 
-  private async layWay(name: string): Promise<WayToMachine | null> {
+  private async layWay(name: string): Promise<number | null> {
     const server = serverOf(name);
     return server === null ? null : this.options.layWay(name, server);
   }
@@ -210,7 +209,7 @@ export class Storages {
     );
   }
 
-  private start(name: string, home: string, screen: GuestScreen | null, way: WayToMachine | null): GuestProfile {
+  private start(name: string, home: string, screen: GuestScreen | null, way: number | null): GuestProfile {
     const { folder, permissions } = this.options;
     const downloads = this.downloads(name);
     rmSync(downloads, { recursive: true, force: true }); // what never became whole

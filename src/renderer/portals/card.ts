@@ -15,11 +15,12 @@ import { claim, h, listen } from '../ui/element.ts';
 import { FindBar, isFindKey } from '../ui/find-bar.ts';
 import { button } from '../ui/forms.ts';
 import { PortalDownloads } from './downloads.ts';
-import { whyFailed } from './failure.ts';
+import { whyFailed, type Failure } from './failure.ts';
 import { FootChoices } from './foot-choices.ts';
 import type { GuestView } from './guest-view.ts';
 import type { PortalFields, PortalHost } from './host.ts';
 import { leftPages } from './left-pages.ts';
+import { MissingPage } from './missing-page.ts';
 import { PortalNotices } from './notices.ts';
 import { PageMemory } from './page-memory.ts';
 import { pageList, pageMenu, pagePicker } from './page-menus.ts';
@@ -30,6 +31,7 @@ import { StreamedView } from './streamed-view.ts';
 
 const NAVIGATIONS = 50;
 const READY_MS = 20_000;
+const MOST_REQUESTS = 200;
 /** What the person uses without selecting the card first. */
 const OWN =
   '.pt-bar, .pt-tabs, .pt-start, .pt-notices, .pt-downloads, .card-find, .card-foot button, .pt-message button';
@@ -61,6 +63,12 @@ export class PortalCard extends CardView {
   private placeKey = '';
   private url: string | null;
   private readonly memory: PageMemory;
+  private readonly missing = new MissingPage({
+    ask: (error) => this.whyFailed(error),
+    isShown: () => this.host.isShown(this.id),
+    say: (why) => this.fail(why),
+    load: () => this.startOn(this.url!),
+  });
   private readonly noticed = new Map<number, PortalSigned>();
   private started = false;
   private press: PointerEvent | null = null;
@@ -111,6 +119,7 @@ export class PortalCard extends CardView {
     listen(this.message, 'keydown', (event) => this.missedKey(event));
     // The press that selects the card is meant for the page too, which hears of it as soon as it has the mouse.
     listen(this.stage, 'wheel', (event) => this.scrollDevice(event), { capture: true, passive: false });
+    listen(this.stage, 'pointerdown', (event) => this.sideButton(event), true);
     const resized = new ResizeObserver(() => this.look());
     resized.observe(this.stage);
     const unlisten = listen(
@@ -172,6 +181,7 @@ export class PortalCard extends CardView {
 
   async go(to: Parameters<GuestView['go']>[0]): Promise<void> {
     if (this.agentDepth === 0) this.host.touched(this.id); // an agent's page leaves the person where they are
+    this.missing.end();
     const again = to === 'reload' && (this.failure || !this.view.id);
     const next = again && this.url ? { url: this.url } : to;
     if (typeof next === 'object') this.begin(next.url);
@@ -191,14 +201,16 @@ export class PortalCard extends CardView {
     if (style.width !== `${size.w}px`) style.width = `${size.w}px`;
     if (style.height !== `${size.h}px`) style.height = `${size.h}px`;
     this.view.look({ size, phone: device.kind === 'phone', shown });
-    if (shown) void this.wake();
+    if (!shown) return;
+    this.missing.seen();
+    void this.wake();
   }
 
   /** Loads the card's page unless it is there. Answers when it may be asked. */
   async wake(): Promise<void> {
     if (this.started || !this.url || this.id.startsWith('~')) return; // the engine has not named the card yet
-    this.begin(this.url);
-    await this.load({ url: this.url });
+    this.missing.end();
+    await this.startOn(this.url);
   }
 
   /** For agents: the page is there and has loaded, or has failed to. */
@@ -295,8 +307,8 @@ export class PortalCard extends CardView {
   override dispose(): void {
     this.unwatch();
     this.memory.dispose();
-    const asks = this.notices.el.hasChildNodes(); // a page that waits for an answer gets none elsewhere
-    if (leftPages.isMoving(this.id, this.workspace) && !asks) this.view.leave();
+    this.missing.end();
+    if (leftPages.isMoving(this.id, this.workspace)) this.view.leave();
     else this.view.dispose();
     super.dispose();
   }
@@ -308,6 +320,14 @@ export class PortalCard extends CardView {
     if (room < 1 || event.deltaY === 0 || !this.stage.classList.contains('pt-device')) return;
     claim(event);
     this.stage.scrollTop += event.deltaY;
+  }
+
+  /** Those of a mouse, as in any browser. */
+  private sideButton(event: PointerEvent): void {
+    const to = ({ 3: 'back', 4: 'forward' } as const)[event.button];
+    if (!to) return;
+    claim(event);
+    void this.go(to).catch(report);
   }
 
   /** Whatever a page opens takes the keyboard, so it opens only where the person's keys are the page's already. */
@@ -389,6 +409,11 @@ export class PortalCard extends CardView {
     this.view = this.newView();
   }
 
+  private startOn(url: string): Promise<void> {
+    this.begin(url);
+    return this.load({ url });
+  }
+
   private begin(url: string): void {
     this.started = true;
     this.failure = null;
@@ -436,17 +461,25 @@ export class PortalCard extends CardView {
     const failed = failure !== null && failure !== this.page?.page.failure;
     this.page = state;
     if (isWebAddress(url)) this.url = url;
-    if (failure === null) this.failure = null;
-    if (failed) void this.explain(failure).catch(report);
+    if (failure === null) {
+      this.failure = null;
+      this.missing.end(finished);
+    }
+    if (failed) {
+      this.stats.failures++;
+      this.missing.follow(failure).catch(report);
+    }
     this.show();
     this.memory.keepSoon(() => this.news());
   }
 
-  private async explain(error: string): Promise<void> {
-    const { url } = this;
-    this.stats.failures++;
-    const why = await whyFailed(this.host, this.spec.target, url ?? '', error);
-    if (this.url === url && this.page?.page.failure === error) this.fail(why);
+  private async whyFailed(error: string): Promise<Failure> {
+    const { url, view } = this;
+    const failure = await whyFailed(this.host, this.spec.target, url ?? '', error);
+    if (failure.comes === undefined) return failure;
+    const requests = await view.requests(MOST_REQUESTS).catch(() => []); // the page has gone meanwhile
+    const asked = requests.findLast((request) => request.url === url?.split('#')[0]);
+    return asked?.method === 'POST' ? { why: failure.why } : failure; // what the person has sent would not be sent again
   }
 
   private fail(why: Said): void {

@@ -84,7 +84,6 @@ class LeftPages {
       const [card, left] = of(state.guest) ?? [];
       if (card !== undefined && left) this.left.set(card, { ...left, page: { ...left.page, state } });
     });
-    bridge.onPortalDialog(({ guest, id }) => of(guest) && bridge.portalDialogAnswer(id, null)); // it would stand still
     bridge.onPortalGone(({ guest }) => this.close(({ page }) => page.guest === guest));
   }
 

@@ -74,6 +74,7 @@ export class PortalNotices {
 
   permission(asked: PortalAsked): void {
     const { id, guest, origin, kind } = asked;
+    if (this.shown.has(id)) return; // told again, just after the page came here
     this.question = asked;
     const always = new Toggle(t('Lembrar para este site'), '', true, 'remember');
     const answer = (allowed: boolean) => {
@@ -95,6 +96,7 @@ export class PortalNotices {
 
   dialog(dialog: PortalDialog): void {
     const { id, type, value } = dialog;
+    if (this.shown.has(id)) return;
     const answer = (text: string | null) => {
       this.withdraw(id);
       native().portalDialogAnswer(id, text);

@@ -73,6 +73,7 @@ export class StreamedView implements GuestView {
     this.latest = page.state;
     this.opening = Promise.resolve();
     this.show(page);
+    native().portalAskAgain(page.guest);
   }
 
   async go(to: PortalGo): Promise<void> {

@@ -58,6 +58,7 @@ export class GuestBrowser {
   /** By the browser's own numbers. */
   private readonly windows = new Map<number, Promise<LaidWindow | null>>();
   private last = 0;
+  private lastUsed: GuestPage | undefined;
   private closing = false;
 
   constructor(options: GuestBrowserOptions) {
@@ -155,7 +156,8 @@ export class GuestBrowser {
   /** The page in this window belongs to the host from now on. */
   adopt({ sessionId, targetInfo: { targetId } }: Attached, host: GuestPageHost): GuestPage {
     const { pipe } = this.browser;
-    const kind = { ...this.options, isLaid: this.isLaid, identity: this.identity };
+    const used = (used: GuestPage) => (this.lastUsed = used);
+    const kind = { ...this.options, isLaid: this.isLaid, identity: this.identity, used };
     const page = new GuestPage(pipe, pipe.session(sessionId), targetId, kind, host);
     this.pages.set(targetId, page);
     if (this.laid) void this.lay(page).catch(report);
@@ -207,10 +209,23 @@ export class GuestBrowser {
     const host = opener?.host.popup();
     if (host) {
       this.openers.set(targetId, opener!);
-      return host.opened(this.adopt(attached, host));
+      this.lastUsed = this.adopt(attached, host);
+      return host.opened(this.lastUsed);
     }
+    if (type === 'other') return this.answerPrint(sessionId);
     this.letGo(sessionId);
     if (type === 'page') this.main.tell('Target.closeTarget', { targetId });
+  }
+
+  /** PDFs open the browser's dialog, which nobody could answer in a card. */
+  private answerPrint(session: string): void {
+    const dialog = this.page(session);
+    dialog.on('Page.loadEventFired', () => {
+      dialog.tell('Runtime.evaluate', { expression: `chrome.send('dialogClose')` });
+    });
+    dialog.tell('Page.enable');
+    this.letGo(session);
+    this.lastUsed?.keepPdf();
   }
 
   /** Finds the page's window on the screen, which pop-ups may share with the page that opened them. */

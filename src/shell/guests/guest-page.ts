@@ -51,6 +51,7 @@ export interface GuestPageHost {
   closed(page: GuestPage): void;
 }
 
+const HANGS_MS = 2000;
 const CRASH_PAUSE = 30_000;
 const ERROR_PAGE_PAUSE = 2000;
 /**
@@ -63,6 +64,10 @@ const GO_ANYWAY = `{
   go();
   const again = setInterval(go, 300);
   addEventListener('beforeunload', () => clearInterval(again));
+}`;
+const KEEP_PDF = `{
+  const shown = document.activeElement?.contentWindow ?? window;
+  if (shown.document.contentType === 'application/pdf') shown.print();
 }`;
 const HISTORY_TRIES = 20;
 const HISTORY_MS = 50;
@@ -82,6 +87,8 @@ export interface GuestKind {
   linger: number;
   /** Its windows lie over the cards. */
   isLaid: boolean;
+  /** Somebody has pressed something in the page. */
+  used(page: GuestPage): void;
 }
 
 export class GuestPage {
@@ -109,12 +116,16 @@ export class GuestPage {
   private isDragging = false;
   private scale = 1;
   private popup: string | null = null;
+  /** Of the last address that was wanted. */
+  private turn = 0;
   /** The address of the document that is there, whatever is on its way. */
   private shown = '';
   /** Why there is none: the browser shows a page of its own, which is hidden. */
   private missed: string | null = null;
   /** The address for which this computer answered in place of the page's own machine. */
   private astray: string | null = null;
+  /** It stands still until its dialog is answered. */
+  private isAsking = false;
   private crashedAt = -Infinity;
   /** A page that is left sooner takes the script with it. */
   private prepared: Promise<unknown> | null = null;
@@ -141,6 +152,7 @@ export class GuestPage {
 
   async go(to: PortalGo): Promise<void> {
     const { session } = this;
+    await this.free();
     if (to === 'stop') return void (await session.send('Page.stopLoading'));
     if (to === 'reload' || to === 'anew')
       return void (await session.send('Page.reload', { ignoreCache: to === 'anew' }));
@@ -151,8 +163,21 @@ export class GuestPage {
     if (entry && !isBlank(entry.url)) await session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
   }
 
+  /** A page that computes without end would never be left. Once the next one is on its way, it hears nothing. */
+  private async free(): Promise<void> {
+    if (this.isAsking || isBlank(this.shown) || (await this.answers())) return;
+    this.session.tell('Runtime.terminateExecution');
+    await this.answers(); // the order holds until a microtask has run: else it may end a script of the next page
+  }
+
+  private async answers(): Promise<boolean> {
+    const answer = this.session.send('Runtime.evaluate', { expression: 'queueMicrotask(() => {})' }).catch(() => {}); // it has gone
+    return Promise.race([answer.then(() => true), pause(HANGS_MS, false, { ref: false })]);
+  }
+
   private async open(url: string): Promise<void> {
     if (!isWebAddress(url) && url !== 'about:blank') throw new Error(`${url}: not an address of the web`);
+    const turn = ++this.turn;
     this.url = url;
     this.failure = null;
     this.loading = true;
@@ -161,7 +186,7 @@ export class GuestPage {
     const { errorText } = await this.session.send('Page.navigate', { url });
     if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) {
       await this.errorPage();
-      if (this.url === url) this.failed(url, errorText);
+      if (this.url === url && this.turn === turn) this.failed(url, errorText); // it may have come meanwhile
     }
     if (errorText === 'net::ERR_ABORTED') await this.stayed(url);
   }
@@ -263,6 +288,7 @@ export class GuestPage {
     this.wake();
     if (input.kind === 'press' && !this.laid) this.session.tell('Page.bringToFront'); // only one page of a browser has its keyboard
     if (input.kind === 'press') this.isDragging = false;
+    if (input.kind === 'press' || input.kind === 'keyDown') this.kind.used(this);
     const dispatched = dispatchInput(this.session, input, this.isDragging ? 1 : this.scale);
     if (input.kind === 'release') this.isDragging = false;
     return dispatched;
@@ -275,6 +301,11 @@ export class GuestPage {
     const stroke = { key, code: `Key${key.toUpperCase()}`, windowsVirtualKeyCode: code, modifiers: 2 };
     await this.session.send('Input.dispatchKeyEvent', { ...stroke, type: 'rawKeyDown', commands: [command] });
     await this.session.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyUp' });
+  }
+
+  /** Gives the person the PDF that they see in the page, or in its frame. */
+  keepPdf(): void {
+    this.reader.run(KEEP_PDF).catch(() => {}); // it has gone, or the frame is another site's
   }
 
   /** Puts the text where the page's own paste finds it. */
@@ -393,12 +424,14 @@ export class GuestPage {
       if (disposition === 'newTab' || disposition === 'newWindow') this.popup = '';
     });
     session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt = '' }) => {
+      this.isAsking = true;
       this.laid?.ask(true);
       const answer = (text: string | null) =>
         session.tell('Page.handleJavaScriptDialog', { accept: text !== null, ...(text && { promptText: text }) });
       this.host.asked(this, { type, message, value: defaultPrompt, answer });
     });
     session.on('Page.javascriptDialogClosed', () => {
+      this.isAsking = false;
       this.laid?.ask(false);
       this.host.moot(this, 'dialog');
     });

@@ -5,10 +5,12 @@ import type { Protocol } from 'devtools-protocol/types/protocol.d.ts';
 import type { PortalPermission } from '../../shared/portal-bridge.ts';
 import type { Disposer } from '../../shared/disposers.ts';
 import { report } from '../../shared/report.ts';
+import { isWebAddress } from '../../shared/web-address.ts';
 import type { Session } from '../pipe.ts';
 import { addCookies, readCookies, type Cookie } from './cookies.ts';
 import type { GuestBrowser } from './guest-browser.ts';
 import type { GuestPage, GuestPageHost } from './guest-page.ts';
+import { PageReader } from './page-reader.ts';
 
 const DESCRIPTORS: Readonly<Record<PortalPermission, readonly Protocol.Browser.PermissionDescriptor[]>> = {
   notifications: [{ name: 'notifications' }],
@@ -43,6 +45,10 @@ export interface ProfileWindow {
   close(): void;
 }
 
+/** For frames that belong to no site. */
+const NOWHERE = 'http://localhost/';
+/** What a document shows may come late, or never. */
+const PRINT_MS = 5000;
 const FRONT_TRIES = 40;
 const FRONT_MS = 50;
 
@@ -78,6 +84,28 @@ export class GuestProfile {
     return this.inWindow(async (page, close) => {
       await addCookies(page, cookies);
       return { cookies: () => readCookies(page), close };
+    });
+  }
+
+  /** A document of that site as a file for a printer, in base64. */
+  print(origin: string, html: string): Promise<string> {
+    return this.inWindow(async (window, close) => {
+      const loaded = new Promise((resolve) => window.on('Page.loadEventFired', resolve));
+      const body = Buffer.from(html).toString('base64');
+      const responseHeaders = [{ name: 'content-type', value: 'text/html; charset=utf-8' }];
+      window.on('Fetch.requestPaused', ({ requestId }) => {
+        window.tell('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body });
+      });
+      try {
+        window.tell('Page.enable');
+        window.tell('Emulation.setScriptExecutionDisabled', { value: true });
+        await window.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+        await window.send('Page.navigate', { url: isWebAddress(origin) ? origin : NOWHERE });
+        await Promise.race([loaded, pause(PRINT_MS)]);
+        return await new PageReader(window, '').pdf();
+      } finally {
+        close();
+      }
     });
   }
 

@@ -4,6 +4,8 @@ import type { Session } from '../pipe.ts';
 const MOST = 200;
 const LONGEST_ADDRESS = 2000;
 
+const nameIn = (url: string): string | null => (URL.canParse(url) ? new URL(url).hostname : null);
+
 /** The latest requests of a page, and why the page itself did not come. */
 export class NetworkLog {
   readonly requests: PortalRequest[] = [];
@@ -39,8 +41,12 @@ export class NetworkLog {
     session.tell('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
   }
 
-  /** `host`: with its port, unless that is the usual one. */
   waitsFor(host: string): boolean {
-    return [...this.pending.values()].some(({ url }) => URL.canParse(url) && new URL(url).host === host);
+    return [...this.pending.values()].some(({ url }) => nameIn(url) === host);
+  }
+
+  /** The page itself is on its way from there. */
+  comesFrom(host: string): boolean {
+    return nameIn(this.pending.get(this.document)?.url ?? '') === host;
   }
 }
