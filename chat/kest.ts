@@ -1,12 +1,13 @@
 // What the window and the engine may call on this page.
 import type { ChatConnection, ChatConversation, ChatPayload } from '../src/shared/chat.ts';
-import type { ChatImage, ChatUnread } from '../src/shared/chat-messages.ts';
+import type { ChatImage } from '../src/shared/chat-messages.ts';
 import { renderChrome } from './around/chrome.ts';
 import { renderStatus } from './around/status.ts';
 import { attachImages, restoreAttachments } from './composer/attachments.ts';
-import { focusInput, input, insertText, restoreDraft, returnText, takeTyped } from './composer/box.ts';
+import { focusInput, insertText, restoreDraft, takeTyped } from './composer/box.ts';
 import { showConversations } from './composer/conversations.ts';
 import { whenWhole } from './composer/half-typed.ts';
+import { giveBack } from './composer/stop.ts';
 import { prepend } from './conversation/earlier.ts';
 import { openFind } from './conversation/find.ts';
 import { guarded, type PageCalls } from './link.ts';
@@ -30,13 +31,6 @@ function connection(next: ChatConnection<string>): void {
   if (next.state === 'connecting' && state.connection.state !== 'connecting') state.connectingSince = performance.now();
   state.connection = next;
   renderChrome();
-}
-
-/** Whoever stops the agent may have the message in the box again already. */
-function giveBack({ text, images }: ChatUnread): void {
-  if (input.value !== text) returnText(text);
-  const missing = images.filter(({ data }) => !state.attachments.some((attached) => attached.data === data));
-  if (missing.length > 0) attachImages(missing);
 }
 
 export const kest = {

@@ -63,3 +63,6 @@ export const state = {
   shownOutputs: new Set<string>(),
   revealOutput: null as string | null,
 };
+
+/** The agent works, or has something to begin with. */
+export const isAtWork = (): boolean => state.status.busy || state.sending.size > 0;

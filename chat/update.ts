@@ -3,6 +3,7 @@
 import type { ChatPayload, ChatRequest } from '../src/shared/chat.ts';
 import { renderAside } from './around/aside.ts';
 import { renderChrome } from './around/chrome.ts';
+import { messagesShown } from './composer/stop.ts';
 import { markAnswers } from './conversation/answers.ts';
 import { maybeLoadEarlier, renderEarlier } from './conversation/earlier.ts';
 import { applyGroup, removeGroup } from './conversation/groups.ts';
@@ -50,6 +51,7 @@ export function applyPayload(payload: ChatPayload, reset: boolean): void {
     renderAside();
   }
   renderChrome();
+  messagesShown(items, reset);
 
   if (stick) scrollToBottom();
   else if (items.length > 0 || asksAnew) showJump();

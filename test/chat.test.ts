@@ -158,6 +158,16 @@ test('what waits is in the message box again when the person stops the agent', a
   assert.equal(page.calls.filter((fn) => fn === 'giveBack').length, 2);
 });
 
+test('an agent does not go on with what the person took back before it had begun', async () => {
+  const page = await new ChatPage(
+    client,
+    await client.card({ agent: 'claude', directory: '~/loja', chat: true }),
+  ).attached();
+  await page.say('olá');
+  await Promise.all([page.send('trabalhe nunca'), page.post('interrupt')]);
+  await page.say('de novo');
+});
+
 test('a card that is to turn to its terminal leaves nobody in the middle of a sentence', async () => {
   const page = await new ChatPage(
     client,

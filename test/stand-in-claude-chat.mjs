@@ -123,6 +123,7 @@ const orders = {
 };
 
 async function turn({ message, uuid }) {
+  await pause(10); // an interrupt that comes now passes it by, as with the real one
   const { content } = message;
   const said = typeof content === 'string' ? content : content.findLast(({ text }) => !text?.startsWith('<bash-')).text;
   print({ type: 'system', subtype: 'init', cwd, model, permissionMode: mode, apiKeySource: 'none', ...common() });

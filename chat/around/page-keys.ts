@@ -1,7 +1,8 @@
 // Who takes a key, in the message box and elsewhere in the page. A key held down acts once: what it would meet next, such
 // as another request or an agent that just began, the person has not seen yet.
 import { emptyBox, focusInput, input } from '../composer/box.ts';
-import { interrupt, send } from '../composer/send.ts';
+import { send } from '../composer/send.ts';
+import { interrupt, mayStop } from '../composer/stop.ts';
 import { effortPanel } from '../menus/effort.ts';
 import { closeMenu, menuKey } from '../menus/menu.ts';
 import { usagePanel } from '../menus/usage.ts';
@@ -15,8 +16,9 @@ function escape({ repeat }: KeyboardEvent): boolean {
   if (repeat) return true;
   if (closeMenu() || usagePanel.close() || effortPanel.close() || closeAside() || answerPermission('Escape'))
     return true;
-  if (state.status.busy) interrupt();
-  return state.status.busy;
+  if (!mayStop()) return false;
+  interrupt();
+  return true;
 }
 
 /** A paste too; a space scrolls or presses a button. */

@@ -1,5 +1,5 @@
 import { byId, el, icon } from '../element.ts';
-import { state } from '../state.ts';
+import { isAtWork, state } from '../state.ts';
 import { t } from '../texts.ts';
 import { shellCommand } from './written.ts';
 
@@ -19,7 +19,7 @@ field.before(shellMark);
 /** The button sends what the box holds; with nothing to send, it stops the agent's work. */
 export function renderSend(): void {
   const typed = input.value.trim() !== '' || state.attachments.length > 0;
-  const stop = state.status.busy && !typed;
+  const stop = isAtWork() && !typed;
   const look = stop ? 'stop' : typed ? 'ready' : 'idle';
   if (send.dataset.look !== look) {
     send.dataset.look = look;

@@ -1,15 +1,14 @@
 // What becomes of the text in the message box: a word to the agent, a refusal with instructions, a command, or a stop.
-import type { UserItem } from '../../src/shared/chat.ts';
-import type { ChatImage } from '../../src/shared/chat-messages.ts';
 import { ask } from '../around/aside.ts';
 import { scrollToBottom } from '../conversation/reading.ts';
 import { post } from '../link.ts';
 import { closeMenu } from '../menus/menu.ts';
 import { answeredPermission } from '../requests/dock.ts';
-import { state } from '../state.ts';
-import { attachImages, renderAttachments } from './attachments.ts';
-import { boxChanged, emptyBox, input, typeOver } from './box.ts';
+import { isAtWork, state } from '../state.ts';
+import { renderAttachments } from './attachments.ts';
+import { emptyBox, input } from './box.ts';
 import { localCommand, offersSideQuestion } from './page-commands.ts';
+import { interrupt, sent } from './stop.ts';
 import { shellCommand, sideQuestion, wholeCommand } from './written.ts';
 
 /** Enter or the button, pressed twice, sends once: the second press does not stop the agent. */
@@ -21,7 +20,7 @@ let sentAt = -Infinity;
 export function send(now = false): void {
   const text = input.value.trimEnd();
   if (text === '' && state.attachments.length === 0) {
-    if (state.status.busy && performance.now() - sentAt > TWICE_MS) interrupt();
+    if (isAtWork() && performance.now() - sentAt > TWICE_MS) interrupt();
     return;
   }
   sentAt = performance.now();
@@ -40,6 +39,7 @@ export function send(now = false): void {
     return;
   }
   post({ type: 'send', text, now, images: attachments.map(({ mediaType, data }) => ({ mediaType, data })) });
+  sent(text);
   state.attachments = [];
   emptyBox();
   renderAttachments();
@@ -69,30 +69,4 @@ export function runAction(action: string): void {
   const written = input.value;
   emptyBox();
   post({ type: action, written });
-}
-
-/** Stops the agent. A message that it has not answered yet comes back into an empty box, with its pictures. What waited to be
- *  read comes back from the engine. */
-export function interrupt(): void {
-  post({ type: 'interrupt' });
-  const message = unanswered();
-  if (!message || input.value.trim() !== '') return;
-  if (!message.text && state.attachments.length > 0) return; // they are back already
-  const pictures = (message.images ?? []).filter(({ data }) => data !== undefined);
-  attachImages(pictures.map(({ type, data }) => ({ mediaType: type, data }) as ChatImage));
-  if (!message.text) return;
-  typeOver(0, input.value.length, message.text);
-  closeMenu(); // a command that came back is not being chosen again
-  boxChanged();
-}
-
-function unanswered(): UserItem | undefined {
-  const { items, order } = state;
-  const sorted = [...items.values()].toSorted((one, other) => order.get(one.id)! - order.get(other.id)!);
-  let last: UserItem | undefined;
-  for (const item of sorted) {
-    if (item.kind === 'user' && item.origin === undefined) last = item;
-    else if (item.kind === 'text' || item.kind === 'tool') last = undefined;
-  }
-  return last?.queued ? undefined : last;
 }

@@ -158,6 +158,7 @@ export class App {
     general: () => this.preferences.current.general,
     knows: (alias) => this.servers.byAlias(alias) !== null,
     defaultAccount: (agent, target) => this.accounts.defaultOf(agent, target)?.id,
+    withAccounts: (work) => this.accounts.whenKnown(work),
     ask: (options) => openNewTerminal(this, options),
     openAgent: (wish) => this.extras.use(({ installer }) => void installer.open(wish).catch(report)),
   });

@@ -6,7 +6,7 @@ import { parseAttention } from '../../src/shared/attention.ts';
 import type { ChatConversation, ChatItem, ToolItem } from '../../src/shared/chat.ts';
 import type { TailMessage } from '../../src/shared/history.ts';
 import { ChatPage } from '../chat-page.ts';
-import { TestEngine, until, type TestClient } from '../engine.ts';
+import { pause, TestEngine, until, type TestClient } from '../engine.ts';
 import { allowing, RealAgents } from './real-agents.ts';
 
 const agents = new RealAgents();
@@ -220,6 +220,22 @@ test.concurrent.each(BOTH)('%s stops, and its answer is not being written any mo
   await page.post('interrupt');
   await until('the end', () => !page.status.busy);
   expect(page.tools.map(({ status }) => status)).toEqual(['denied']); // nothing has failed
+});
+
+test.concurrent.each(BOTH)('%s lets go of what the person takes back before it has begun', async (agent) => {
+  const page = await chat(agent);
+  await page.send('hello');
+  await page.hears('You said: hello');
+  for (const moment of [0, 2, 4, 6, 8, 12, 20]) {
+    const before = page.items.size;
+    const sent = page.send('slow');
+    if (moment > 0) await pause(moment);
+    await Promise.all([sent, page.post('interrupt')]);
+    await until('the end', () => page.items.size > before + 1 && page.sorted.at(-1)?.kind === 'result');
+  }
+  await page.send('bye');
+  await page.hears('You said: bye');
+  expect(page.texts.filter((text) => text.startsWith('You said'))).toEqual(page.texts);
 });
 
 test.concurrent.each(BOTH)(

@@ -26,10 +26,10 @@ afterAll(async () => {
   await agentHome.dispose();
 });
 
-const reads = (place: string, text: string) => {
-  const found = app.page.frameLocator('iframe.chat-frame').locator(place);
-  return expect.poll(() => found.innerText()).toContain(text);
-};
+const part = (place: string) => app.page.frameLocator('iframe.chat-frame').locator(place);
+const reads = (place: string, text: string) => expect.poll(() => part(place).innerText()).toContain(text);
+/** Its turn is over: what is written next begins another one. */
+const rests = () => expect.poll(() => part('#status').isVisible()).toBe(false);
 const turn = () => app.page.keyboard.press('Control+Shift+KeyJ');
 const write = async (text: string) => {
   await app.run(`__kest.focusCard('${card}')`);
@@ -43,11 +43,12 @@ test('an agent goes from its terminal into the chat and back, but not while it w
   await app.until(`__kest.chat('${card}')?.ready`);
   await write('rode make test');
   await reads('#dock', 'Rodar este comando?');
-  await app.page.frameLocator('iframe.chat-frame').locator('.choices .allow').click();
+  await part('.choices .allow').click();
   await reads('#log', 'Ouvi: rode make test');
   await write('leia a.ts b.ts');
   await reads('#log', 'Leu 2 arquivos');
   await reads('#log', 'Ouvi: leia');
+  await rests();
   await write('trabalhe pronto');
   await reads('body', 'esc para parar');
   await write('isto espera');

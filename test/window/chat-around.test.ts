@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { ChatItem, ChatRequest, ChatStatus } from '../../src/shared/chat.ts';
+import type { ChatItem, ChatPayload, ChatRequest, ChatStatus } from '../../src/shared/chat.ts';
 import { BACKGROUND, FULL_INFO, PERMISSION, QUESTION, TODOS } from '../pages/chat-around-samples.ts';
 import { ChatStage } from './chat-stage.ts';
 
@@ -18,7 +18,7 @@ beforeEach(async () => {
   await stage.call('reset', { info: FULL_INFO, status: { busy: false }, requests: [], aside: null, items: [] });
   await at('#input').fill(''); // also what the test before left in a question
   await stage.call('focus');
-  await forget();
+  await stage.forget();
 });
 
 const at = (selector: string) => stage.chat.locator(selector);
@@ -26,9 +26,14 @@ const press = (key: string) => stage.page.keyboard.press(key);
 const type = (text: string) => stage.page.keyboard.type(text);
 const box = () => at('#input').inputValue();
 const texts = (selector: string): Promise<string[]> => at(selector).allInnerTexts();
-const forget = () => stage.page.evaluate('told.length = 0');
 /** The person has had time to see what came. */
 const seen = () => stage.page.clock.runFor(1000);
+/** A quick person, however slow the computer is: no time passes meanwhile, and nothing is drawn. */
+async function atOnce(work: () => Promise<void>): Promise<void> {
+  const { clock } = stage.page;
+  await clock.pauseAt((await stage.page.evaluate<number>('Date.now()')) + 1000);
+  await work().finally(() => clock.resume());
+}
 const busy: ChatStatus = { busy: true };
 const user = (id: string, text: string, more = {}): ChatItem => ({ id, kind: 'user', text, received: true, ...more });
 const PICTURE = { mediaType: 'image/png', data: 'iVBORw0KGgo=' };
@@ -36,7 +41,7 @@ const PICTURE = { mediaType: 'image/png', data: 'iVBORw0KGgo=' };
 /** What the page posted since, without what it has the engine keep. */
 async function posted(): Promise<unknown[]> {
   const all = (await stage.told()).flatMap(({ kestChat }) => (kestChat as { type: string } | undefined) ?? []);
-  await forget();
+  await stage.forget();
   return all.filter(({ type: kind }) => kind !== 'draft' && kind !== 'pictures');
 }
 
@@ -96,11 +101,13 @@ test('a message in the queue says when the agent waits for an answer first', asy
 test('whoever presses twice sends once, and stops or allows nothing else', async () => {
   await stage.call('update', { status: busy });
   await type('rode os testes');
-  await press('Enter');
-  await press('Enter');
+  await atOnce(async () => {
+    await press('Enter');
+    await press('Enter');
+  });
   expect(await posted()).toMatchObject([{ type: 'send' }]);
   await type('e os outros');
-  await at('#send').dblclick();
+  await atOnce(() => at('#send').dblclick());
   expect(await posted()).toMatchObject([{ type: 'send' }]);
 
   const other = { ...PERMISSION, id: 'q' };
@@ -108,12 +115,14 @@ test('whoever presses twice sends once, and stops or allows nothing else', async
   await seen();
   const { x, y } = (await at('.request .allow').first().boundingBox())!;
   const { mouse } = stage.page;
-  await mouse.click(x + 5, y + 5);
-  await stage.call('update', { requests: [other] });
-  const next = (await at('.request .allow').first().boundingBox())!;
-  await mouse.move(next.x + 5, next.y + 5);
-  await mouse.down({ clickCount: 2 });
-  await mouse.up({ clickCount: 2 });
+  await atOnce(async () => {
+    await mouse.click(x + 5, y + 5);
+    await stage.send({ fn: 'update', arg: { requests: [other] } });
+    const next = (await at('.request .allow').first().boundingBox())!;
+    await mouse.move(next.x + 5, next.y + 5);
+    await mouse.down({ clickCount: 2 });
+    await mouse.up({ clickCount: 2 });
+  });
   expect(await posted()).toEqual([{ type: 'allow', id: 'p' }]);
 });
 
@@ -236,6 +245,42 @@ test('stopping gives back the message that had no answer yet', async () => {
   expect(await box()).toBe('');
 });
 
+test('stopping takes back a message that the agent has not begun, wherever it is', async () => {
+  const away = { received: false, streaming: true };
+  const given = (id: string): ChatPayload => ({ status: { busy: false }, items: [user(id, 'faça', away)] });
+  const queued: ChatPayload = { status: busy, items: [user('q', 'faça', { ...away, queued: true })] };
+  const send = async () => {
+    await type('faça');
+    await press('Enter');
+  };
+  const places: [where: string, before: () => Promise<void>, since: ChatPayload, back: string][] = [
+    ['with the agent', () => stage.call('update', given('a')), {}, 'faça'],
+    ['not in the conversation yet', send, given('b'), 'faça'],
+    ['handed over just now', () => stage.call('update', queued), { ...given('c'), removed: ['q'] }, 'faça'],
+    ['in the queue, which the engine empties', () => stage.call('update', queued), queued, ''],
+  ];
+  for (const [where, before, since, back] of places) {
+    await stage.call('reset', { info: FULL_INFO, status: { busy: false }, requests: [], items: [] });
+    await before();
+    await posted();
+    await press('Escape');
+    expect(await posted(), where).toEqual([{ type: 'interrupt' }]);
+    await stage.call('update', since);
+    expect(await box(), where).toBe(back);
+    await type(' já');
+    await stage.call('giveBack', { text: 'faça', images: [] });
+    expect((await box()).match(/faça/g), where).toHaveLength(1);
+    await at('#input').fill('');
+  }
+  await stage.call('reset', { info: FULL_INFO, ...given('d') });
+  await seen();
+  await at('#send').click();
+  expect(await posted()).toEqual([{ type: 'interrupt' }]);
+  await stage.call('reset', { info: FULL_INFO, status: { busy: false }, items: [] });
+  await press('Escape');
+  expect(await posted()).toEqual([]);
+});
+
 test('the box grows with its text up to 40 % of the page', async () => {
   const height = () => stage.read<number>(`document.getElementById('input').offsetHeight`);
   const one = await height();
@@ -287,8 +332,10 @@ test('a number answers no permission that came after it, nor one that nobody can
   await press('Enter');
   expect(await posted()).toMatchObject([{ type: 'send', text: '1' }]);
   await stage.call('update', { requests: [] });
-  await stage.call('update', { requests: [PERMISSION] });
-  await type('1\n');
+  await atOnce(async () => {
+    await stage.send({ fn: 'update', arg: { requests: [PERMISSION] } });
+    await type('1\n');
+  });
   expect([await box(), await posted()]).toEqual(['1', []]);
   await seen();
   await press('Enter');
@@ -297,16 +344,18 @@ test('a number answers no permission that came after it, nor one that nobody can
 
 test('a double click allows one request, and the next one only for who clicks on', async () => {
   const { mouse } = stage.page;
-  const ask = (id: string) => stage.call('update', { status: busy, requests: [{ ...PERMISSION, id }] });
+  const ask = (id: string) => stage.send({ fn: 'update', arg: { status: busy, requests: [{ ...PERMISSION, id }] } });
   const click = async (clickCount: number) => {
     await mouse.down({ clickCount });
     await mouse.up({ clickCount });
   };
   await ask('a');
   await at('.allow').hover();
-  await click(1);
-  await ask('b'); // in the same place
-  await click(2);
+  await atOnce(async () => {
+    await click(1);
+    await ask('b'); // in the same place
+    await click(2);
+  });
   expect(await posted()).toEqual([{ type: 'allow', id: 'a' }]);
   await seen();
   await click(3);

@@ -27,7 +27,7 @@ beforeEach(async () => {
   await stage.call('voiceEnd');
   await input().fill('');
   await input().click();
-  await stage.page.evaluate('told.length = 0');
+  await stage.forget();
 });
 
 test('a phrase is grey while it is heard, then text that one undo takes back', async () => {

@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => stage?.close());
 beforeEach(async () => {
-  await stage.page.evaluate('told.length = 0');
+  await stage.forget();
   await stage.call('reset', { info: INFO, status: { busy: false }, requests: [], aside: null, items: [] });
 });
 
@@ -144,7 +144,7 @@ test('how a turn ended shows under the pointer, and covers nothing before it', a
   await stage.call('update', { items: [text('a', '<p>a</p>'), end('one'), user('u', { failed: true }), end('two')] });
   await stage.chat.getByRole('button', { name: 'Tentar de novo' }).click();
   const opacity = (id: string) => stage.each<string>(`[data-id=${id}]`, 'getComputedStyle(one).opacity');
-  expect(await opacity('one')).toEqual(['0']);
+  await expect.poll(() => opacity('one')).toEqual(['0']); // the pointer may have come from there
   await stage.chat.locator('[data-id=one]').hover();
   await expect.poll(() => opacity('one')).toEqual(['1']);
 });

@@ -108,6 +108,12 @@ export class ChatStage {
     return this.page.evaluate(`mark(${mark}).promise.then(() => told)`);
   }
 
+  /** All of that, so that only what comes from now on is told. */
+  async forget(): Promise<void> {
+    await this.told();
+    await this.page.evaluate('told.length = 0');
+  }
+
   async posted(type: string): Promise<ChatPageMessage[]> {
     const all = await this.told();
     return all.map(({ kestChat }) => kestChat as ChatPageMessage).filter((message) => message?.type === type);

@@ -46,6 +46,9 @@ const say = async (text: string) => {
 const log = (): Locator => page.locator('#log');
 const shows = (place: Locator, text: string | RegExp) =>
   expect.poll(() => place.innerText().catch(() => '')).toMatch(text);
+/** Enter elsewhere would send nothing. */
+const hasKeyboard = () => expect.poll(() => chatPage().evaluate('document.hasFocus()')).toBe(true);
+const rests = () => expect.poll(() => page.locator('#status').isVisible()).toBe(false);
 
 test('a command is asked for, allowed by its number, and run', async () => {
   await say('rode make');
@@ -55,6 +58,7 @@ test('a command is asked for, allowed by its number, and run', async () => {
   await say('1');
   await shows(log(), 'Ouvi: rode make');
   expect(await page.locator('.request').count()).toBe(0);
+  await rests();
 });
 
 test('a message waits while the agent works, and Esc stops the agent', async () => {
@@ -63,8 +67,25 @@ test('a message waits while the agent works, and Esc stops the agent', async () 
   await say('e depois isto');
   await shows(log(), 'Na fila');
   await press('Escape');
-  await expect.poll(() => page.locator('#status').isVisible()).toBe(false);
+  await rests();
   await page.locator('#input').press('Control+a');
+  await press('Delete');
+});
+
+test.each([
+  ['right after sending', () => () => {}],
+  ['before the message has reached the engine', () => app.holdUp()],
+])('whoever presses Esc %s has it back, and the agent does nothing', async (_, begin) => {
+  const goOn = begin();
+  try {
+    await say('trabalhe 60000');
+    await press('Escape');
+  } finally {
+    goOn();
+  }
+  await expect.poll(() => page.locator('#input').inputValue()).toBe('trabalhe 60000');
+  await rests();
+  await press('Control+a');
   await press('Delete');
 });
 
@@ -111,7 +132,7 @@ test('a picture is pasted with either key, and goes with the message', async () 
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
   })()`);
   await app.run(`__kest.focusCard('${card}')`);
-  await expect.poll(() => chatPage().evaluate('document.hasFocus()')).toBe(true);
+  await hasKeyboard();
   await press('Control+KeyV');
   await expect.poll(() => page.locator('.attachment').count()).toBe(1);
   await press('Control+Shift+KeyV');
@@ -158,6 +179,7 @@ test('whoever comes back to a chat among tabs goes on at the end of their text',
   await press('Control+Shift+PageUp');
   await type(' e responda');
   await expect.poll(() => page.locator('#input').inputValue()).toBe('leia isto e responda');
+  await hasKeyboard();
   await press('Enter');
   await shows(log(), 'Ouvi: leia isto e responda');
   await app.run(`__kest.setView('canvas')`);

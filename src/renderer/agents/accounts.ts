@@ -17,6 +17,8 @@ export class AgentAccounts {
   /** The engine has told its list at least once. */
   known = false;
   private readonly replaced = new Signal<void>();
+  private answered!: () => void;
+  private readonly answer = new Promise<void>((resolve) => (this.answered = resolve));
   private readonly api: EngineApi;
 
   constructor(api: EngineApi) {
@@ -40,6 +42,12 @@ export class AgentAccounts {
     return this.of(agent, target).find(({ isDefault }) => isDefault) ?? null;
   }
 
+  /** Runs it once the engine has told its list, or has refused to: at once, but for the first moments after the start. */
+  whenKnown(work: () => void): void {
+    if (this.known || !this.enabled) work();
+    else void this.answer.then(work);
+  }
+
   onChange(listener: () => void): Disposer {
     return this.replaced.on(listener);
   }
@@ -49,6 +57,7 @@ export class AgentAccounts {
     if (!this.enabled) return this.replace([]);
     const reply = await this.api.request('agents.accounts.list', {});
     if ('ok' in reply) this.replace(parseAccounts(reply.ok));
+    this.answered();
   }
 
   /** The payload of `agents.accounts.changed`. */
@@ -73,6 +82,7 @@ export class AgentAccounts {
   private replace(accounts: readonly AgentAccount[]): void {
     this.accounts = accounts;
     this.known = true;
+    this.answered();
     this.replaced.emit();
   }
 }

@@ -77,6 +77,15 @@ test('a message takes along the pictures that are still being read, and what com
   expect(view.queue.pending).toEqual([{ fn: 'attach', arg: [picture('c')] }]);
 });
 
+test('stopping the agent also reaches a message that still waits for its pictures', async () => {
+  let read: (pictures: []) => void;
+  void view.attachPictures(new Promise((resolve) => (read = resolve)));
+  for (const type of ['send', 'interrupt']) say({ kestChat: { type } });
+  read!([]);
+  const posted = () => asked.map(([, params]) => (params as { message: { type: string } }).message.type);
+  await vi.waitFor(() => expect(posted()).toEqual(['interrupt', 'send', 'interrupt']));
+});
+
 test('the wheel over a page drawn at half its size zooms about the point of the window', () => {
   const zoom = vi.fn();
   chatHub.hooks = { local: vi.fn(), zoom, drop: vi.fn(), undo: vi.fn(), touched: vi.fn(), refused: vi.fn() };

@@ -232,6 +232,7 @@ export class ChatView {
   private async pass(type: string, message: Fields): Promise<void> {
     if (type === 'send') return this.send(message);
     if (type === 'draft') return this.keepDraft(message);
+    if (type === 'interrupt') this.pictures.lastSent?.then(() => this.post(type, message)).catch(report); // that message too
     if (type !== 'retry' || !this.mayConnect || (await this.mayConnect())) await this.post(type, message);
   }
 

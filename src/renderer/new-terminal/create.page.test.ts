@@ -87,6 +87,15 @@ test('an intent carries only what the engine knows', () => {
   expect(create({}).sent[0]).toHaveProperty('agent', null);
 });
 
+test('an agent opens only when the accounts are known, right after the start too', () => {
+  setFeatures(['agents', 'agentAccounts']);
+  let tell = () => {};
+  const { sent } = create({ agent: 'codex' }, undefined, { withAccounts: (open) => (tell = open) });
+  expect(sent).toEqual([]);
+  tell();
+  expect(sent[0]!.account).toBe('work');
+});
+
 test('an agent opens in its default account unless another one is chosen', () => {
   setFeatures(['agents', 'agentAccounts']);
   const accounts = [{ agent: 'codex' }, { agent: 'codex', account: 'principal' }, { agent: 'claude' }, {}];

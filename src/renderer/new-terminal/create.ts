@@ -119,6 +119,8 @@ export interface TerminalsHost {
   knows?(alias: string): boolean;
   /** The account in which new cards of the agent open on the machine. */
   defaultAccount?(agent: CodingAgent, target: Target): string | undefined;
+  /** Runs it once that can be told. */
+  withAccounts?(work: () => void): void;
   /** Opens an agent where it is installed, and offers to install it where it is not. */
   openAgent?(wish: AgentWish): void;
   /** The sheet that asks what to open; without one a plain shell opens at once. */
@@ -159,17 +161,21 @@ export class Terminals {
     if (!board) return;
     const { target, directory = null } = request;
     const agent = codingAgent(request.agent);
-    const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
     const { canvas, intents } = this.host;
     // Its machine may be asked first. Without the engine none comes, and the keyboard stays where it is.
     const ahead = !request.frame && intents.ready ? typeAhead(canvas.viewport, typed) : undefined;
     const wishedAt = performance.now();
     const open = () => {
       if (performance.now() - wishedAt > EARLY_MS) ahead?.clear(); // the agent had to be installed first
+      const account = request.account ?? (agent && this.host.defaultAccount?.(agent, target));
       this.add(board, { ...request, ...(account && { account }) }, ahead);
     };
-    if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open, back });
-    else open();
+    const start = () => {
+      if (agent && has('setup') && this.host.openAgent) this.host.openAgent({ target, agent, directory, open, back });
+      else open();
+    };
+    if (agent && !request.account && this.host.withAccounts) this.host.withAccounts(start);
+    else start();
   }
 
   private add(board: Board, request: NewTerminalRequest, ahead?: Ahead): void {

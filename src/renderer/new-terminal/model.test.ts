@@ -165,6 +165,11 @@ const cases: [what: string, steps: Step[], expected: { enter?: object; [field: s
   ],
   ['another agent starts on its own default account', [pick('codex')], { account: 'work' }],
   [
+    'right after the start the accounts come when the agent is chosen already',
+    [{ kind: 'accounts', accounts: [] }, pick('codex'), { kind: 'accounts', accounts: [account] }],
+    { account: 'work' },
+  ],
+  [
     'another machine has other accounts',
     [pick('codex'), { kind: 'machine', target: server, remembered: null }],
     { account: 'principal' },

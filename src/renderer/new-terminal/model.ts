@@ -180,7 +180,7 @@ function withAccount(state: SheetState): SheetState {
   const offered = accountsOffered(state);
   const wanted = key === state.accountKey ? state.account : offered.find(({ isDefault }) => isDefault)?.id;
   const account = offered.some(({ id }) => id === wanted) ? wanted! : PRINCIPAL;
-  return { ...state, account, accountKey: key };
+  return { ...state, account, accountKey: offered.length > 0 ? key : '' }; // the accounts may come only now
 }
 
 function accountsChanged(state: SheetState, accounts: readonly AgentAccount[]): SheetState {

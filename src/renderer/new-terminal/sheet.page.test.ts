@@ -25,6 +25,7 @@ let went: string[];
 let rows: object[];
 let book: ServerBook;
 let typed: (string | undefined)[];
+let accounts: AgentAccounts;
 let openSheet: (target?: Target) => void;
 
 beforeEach(async () => {
@@ -37,6 +38,7 @@ beforeEach(async () => {
       if (method === 'files.list')
         return { ok: { folders: {}, errors: { '~/nao': 'A pasta ~/nao não existe mais.' } } };
       if (method === 'server.list') return { ok: { servers: [server], groups: [] } };
+      if (method === 'agents.accounts.list') return { ok: { accounts: [] } };
       if (method === 'conversations.list') return { ok: { conversations: rows } };
       if (method === 'conversations.locate') return { ok: { reached: true, folder: '/loja', inFolder: true } };
       return { ok: {} };
@@ -44,7 +46,7 @@ beforeEach(async () => {
   };
   book = new ServerBook(engine);
   await book.load();
-  const accounts = new AgentAccounts(engine);
+  accounts = new AgentAccounts(engine);
   openSheet = (target) =>
     void new NewTerminalPanel(
       {
@@ -65,7 +67,17 @@ const focused = () => (document.activeElement as HTMLInputElement).name;
 const ready = () => vi.waitFor(() => expect(focused()).toBe('title'));
 const of = (method: string) => asked.filter(([name]) => name === method).map(([, params]) => params);
 
+test('before the accounts are known none has been chosen', async () => {
+  openSheet();
+  await ready();
+  await keys('{Enter}');
+  await accounts.load();
+  await vi.waitFor(() => expect(created).toHaveLength(1));
+  expect(created[0]).not.toHaveProperty('account');
+});
+
 test('Enter at once opens the agent; the next sheet starts in the same folder', async () => {
+  await accounts.load();
   openSheet();
   await ready();
   await keys('Loja{Tab}{Tab}{Tab}{Tab}{Tab}');

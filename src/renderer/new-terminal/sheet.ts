@@ -262,6 +262,8 @@ export class NewTerminalPanel {
     if (this.finishing) return;
     this.finishing = true;
     const { state } = this;
+    const { account, ...rest } = request;
+    const chosen = account && this.host.accounts.known && { account }; // else there was nothing to choose from
     const ahead = typeAhead(this.sheet.el); // who goes on typing means the new card, not a field of the form
     const missing = await this.lacksFolder(request).finally(() => (this.finishing = false));
     const typed = ahead();
@@ -275,7 +277,7 @@ export class NewTerminalPanel {
     if (offersChat(state)) remember(CHAT_KEY, String(state.chat));
     this.sheet.close();
     const back = () => new NewTerminalPanel(this.host, { ...this.options, filled: state }).open();
-    this.options.create({ ...request, ...instead }, back, typed);
+    this.options.create({ ...rest, ...chosen, ...instead }, back, typed);
   }
 
   /** Only what a machine answers at once counts: nobody waits for a folder's name. */

@@ -20,7 +20,8 @@ export class ClaudeTurn {
   private readonly events: DriverEvents;
   private readonly settle: () => void;
   private busy = false;
-  private interrupted = false;
+  /** Asks the agent to stop, from the person's wish until it has ended. */
+  private stop: (() => void) | null = null;
   private stopping: NodeJS.Timeout | undefined;
 
   /** `settle` ends what is open in the conversation. */
@@ -36,17 +37,18 @@ export class ClaudeTurn {
     this.busy = true;
     this.given = false;
     this.events.turnBegan();
+    this.stop?.(); // what had not begun when it was asked goes on all the same
   }
 
   /** The person wants it to stop, and it has not ended yet. */
   get isStopping(): boolean {
-    return this.interrupted;
+    return this.stop !== null;
   }
 
   /** `ask` tells the agent; the time tells whether it has stopped. */
   interrupt(ask: () => void): void {
-    if (!(this.busy || this.given) || this.interrupted) return;
-    this.interrupted = true;
+    if (!(this.busy || this.given) || this.stop) return;
+    this.stop = ask;
     ask();
     this.stopping = setTimeout(
       () => this.finish('interrupted', { isError: true, subtype: 'error_during_execution' }),
@@ -72,7 +74,7 @@ export class ClaudeTurn {
     const cost = turnCost(record);
     const isError = record.is_error === true;
     const ending = typeof subtype === 'string' ? subtype : 'success';
-    this.finish(this.interrupted ? 'interrupted' : isError ? 'failed' : 'done', {
+    this.finish(this.stop ? 'interrupted' : isError ? 'failed' : 'done', {
       isError,
       subtype: isError && ending === 'success' ? 'error' : ending, // so it tells of a service that refused
       ...(isError && this.fault && { fault: this.fault }),
@@ -83,7 +85,7 @@ export class ClaudeTurn {
 
   private finish(how: TurnEnd, stats: ResultStats): void {
     clearTimeout(this.stopping);
-    this.interrupted = false;
+    this.stop = null;
     this.ordered = false;
     this.busy = false;
     this.given = false;

@@ -105,8 +105,12 @@ export class CodexDriver implements ChatDriver {
 
   interrupt(): void {
     if (this.turn === null || this.stopping) return;
-    this.rpc.ask('turn/interrupt', { threadId: this.thread, turnId: this.turn }).catch(() => {}); // the time below tells
+    this.askToStop();
     this.stopping = setTimeout(() => this.finish('interrupted'), STOP_MS);
+  }
+
+  private askToStop(): void {
+    this.rpc.ask('turn/interrupt', { threadId: this.thread, turnId: this.turn }).catch(() => {}); // the time tells
   }
 
   answer({ id }: ChatRequest, answer: RequestAnswer): void {
@@ -269,6 +273,7 @@ export class CodexDriver implements ChatDriver {
     this.began = Date.now();
     this.tries = 0;
     this.events.turnBegan();
+    if (this.stopping) this.askToStop(); // one that has not begun cannot be stopped
   }
 
   private item(given: Fields, speaker: Speaker, { isRunning, thread }: { isRunning: boolean; thread: unknown }): void {

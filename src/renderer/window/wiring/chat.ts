@@ -51,6 +51,11 @@ export class ChatHost {
       refused: (why, isWritten) => app.toasts.show(isWritten ? t('A mensagem não foi enviada: %@', why) : why, 'error'),
     };
     events.on('chat.call', (call) => call, chatHub.call.bind(chatHub));
+    app.intents.made.on(({ board, intent }) => {
+      const card = intent.kind === 'setChatMode' && board.cards.get(intent.node);
+      // on a slow computer the engine may have been asked for the terminal long before, and have refused it
+      if (card instanceof TerminalCard && !card.showsChat) card.channel.resume();
+    });
     theme.changed.on(() => chatHub.views.forEach((view) => view.showTheme()));
     chatFace.make = (node, workspace) => new ChatView(node, workspace);
     for (const card of allTerminals) card.face.apply();
