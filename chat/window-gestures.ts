@@ -1,7 +1,7 @@
 // What happens over the page and belongs to the window around it: zooming the canvas, presses, dropped files, and Ctrl+Z as long as
 // the card has the keyboard only through its tab.
 import { relayTextMenu } from '../src/framed/text-menu.ts';
-import { hear, keepPlace, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
+import { hear, keepPlace, relayPress, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
 
 /** Pressing these alone is not typing. */
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock', 'AltGraph', 'OS']);
@@ -53,6 +53,6 @@ export function relayToWindow(): void {
   relayTyping();
   relayTextMenu();
   relayWheel();
-  addEventListener('pointerdown', () => tell({ kestTouch: true }), true);
+  relayPress();
   relayDrops();
 }

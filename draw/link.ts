@@ -1,5 +1,5 @@
 // What the page and the window say to each other.
-import { hear, keepPlace, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
+import { hear, keepPlace, relayPress, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
 import { isDrawFn, type DrawCalls, type DrawMessage } from '../src/shared/drawings.ts';
 
 export type PageCalls = { readonly [F in keyof DrawCalls]: (arg: DrawCalls[F]) => void };
@@ -18,5 +18,5 @@ export function relayToWindow(): void {
   relayTab();
   relayTyping();
   relayWheel();
-  addEventListener('pointerdown', () => post({ type: 'touch' }), true);
+  relayPress();
 }

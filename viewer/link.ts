@@ -1,6 +1,6 @@
 // What the page and the window say to each other.
 import { relayTextMenu } from '../src/framed/text-menu.ts';
-import { hear, keepPlace, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
+import { hear, keepPlace, relayPress, relayTab, relayTyping, relayWheel, tell } from '../src/framed/window-link.ts';
 import { isViewerFn, type ViewerCalls, type ViewerMessage } from '../src/shared/viewer.ts';
 
 export type PageCalls = { readonly [F in keyof ViewerCalls]: (arg: ViewerCalls[F]) => void };
@@ -20,7 +20,7 @@ export function relayToWindow(): void {
   relayTyping();
   relayTextMenu();
   relayWheel();
-  addEventListener('pointerdown', () => tell({ kestTouch: true }), true);
+  relayPress();
   for (const type of ['dragover', 'drop'] as const) {
     addEventListener(type, (drag) => drag.dataTransfer?.types.includes('Files') && drag.preventDefault());
   }

@@ -43,6 +43,12 @@ export function relayTyping(): void {
   addEventListener('keydown', () => tell({ kestKey: true }), true);
 }
 
+/** It never sees the presses here either. A busy window reads of one late, so each tells its time on this page's clock. */
+export function relayPress(): void {
+  tell({ kestClock: performance.now() });
+  addEventListener('pointerdown', ({ timeStamp }) => tell({ kestTouch: timeStamp }), true);
+}
+
 const STOPS = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable=true]';
 
 /** Past the last control the browser would go on in another card, wherever that is. The window leads to what comes next. */

@@ -87,6 +87,22 @@ test('answers come in any order, and errors keep what the engine attached', asyn
   expect(engine.asked('never')).toEqual([]);
 });
 
+test('what came together with an answer does not overtake it, nor does the end of the connection', async () => {
+  const client = await connect();
+  const heard: unknown[] = [];
+  client.onEvent = (_name, payload) => heard.push(payload);
+  client.onClose = () => heard.push('closed');
+  engine.answers.first = () => SILENT;
+  engine.answers.last = (_params, { id }) => {
+    engine.send(engine.ok(id - 1, 1), engine.event('e', 2), engine.ok(id, 3), engine.event('e', 4));
+    engine.drop();
+    return SILENT;
+  };
+  for (const method of ['first', 'last'])
+    void client.result(method).then((reply) => heard.push('ok' in reply && reply.ok));
+  await vi.waitFor(() => expect(heard).toEqual([1, 2, 3, 4, 'closed']));
+});
+
 test('a late success reaches the owner once', async () => {
   engine.answers.late = () => SILENT;
   const client = await connect();

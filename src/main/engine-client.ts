@@ -80,6 +80,8 @@ export class EngineClient {
   private readonly late = new Map<number, string>();
   private nextId = 1;
   private closed = false;
+  /** What came behind an answer that is on its way. */
+  private behind: (() => void)[] | null = null;
   private listener: EventListener | null = null;
   private heard = false;
   private early: [name: string, payload: unknown][] = [];
@@ -87,8 +89,8 @@ export class EngineClient {
   private constructor(socket: Socket) {
     this.socket = socket;
     socket.on('data', (chunk) => this.receive(chunk));
-    socket.on('error', (error) => this.shutdown(error));
-    socket.on('close', () => this.shutdown());
+    socket.on('error', (error) => this.inTurn(() => this.shutdown(error)));
+    socket.on('close', () => this.inTurn(() => this.shutdown()));
   }
 
   static async connect(options: ConnectOptions): Promise<EngineClient> {
@@ -186,11 +188,26 @@ export class EngineClient {
       frames = this.decoder.push(chunk);
     } catch (error) {
       this.socket.destroy();
-      this.shutdown(error as Error);
+      this.inTurn(() => this.shutdown(error as Error));
       return;
     }
     // A malformed message, or the fault of a listener, must not cost the frames behind it.
-    for (const frame of frames) attempt(() => this.handle(frame));
+    for (const frame of frames) this.inTurn(() => attempt(() => this.handle(frame)));
+  }
+
+  /** Whoever asked hears the answer only after some promises. What came behind it waits for that: it may tell something newer. */
+  private inTurn(run: () => void): void {
+    if (this.behind) this.behind.push(run);
+    else run();
+  }
+
+  private letAnswerArrive(): void {
+    this.behind = [];
+    setImmediate(() => {
+      const waiting = this.behind ?? [];
+      this.behind = null;
+      for (const run of waiting) this.inTurn(run);
+    });
   }
 
   private handle(frame: WireFrame): void {
@@ -215,6 +232,7 @@ export class EngineClient {
         const { code, msg, current, paths, said } = message.err;
         request.reject(new EngineError(code, said ?? msg, current, paths));
       }
+      this.letAnswerArrive();
       return;
     }
     const method = this.late.get(message.id);

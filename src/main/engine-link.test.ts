@@ -116,7 +116,8 @@ test('a terminal whose end comes with the attach answer still tells its page', a
   };
   const request = { key: 'k', workspace: 'w', node: 'n', cols: 80, rows: 24 };
   await link.terminals.attach({ isDestroyed: () => false, openPort: () => port }, request);
-  expect(posted).toEqual([Buffer.from('no such program'), { t: 'exit', code: 127, reason: 'ended' }]);
+  const all = [Buffer.from('no such program'), { t: 'exit', code: 127, reason: 'ended' }];
+  await vi.waitFor(() => expect(posted).toEqual(all));
 });
 
 test('a lost connection is told and made again', async () => {

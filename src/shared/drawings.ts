@@ -121,7 +121,7 @@ export const isDrawFn = (name: unknown): name is DrawFn => typeof name === 'stri
 
 /** What the page tells the window. */
 export type DrawMessage =
-  | { readonly type: 'ready' | 'escape' | 'touch' }
+  | { readonly type: 'ready' | 'escape' }
   | { readonly type: 'save'; readonly scene: Scene; readonly count: number }
   | { readonly type: 'flushed'; readonly number: number }
   | { readonly type: 'camera'; readonly camera: DrawCamera }

@@ -1,48 +1,7 @@
-import { renameSync } from 'node:fs';
-import { createConnection, createServer, type Socket } from 'node:net';
-import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect } from 'vitest';
 import type { WholeApp } from '../window/whole-app.ts';
-
-/** Stands between the window and the running engine, from the window's next start on. */
-class WeakLink {
-  private readonly place: string;
-  private readonly engine: string;
-  private readonly open = new Set<Socket>();
-  private readonly server = createServer((window) => this.join(window, createConnection(this.engine)));
-
-  constructor(folder: string) {
-    this.place = join(folder, 'engine.sock');
-    this.engine = join(folder, 'real.sock');
-    renameSync(this.place, this.engine);
-    this.server.listen(this.place);
-  }
-
-  private join(window: Socket, engine: Socket): void {
-    for (const socket of [window, engine]) {
-      this.open.add(socket);
-      socket.on('error', () => {});
-      socket.on('close', () => {
-        this.open.delete(socket);
-        window.destroy();
-        engine.destroy();
-      });
-    }
-    window.pipe(engine).pipe(window);
-  }
-
-  /** Both sides lose what is under way. */
-  cut(): void {
-    for (const socket of this.open) socket.destroy();
-  }
-
-  remove(): void {
-    this.server.close();
-    this.cut();
-    renameSync(this.engine, this.place);
-  }
-}
+import { WeakLink } from './weak-link.ts';
 
 const PART = 2000;
 

@@ -70,7 +70,7 @@ test('copied cards are pasted into another workspace', async () => {
   await app.until(`document.activeElement.closest('.card')`); // it goes on where it was left
   await app.page.locator('#viewport').focus();
   await app.page.keyboard.press('Control+v');
-  await app.until('__kest.cards().length === 3');
+  await app.until('__kest.cards().length === 3 && __kest.current().selection.length === 2'); // the new ones are chosen
   assert.deepEqual(await titles(), ['Banco', 'Login', 'Testes']);
 });
 

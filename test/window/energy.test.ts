@@ -54,7 +54,7 @@ test('an agent at work keeps the computer awake, and a killed app lets it sleep'
   await expect.poll(() => line('awake-test-result').getAttribute('data-state')).toBe('on');
   await settings.locator('[name=awake-off]').click();
   await locks().toEqual([]);
-  expect(await settings.locator('.settings-section[inert]').count()).toBe(2);
+  await expect.poll(() => settings.locator('.settings-section[inert]').count()).toBe(2);
   await settings.locator('[name=awake-always]').click();
   await locks().toEqual(['sleep:idle:handle-lid-switch']);
 

@@ -2,10 +2,11 @@ import { writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Locator } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { LOCAL } from '../../src/shared/target.ts';
-import type { Point } from '../../src/shared/workspace.ts';
+import type { Frame, Point, Workspace } from '../../src/shared/workspace.ts';
 import { AgentHome } from '../agent-home.ts';
 import { WholeApp } from './whole-app.ts';
 
@@ -76,7 +77,11 @@ async function lay(zoom: number): Promise<void> {
   await app.until(`__kest.cards().every(({ frame }) => frame.w === 270)`);
 }
 
-const frame = async (id: string) => (await app.cards()).find((card) => card.id === id)!.frame;
+/** As the engine has it: a change that is still on its way there would undo what the test sends next. */
+async function frame(id: string): Promise<Frame> {
+  const opened = await app.ask<{ workspace: Workspace }>('workspace.open', { id: workspace });
+  return opened.workspace.nodes.find((node) => node.id === id)!.frame;
+}
 const middle = async (id: string): Promise<Point> => {
   const { screen } = (await app.cards()).find((card) => card.id === id)!;
   return { x: screen.x + screen.w / 2, y: screen.y + screen.h / 2 };
@@ -230,6 +235,25 @@ test('a docked chat takes click, selection, wheel and keys after a click elsewhe
   await expect.poll(async () => (await boxOf(words)).y).toBeGreaterThan(y);
   expect(await app.run('__kest.current().selection')).toEqual([]);
   expect(await app.run('__kest.current().cam.zoom')).toBe(0.5);
+});
+
+test('whoever presses elsewhere after a press in a page is there, also when the window was busy meanwhile', async () => {
+  const page = await middle(await dock('chat'));
+  await clickElsewhere();
+  const frame = app.page.frames().find((one) => one.url().startsWith('https://chat.'))!;
+  const hand = await app.page.context().newCDPSession(app.page);
+  const click = ({ x, y }: Point) =>
+    (['mousePressed', 'mouseReleased'] as const).map((type) =>
+      hand.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }),
+    );
+  await app.run(`void addEventListener('message', ({ data }) => (window.heard = data))`);
+  await app.run(`void setTimeout(() => { for (const end = performance.now() + 500; performance.now() < end; ); })`);
+  const first = click(page);
+  await pause(50); // no hand is quicker
+  await Promise.all([...first, ...click({ x: 300, y: 800 })]);
+  await frame.evaluate(`parent.postMessage('all said', '*')`);
+  await app.until(`heard === 'all said'`);
+  expect(await app.run('__kest.current().selection')).toEqual([]);
 });
 
 test('a docked web page takes click, selection, wheel and keys after a click elsewhere', async () => {

@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import { kill } from 'node:process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EngineClient } from '../../src/main/engine-client.ts';
+import { WeakLink } from '../long/weak-link.ts';
 import { WholeApp } from './whole-app.ts';
 
 // Writing notes, in the real window and with the real engine.
@@ -31,6 +33,7 @@ const stored = async (id: string) => {
 };
 
 async function newNote(): Promise<string> {
+  await app.until('__kest.current()'); // after a start
   const before = (await app.cards()).map(({ id }) => id);
   await app.page.keyboard.press('Control+Shift+Space');
   await app.page.keyboard.press('KeyD');
@@ -92,20 +95,27 @@ test('what the engine did not take before the window closed is there again', asy
   await expect.poll(() => Promise.all([id, other].map(stored))).toEqual(['sem resposta', 'parado e só']);
 });
 
-test('a text that arrived after its window had ended leaves what an agent has written since', async () => {
+test('a text whose window ended before it heard of its arrival leaves what an agent has written since', async () => {
+  await app.end();
+  const link = new WeakLink(app.folder);
+  await app.again();
   const id = await newNote();
-  const { enginePid } = app;
   await app.page.keyboard.type('Ata');
   await expect.poll(() => stored(id)).toBe('Ata');
-  kill(enginePid, 'SIGSTOP');
-  await app.page.keyboard.type(' de hoje');
-  await expect.poll(() => app.rememberedTexts()).toContain('Ata de hoje');
-  await app.end();
-  kill(enginePid, 'SIGCONT');
+  link.silence();
+  await app.page.keyboard.insertText(' de hoje'); // at once: the rest of a slow word would wait for an answer
   const file = join(app.folder, `engine/notes/${id}.md`);
   await expect.poll(() => readFileSync(file, 'utf8')).toBe('Ata de hoje');
+  await expect.poll(() => app.rememberedTexts()).toContain('Ata de hoje');
+  await app.end();
+  link.remove();
   appendFileSync(file, '\n- feito');
-  await pause(1000);
+  const token = readFileSync(join(app.folder, 'engine.token'), 'utf8').trim();
+  const socketPath = join(app.folder, 'engine.sock');
+  const engine = await EngineClient.connect({ socketPath, version: '1', variant: 'standard', token });
+  const read = async () => JSON.stringify(await engine.request('workspace.open', { id: workspace }));
+  await expect.poll(read).toContain('- feito');
+  engine.close();
   await app.again();
   await expect.poll(() => app.rememberedTexts()).toBe('');
   assert.equal(await stored(id), 'Ata de hoje\n- feito');

@@ -77,7 +77,8 @@ const places: Record<string, () => Promise<Place>> = {
   async 'a terminal'() {
     const id = await app.terminal(workspace, 'Shell', at(2));
     await see(id);
-    await app.type(id, 'cat');
+    await app.type(id, 'echo pronto; cat');
+    await app.until(`__kest.terminal('${id}').lines.includes('pronto')`); // the shell reads no more
     return { read: () => app.run(`__kest.terminal('${id}').lines.join('\\n')`) };
   },
   async 'a file beside its tree'() {
@@ -147,10 +148,14 @@ test.each(Object.keys(places))('who writes in %s answers no agent', async (name)
   const sheet = page.locator('[data-sheet=cloud-command]');
   await keyboard.type('zero ');
   writeFileSync(join(home.path, 'ask'), '');
-  do await keyboard.type(TEXT, { delay: 60 });
-  while ((await waiting()) === 0);
+  let hasAsked = false;
+  const asks = expect.poll(waiting).toBe(1);
+  void asks.finally(() => (hasAsked = true)).catch(() => {});
+  while (!hasAsked) await keyboard.type(TEXT, { delay: 60 }); // without a rest
   await keyboard.press('Enter');
-  expect([await waiting(), await sheet.count()]).toEqual([1, 0]);
+  expect(await sheet.count()).toBe(0);
+  await asks;
+  expect(await waiting()).toBe(1);
   await expect.poll(read).toContain(`zero ${TEXT}`.trim());
 
   await sheet.waitFor(); // after a rest

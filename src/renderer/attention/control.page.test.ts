@@ -62,7 +62,8 @@ test('the number on the icon comes and goes with its setting, without the engine
 
 test('a press in the page of a card, and going to one, leaves the panel of the bell', async () => {
   app.attention.bell.toggle();
-  dispatchEvent(new MessageEvent('message', { origin: pageOrigin('chat'), data: { kestTouch: true } }));
+  const touch = { origin: pageOrigin('chat'), source: window, data: { kestTouch: 1 } };
+  dispatchEvent(new MessageEvent('message', touch));
   expect(app.attention.bell.isOpen).toBe(false);
   app.attention.bell.toggle();
   app.goTo('w', 'a');

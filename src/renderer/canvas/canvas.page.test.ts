@@ -135,6 +135,17 @@ test('Alt drags the copies that the engine makes, even when they come after the 
   expect([stage.board.chosen.activeId, stage.canvas.keyboardByTab?.id]).toEqual(['copy', 'copy']);
 });
 
+test('copies that come late leave the selection to who has gone on to another card', async () => {
+  let answer: (ids: string[]) => void = () => {};
+  const duplicate = () => new Promise<string[]>((resolve) => (answer = resolve));
+  open([known('a', 100, 100), known('b', 600, 100), known('copy', 100, 100, { z: -1 })], {}, { duplicate });
+  press(120, 110, { altKey: true }).to(320, 110).release();
+  press(620, 110).release();
+  answer(['copy']);
+  await vi.waitFor(() => expect(stage.sent.map(frames)).toContainEqual([['copy', 300, 100, 300, 200]]));
+  expect([...stage.board.chosen.selection]).toEqual(['b']);
+});
+
 test('a resize keeps the opposite edge and the smallest size, and ends on the grid', () => {
   open([known('a', 400, 100), known('b', 20, 100)]);
   const handle = stage.board.cards.get('a')!.el.querySelector<HTMLElement>('.rz-w')!;

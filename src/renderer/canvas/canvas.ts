@@ -119,6 +119,7 @@ export class Canvas {
     listen(viewport, 'contextmenu', (event) => menus.contextMenu(event));
     listen(viewport, 'focusin', ({ target }) => this.keyboardEntered(target as Element));
     listen(viewport, 'scroll', () => viewport.scrollTo(0, 0)); // the focus inside a card scrolls it into view
+    listen(window, 'message', (event) => gestures.pageMessage(event), true);
     listen(window, 'keydown', (event) => keys.escapeLift(event), true);
     listen(window, 'keydown', (event) => keys.keyDown(event));
     listen(window, 'keyup', (event) => keys.keyUp(event));

@@ -187,7 +187,7 @@ export class ChatView {
     if (!isRecord(data)) return;
     const { kestTouch: touch, kestWheel: wheel, kestDrop: drop } = data;
     const { hooks } = chatHub;
-    if (touch === true) hooks?.touched(this);
+    if (touch) hooks?.touched(this);
     else if (isRecord(wheel)) {
       this.stats.wheel++;
       const { x, y } = this.windowRect({ x: number(wheel.clientX), y: number(wheel.clientY), w: 0, h: 0 });

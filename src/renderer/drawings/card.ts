@@ -41,6 +41,7 @@ export class DrawCard extends CardView {
     this.frameView = new DrawFrame({ mode: 'card', theme: host.theme(), look: this.shownLook });
     this.drawing = new OpenDrawing(host, { workspace, node: node.id }, this.frameView);
     this.frameView.onMessage = (message) => this.heard(message);
+    this.frameView.onTouch = () => host.touched(this.id);
     this.frameView.onZoom = (...wheel) => host.zoom(this.id, ...wheel);
     this.drawing.onRefused = (why) => host.toast(why, 'error');
     this.drawing.onFull = () => host.toast(fullText(), 'error');
@@ -140,9 +141,6 @@ export class DrawCard extends CardView {
     switch (message.type) {
       case 'ready':
         void this.load().catch(report);
-        break;
-      case 'touch':
-        this.host.touched(this.id);
         break;
       case 'escape':
         this.stats.escapes++;

@@ -37,6 +37,7 @@ export class DrawFrame {
   readonly el = h('iframe', 'draw-frame');
   isReady = false;
   onMessage: ((message: DrawMessage) => void) | null = null;
+  onTouch: (() => void) | null = null;
   /** Ctrl and the wheel over the page; the point is one of the window. */
   onZoom: ((deltaY: number, deltaMode: number, x: number, y: number) => void) | null = null;
   readonly stats = { readies: 0, calls: [] as DrawFn[], jsErrors: [] as string[] };
@@ -62,8 +63,9 @@ export class DrawFrame {
     else this.waiting.push(post);
   }
 
-  private receive({ kestCSP, kestDraw, kestWheel }: Readonly<Record<string, unknown>>): void {
-    if (isRecord(kestWheel)) this.zoom(kestWheel);
+  private receive({ kestCSP, kestDraw, kestTouch, kestWheel }: Readonly<Record<string, unknown>>): void {
+    if (kestTouch) this.onTouch?.();
+    else if (isRecord(kestWheel)) this.zoom(kestWheel);
     else if (kestCSP) console.warn('[draw] violação de CSP na página:', JSON.stringify(kestCSP));
     else if (isRecord(kestDraw)) this.heard(kestDraw as unknown as DrawMessage);
   }

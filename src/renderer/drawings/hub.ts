@@ -71,7 +71,7 @@ export class DrawHub {
       wheelZooms: () => canvas.wheel.mouseWheelZooms,
       touched: (id) => canvas.use(board, id),
       released(id) {
-        if (!onScreen(id) || canvas.tabsMode) return;
+        if (!onScreen(id) || canvas.tabsMode || board.chosen.activeId !== id) return;
         board.chosen.activate(null);
         canvas.viewport.focus({ preventScroll: true });
       },

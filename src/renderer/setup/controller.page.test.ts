@@ -63,6 +63,20 @@ test('it shows by itself until it is finished, and what it made inert lives agai
   expect(setup.shown).toBe(false);
 });
 
+test('what the engine tells ends no press, and takes the keyboard from no button', async () => {
+  setup.open();
+  const place = () => document.querySelector<HTMLElement>('[data-action=continue]')!;
+  place().focus();
+  await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+  expect(document.activeElement).toBe(place());
+  const pressed = place();
+  pressed.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  setup.changed({});
+  expect(place()).toBe(pressed);
+  pressed.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+  await expect.poll(place).not.toBe(pressed);
+});
+
 test('the step about the voice is there only with its field, which keeps what is being typed in it', async () => {
   setup.open();
   setup.go('voice');

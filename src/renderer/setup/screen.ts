@@ -3,6 +3,7 @@ import { Disposers } from '../../shared/disposers.ts';
 import type { SetupStep } from '../../shared/setup.ts';
 import { t } from '../base/i18n.ts';
 import { claim, h, listen } from '../ui/element.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { currentSheet } from '../ui/sheet.ts';
 import { tabStops } from '../ui/tab-stops.ts';
 import { trafficLights } from '../ui/traffic-lights.ts';
@@ -54,8 +55,13 @@ export class SetupScreen {
     this.blockBehind();
   }
 
-  /** Who was writing, or had chosen a button, goes on there. */
+  /** What the engine tells may come in the middle of a click. */
   render(): void {
+    drawUnpressed(this.content, () => this.drawAnew());
+  }
+
+  /** Who was writing, or had chosen a button, goes on there. */
+  private drawAnew(): void {
     const { terminal } = this.host;
     const { activeElement } = document;
     const wasTyping = terminal?.hasFocus === true;
@@ -71,11 +77,12 @@ export class SetupScreen {
     if (wasTyping && terminal?.el.isConnected) return terminal.focus();
     const again = place && this.content.querySelector<HTMLElement>(`${place}:enabled`);
     if (again) again.focus({ preventScroll: true });
-    else if (!this.el.contains(document.activeElement) && !currentSheet()) this.focus();
+    else if (!currentSheet()) this.focus();
   }
 
+  /** Whoever has chosen something in it already goes on there. */
   focus(): void {
-    this.el.focus({ preventScroll: true });
+    if (!this.el.contains(document.activeElement)) this.el.focus({ preventScroll: true });
   }
 
   dispose(): void {

@@ -5,19 +5,33 @@ import { fieldsOf } from '../../shared/validate.ts';
 import { claim, listen } from './element.ts';
 import { menuOpen } from './menu.ts';
 
-/** The pages in cards hear their presses alone, and tell of them. */
-const isPressInPage = ({ data, origin }: MessageEvent): boolean =>
-  isFramedPage(origin) && (fieldsOf(data).kestTouch === true || fieldsOf(fieldsOf(data).kestDraw).type === 'touch');
+/** How far this window's clock is ahead of each page's. Two processes may not even agree on the time of day. */
+const aheadOf = new WeakMap<MessageEventSource, number>();
 
-/** Runs at each press that is on none of its parts, which are elements or selectors, until disposed. */
+/**
+ * The pages in cards hear their presses alone, and tell of them: when that was, on this window's clock. A busy window reads of
+ * them only after presses of its own, which came later.
+ */
+export function pressedInPage({ data, origin, source }: MessageEvent): number | null {
+  const { kestClock: begins, kestTouch: pressed } = fieldsOf(data);
+  const at = begins ?? pressed;
+  if (!isFramedPage(origin) || typeof at !== 'number' || !source) return null;
+  const known = begins === undefined ? aheadOf.get(source) : undefined;
+  const ahead = Math.min(performance.now() - at, known ?? Infinity); // the message that was fastest tells best
+  aheadOf.set(source, ahead);
+  return begins === undefined ? at + ahead : null;
+}
+
+/** Runs at each later press that is on none of its parts, which are elements or selectors, until disposed. */
 export function onPressOutside(close: (by: Event) => void, ...parts: readonly (Element | string)[]): Disposer {
   const owned = new Disposers();
+  const since = performance.now();
   const pressed = (event: Event): void => {
     const on = event.target as Element;
     if (!parts.some((part) => (typeof part === 'string' ? on.closest(part) : part.contains(on)))) close(event);
   };
   owned.add(listen(window, 'pointerdown', pressed, true));
-  owned.add(listen(window, 'message', (event) => isPressInPage(event) && close(event)));
+  owned.add(listen(window, 'message', (event) => (pressedInPage(event) ?? 0) >= since && close(event)));
   return () => owned.dispose();
 }
 

@@ -81,7 +81,7 @@ export class ViewerPane {
   }
 
   private receive({ kestCSP, kestTouch, kestViewer, kestWheel }: Readonly<Record<string, unknown>>): void {
-    if (kestTouch === true) this.onTouch?.();
+    if (kestTouch) this.onTouch?.();
     else if (isRecord(kestWheel)) this.zoom(kestWheel);
     else if (kestCSP) {
       keepLast(this.stats.csp, kestCSP, KEEP);

@@ -113,12 +113,14 @@ export class CardDrag {
 
   private copied(copies: readonly string[]): void {
     if (copies.length === this.ids.length && copies.every((id) => this.board.cards.has(id))) {
-      const inHand = this.board.cards.get(copies[this.ids.indexOf(this.grabbed?.id ?? '')] ?? '');
+      const { canvas, board, grabbed } = this;
+      const inHand = board.cards.get(copies[this.ids.indexOf(grabbed?.id ?? '')] ?? '');
+      const hasGoneOn = board !== canvas.current || !this.ids.every((id) => board.chosen.selection.has(id));
       this.ids = copies;
       this.noteStart();
-      this.canvas.select(copies);
+      if (!hasGoneOn) canvas.select(copies);
       // what is typed next is not for the card that stays behind
-      if (inHand && this.canvas.keyboardByTab === this.grabbed) this.canvas.enterByTab(this.board, inHand);
+      if (!hasGoneOn && inHand && canvas.keyboardByTab === grabbed) canvas.enterByTab(board, inHand);
     }
     this.waiting = false;
     this.board.hold(this.ids);

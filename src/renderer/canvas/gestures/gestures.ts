@@ -1,5 +1,6 @@
 import type { CardView } from '../../cards/card.ts';
 import type { Direction } from '../../geometry/resize.ts';
+import { pressedInPage } from '../../ui/dismiss.ts';
 import { claim } from '../../ui/element.ts';
 import type { Board } from '../board.ts';
 import type { Canvas } from '../canvas.ts';
@@ -22,12 +23,19 @@ export class Gestures {
   /** The selection when the button last went down: a double click means that one, not what its first click left. */
   private pressSelection: { ids: readonly string[]; time: number } | null = null;
 
+  private pressedAt = 0;
+
   constructor(canvas: Canvas) {
     this.canvas = canvas;
   }
 
   click({ detail }: MouseEvent): void {
     if (detail === 1 && this.pressSelection) this.canvas.standard.clickSelection = this.pressSelection;
+  }
+
+  /** Who has pressed elsewhere since is no longer in that page. */
+  pageMessage(event: MessageEvent): void {
+    if ((pressedInPage(event) ?? Infinity) < this.pressedAt) event.stopImmediatePropagation();
   }
 
   pointerDown(event: PointerEvent): void {
@@ -42,6 +50,7 @@ export class Gestures {
     canvas.keys.startAnew();
     if (event.button === 0) canvas.markKeyboardByTab(null);
     if (event.button !== 0 || target.closest('input, .board-editor, .window-drag')) return;
+    this.pressedAt = event.timeStamp;
     this.pressSelection = { ids: [...board.chosen.selection], time: performance.now() };
     const badge = target.closest<HTMLElement>('.group-badge');
     if (target.closest('.lift-veil')) {
