@@ -198,7 +198,11 @@ test('a port of a server opens here, for this account only, and again after the 
     assert.match(await refusal(socks.tunnel(new URL('http://example.org/'))), /falhou/);
 
     let way: string | null = null; // this computer has no proxy yet
-    const outlet = new Outlet({ proxyFor: async () => way, mayReach: () => false, askLogin: async () => undefined });
+    const outlet = new Outlet({
+      proxyFor: async () => way,
+      mayReach: async () => false,
+      askLogin: async () => undefined,
+    });
     await client.ask('portal.tunnel', { node: 'b', target, outlet: await outlet.place });
     assert.match(await refusal(byProxy('http://loja.test/')), /Command failed/);
     way = `http://127.0.0.1:${port}`;
@@ -231,7 +235,11 @@ test.runIf(around)(
     await once(web, 'listening');
     const place = { host: around!, port: (web.address() as AddressInfo).port };
     let isOpen = false;
-    const outlet = new Outlet({ proxyFor: async () => null, mayReach: () => isOpen, askLogin: async () => undefined });
+    const outlet = new Outlet({
+      proxyFor: async () => null,
+      mayReach: async () => isOpen,
+      askLogin: async () => undefined,
+    });
     const { port, key } = await outlet.place;
     assert.match(await refusal(throughOutlet({ port, key }, place)), /ECONNRESET|hang up/);
     isOpen = true;

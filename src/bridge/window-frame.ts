@@ -8,19 +8,24 @@ const EDGE = 5;
 
 /**
  * Follows the pointer from a press until it is let go, once for each frame drawn. The browser takes whole pixels only, and on a
- * scaled screen the pointer also stands between them.
+ * scaled screen the pointer also stands between them. On a busy computer a move may tell a place that counts from where the
+ * window was before, so the release says where it ends.
  */
 function follow(press: PointerEvent, step: (dx: number, dy: number) => void): void {
   const end = new AbortController();
   let frame = 0;
-  const move = ({ screenX, screenY, buttons }: PointerEvent): void => {
-    if (!buttons) return end.abort();
+  const go = ({ screenX, screenY }: PointerEvent): void => {
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => step(Math.round(screenX - press.screenX), Math.round(screenY - press.screenY)));
   };
+  const move = (event: PointerEvent): void => (event.buttons ? go(event) : end.abort());
+  const release = (event: PointerEvent): void => {
+    if (frame) go(event);
+    end.abort();
+  };
   const how = { capture: true, signal: end.signal };
   addEventListener('pointermove', move, how);
-  addEventListener('pointerup', () => end.abort(), how);
+  addEventListener('pointerup', release, how);
   addEventListener('pointercancel', () => end.abort(), how);
 }
 

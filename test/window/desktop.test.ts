@@ -2,6 +2,7 @@ import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_pr
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PATIENCE } from '../patience.ts';
 import { startXServer, type XServer } from '../x-server.ts';
 import { TinyApp } from './tiny-app.ts';
 import { WholeApp } from './whole-app.ts';
@@ -101,7 +102,7 @@ test.runIf(there)('a page that crashed comes back with the keyboard', async () =
   await app.loseWindow('page');
   await app.run(`void addEventListener('keydown', ({ key }) => (window.pressed = key), true)`);
   x('key', 'F9');
-  await app.until(`window.pressed === 'F9'`, 5);
+  await app.until(`window.pressed === 'F9'`);
 });
 
 test.runIf(there)('the program ends when the person logs out, so that the next start opens a window', async () => {
@@ -109,7 +110,7 @@ test.runIf(there)('the program ends when the person logs out, so that the next s
   const env = { DISPLAY: screen.display, KEST_CHROMIUM_FLAGS: '--remote-debugging-port=0' };
   const tiny = await TinyApp.start({ 'renderer/index.html': '<!doctype html><title>Kestrun</title>' }, env);
   screen.stop();
-  const ended = await Promise.race([tiny.ended.then(() => true), pause(10_000, false)]);
+  const ended = await Promise.race([tiny.ended.then(() => true), pause(PATIENCE, false)]);
   await tiny.stop();
   expect(ended).toBe(true);
 });

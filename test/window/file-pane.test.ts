@@ -237,7 +237,7 @@ test('a clean text follows the disk; an edited one is never written over a chang
   assert.equal(disk('conta.ts'), 'export const saldo = 3;\n');
   await page.getByRole('button', { name: 'Ver o do disco' }).click();
   await expect.poll(lines).toEqual(['export const saldo = 3;', '']);
-  assert.equal(await app.run(pane('dirty')), false);
+  await app.until(`${pane('dirty')} === false`);
   await app.page.keyboard.press('Control+KeyZ');
   await expect.poll(lines).toEqual(['// minha', 'export const saldo = 2;', '']);
   await app.page.keyboard.press('Control+KeyS');
@@ -272,7 +272,7 @@ test('a page that is lost comes back with the unsaved edit', async () => {
   await (await viewer()).evaluate('location.reload()').catch(() => {});
   await app.until(`${pane('readies')} === 2`);
   await expect.poll(lines).toEqual(['rascunho # Notas', '']);
-  assert.equal(await app.run(pane('dirty')), true);
+  await app.until(pane('dirty'));
   await (await viewer()).locator('.cm-content:visible').click();
   await app.page.keyboard.press('Control+KeyS');
   await app.until(`${pane('dirty')} === false`);

@@ -419,6 +419,7 @@ test('a login without an end is still there after the window was loaded anew, in
 test('a page leaves the screen with its card, and shows as it was in the other workspace', async () => {
   await app.workspace('Outro');
   await app.run(`__kest.centerOn(500, 250, 1)`);
+  await app.until(`__kest.portal('${portal}')?.state.title`); // the window has been loaded anew
   await expect.poll(() => isPink(300, 200)).toBe(true);
   await run('window.kept = true');
   const { x, y } = await page();

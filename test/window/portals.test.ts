@@ -2,9 +2,10 @@ import { once } from 'node:events';
 import { existsSync, readdirSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
 import { kill } from 'node:process';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudHome } from '../cloud-home.ts';
 import { OWN_CERTIFICATE } from '../own-certificate.ts';
@@ -29,6 +30,9 @@ let app: WholeApp;
 let workspace: string;
 /** Requests without an answer. */
 let waiting = 0;
+const OTHERS: Readonly<Record<string, string>> = {
+  '/asks': `<title>pede</title><script>onload = () => fetch('/never')</script>`,
+};
 
 beforeAll(async () => {
   server = createServer(({ headers, url }, response) => {
@@ -36,7 +40,7 @@ beforeAll(async () => {
       waiting++;
       return void response.on('close', () => waiting--);
     }
-    const page = url === '/login' ? `<title>${headers.cookie ?? 'ninguém'}</title>` : PAGE;
+    const page = url === '/login' ? `<title>${headers.cookie ?? 'ninguém'}</title>` : (OTHERS[url!] ?? PAGE);
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'set-cookie': 'who=ana' });
     response.end(page);
   });
@@ -229,6 +233,20 @@ test('a link that is pressed with Ctrl opens in a tab of its card', async () => 
   expect(tabs).toHaveLength(2);
 });
 
+test('a tab whose page is there before anybody hears of it shows with its address', async () => {
+  const id = await portal(address, 10_800);
+  const link = `Object.assign(document.createElement('a'), { href: '/asks' })`;
+  const press = `document.body.appendChild(${link}).dispatchEvent(new MouseEvent('click', { ctrlKey: true }))`;
+  await inPage(id, `void setTimeout(() => ${press}, 500)`);
+  const goOn = app.holdUp();
+  try {
+    await expect.poll(() => waiting).toBe(1);
+  } finally {
+    goOn();
+  }
+  await expect.poll(() => app.run(`__kest.portal('${id}').state.url`)).toBe(`${address}asks`);
+});
+
 test('what a page opens by itself takes no keys, neither its own nor those for another card', async () => {
   const [used, other] = [await portal(address, 6000), await portal(address, 6600)];
   await app.run(`__kest.centerOn(6500, 300, 0.8)`);
@@ -249,6 +267,17 @@ test('what a page opens by itself takes no keys, neither its own nor those for a
   expect(await inPage(used, 'document.querySelector("#name").value')).toBe(typed);
 });
 
+test('whoever has just gone to another page stays there when the card changes', async () => {
+  const id = await portal(address, 12_000);
+  const field = app.page.locator(`.card[data-id="${id}"] .pt-address`);
+  await field.fill(`${address}login`);
+  await field.press('Enter');
+  const frame = { x: 12_000, y: 120, w: 500, h: 400 };
+  await app.send(workspace, [{ kind: 'moveNodes', moves: [{ node: id, frame }] }]);
+  await app.until(`__kest.cards().some((card) => card.id === '${id}' && card.frame.y === 120)`);
+  await app.until(`__kest.portal('${id}').spec.url === '${address}login'`);
+});
+
 test('the way back is open, and a page that is stopped leaves what the card said before', async () => {
   const card = app.page.locator(`.card[data-id="${await portal(address, 5400)}"]`);
   const go = async (to: string) => {
@@ -262,6 +291,7 @@ test('the way back is open, and a page that is stopped leaves what the card said
   await failure.waitFor();
   await go(`${address}never`);
   await failure.waitFor({ state: 'hidden' });
+  await go(`${address}never`); // some people press Enter again
   await card.getByRole('button', { name: 'Parar' }).click();
   await failure.waitFor();
 });
@@ -273,6 +303,19 @@ test('a page that computes without end can be left', async () => {
   await field.fill(`${address}login`);
   await field.press('Enter');
   await expect.poll(() => app.run(`__kest.portal('${id}').state.title`)).toBe('who=ana');
+});
+
+test('a page is stopped however early', async () => {
+  const id = await portal(address, 11_400);
+  await app.run(`void (async () => {
+    const view = { size: { w: 300, h: 200 }, scale: 1, phone: false, dark: false, shown: false, place: null };
+    const start = { node: '${id}', profile: null, target: { kind: 'local' }, view, ratio: 1 };
+    const { guest } = await kestNative.portalOpen(start);
+    await Promise.all([{ url: '${address}never' }, 'stop'].map((to) => kestNative.portalGo(guest, to)));
+    window.stopped = true;
+    kestNative.portalClose(guest);
+  })()`);
+  await app.until('window.stopped');
 });
 
 test('the keys of a browser load a page anew and lead back, unless the page has a use for them', async () => {
@@ -319,6 +362,27 @@ test('whoever writes in a page whose server stops deletes no card, and finds the
   await app.page.keyboard.type('x');
   await expect.poll(() => inPage(id, `document.querySelector('#name').value`)).toBe('x');
   site.close();
+});
+
+test('a page that comes at the second try shows, however late the first one was heard of', async () => {
+  const held: Socket[] = [];
+  const site = createServer(({ socket }, answer) => {
+    if (held.push(socket) > 1) answer.setHeader('content-type', 'text/html').end(PAGE);
+  }).listen(0, '127.0.0.1');
+  await once(site, 'listening');
+  const id = await portal(address, 12_600);
+  const { port } = site.address() as AddressInfo;
+  const go = (to: string) => app.run(`void kestNative.portalGo(__kest.portal('${id}').guest, ${to})`);
+  await go(`{ url: 'http://localhost:${port}/' }`);
+  await expect.poll(() => held.length).toBe(1);
+  const goOn = app.holdUp();
+  held[0]!.destroy();
+  await pause(1000); // the browser shows that nothing came
+  goOn();
+  await go(`'reload'`);
+  await app.until(`__kest.portal('${id}').state.title === 'Loja' && __kest.portal('${id}').state.failure === null`);
+  site.close();
+  site.closeAllConnections();
 });
 
 test('a page shows what it has to say of the thing under the mouse, and knows when the mouse has gone', async () => {
@@ -392,8 +456,13 @@ test('servers open that ask for a password, or vouch for themselves', async () =
     await card.locator('[name=password]').press('Enter');
     const title = () => app.run(`__kest.portal('${id}').state.title`);
     await expect.poll(title).toBe('Roteador');
+    // Pressed as soon as it is there: the browser's own warning may not be, yet.
+    await app.run(`void new MutationObserver((_, observer) => {
+      const anyway = document.querySelector('.card[data-id="${id}"] .pt-message:not([hidden]) [name=anyway]');
+      if (anyway) observer.disconnect();
+      anyway?.click();
+    }).observe(document.body, { attributes: true, childList: true, subtree: true })`);
     await app.send(workspace, [{ kind: 'setPortal', node: id!, url: `https://localhost:${port(panel)}/` }]);
-    await card.locator('button', { hasText: 'Abrir mesmo assim' }).click();
     await expect.poll(title).toBe('Painel');
     expect(await inPage(id!, `(await fetch('/')).status`)).toBe(200); // by another connection
   } finally {

@@ -118,6 +118,9 @@ test('after a restart everything is where it was, and the canvas does not show o
   const seen = () =>
     app.run(`JSON.stringify([__kest.tabs().open, __kest.tabs().panes, ${TABS}, __kest.tabs().groups])`);
   await app.until(`__kest.tabs().groups.every((group) => !group.working)`);
+  const id = await app.run('__kest.current().id');
+  const { tabs: shown } = await app.run<{ tabs: object }>('__kest.view()');
+  await expect.poll(() => app.ask('workspace.open', { id })).toMatchObject({ workspace: { tabs: shown } });
   const before = await seen();
   await app.end();
   await app.again();
@@ -146,6 +149,7 @@ test('a card that is folded away by others keeps the keyboard', async () => {
   await app.until(`Object.keys(__kest.view().folders ?? {}).length === 1`);
   await keyboard('Fila');
   await app.send(workspace, [{ kind: 'undo' }]);
+  await app.until(`Object.keys(__kest.view().folders ?? {}).length === 0`);
 });
 
 test('back on the canvas the cards stand where they stood', async () => {

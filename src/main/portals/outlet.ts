@@ -5,7 +5,6 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { BlockList, connect, isIP, type AddressInfo, type Socket } from 'node:net';
 import { pipeline } from 'node:stream';
-import { setTimeout as pause } from 'node:timers/promises';
 import { hostOf, portOf, ProxyRefusal, ProxyServer, wantsLogin } from '../proxy.ts';
 
 const OPEN = 'HTTP/1.1 200 OK\r\n\r\n';
@@ -36,9 +35,6 @@ AROUND.addSubnet('fe80::', 10, 'ipv6');
 const isIn = (list: BlockList, address: string): boolean =>
   isIP(address) > 0 && list.check(address, isIP(address) === 4 ? 'ipv4' : 'ipv6');
 
-/** The browser may tell what a page asks for only after it has begun to connect. */
-const NEWS_MS = [50, 200, 500];
-
 export interface OutletPlace {
   readonly port: number;
   /** Only the engine is told it, and lets in nobody but the person's own programs. */
@@ -49,7 +45,7 @@ export interface OutletNeeds {
   /** Names the proxy on the way there; null where the way is straight. */
   proxyFor(url: URL): Promise<string | null>;
   /** Whether pages may get to that machine around this computer. The browser cannot tell where this way leads. */
-  mayReach(host: string): boolean;
+  mayReach(host: string): Promise<boolean>;
   /**
    * The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked, or no page
    * waits for that address, which the browser then wants for itself.
@@ -125,17 +121,9 @@ export class Outlet {
     await once(far, 'connect');
     far.on('error', () => {});
     const address = far.remoteAddress ?? '';
-    if (!isIn(HERE, address) && (!isIn(AROUND, address) || (await this.isWanted(url.hostname)))) return far;
+    if (!isIn(HERE, address) && (!isIn(AROUND, address) || (await this.needs.mayReach(url.hostname)))) return far;
     far.destroy();
     throw new Error('this computer, or one beside it');
-  }
-
-  private async isWanted(host: string): Promise<boolean> {
-    for (const wait of NEWS_MS) {
-      if (this.needs.mayReach(host)) return true;
-      await pause(wait);
-    }
-    return this.needs.mayReach(host);
   }
 
   /** What a server answers may be nothing that can be said again. */

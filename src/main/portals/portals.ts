@@ -1,6 +1,6 @@
 // Web pages in cards, as the main process has them: the cards' requests, and the person's answers to what pages ask.
 import { randomUUID } from 'node:crypto';
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as pause } from 'node:timers/promises';
 import { readPageAddress, pageAddress } from '../../shared/addresses.ts';
 import type { Environment } from '../../shared/engine-place.ts';
 import { failureText } from '../../shared/failure-text.ts';
@@ -58,6 +58,18 @@ const PICTURES = '/portal/';
 /** Cards that go let go of their pages first. */
 const TIDY_MS = 3000;
 
+/** The browser may tell what a page asks for only after it has begun to connect. */
+const NEWS_MS = [50, 200, 500];
+
+async function onceHeard<T>(look: () => T): Promise<T> {
+  for (const wait of NEWS_MS) {
+    const found = look();
+    if (found) return found;
+    await pause(wait);
+  }
+  return look();
+}
+
 interface Question {
   /** A page that is left takes back what it has asked; what belongs to the card stands until this one closes. */
   asker: GuestPage | Guest;
@@ -97,7 +109,7 @@ export class Portals {
         const chosen = await needs.proxyFor(url.href);
         return chosen === undefined ? proxyFor(url, needs.env) : chosen;
       },
-      mayReach: (host) => this.mayReach(host),
+      mayReach: (host) => onceHeard(() => this.mayReach(host)),
       askLogin: (proxy, url) => this.askLogin(proxy, url),
     });
     this.openChannels(ipc);
@@ -222,12 +234,16 @@ export class Portals {
     return may;
   }
 
-  /** In the newest card on view whose page waits for that address: the browser does not tell who needs it. */
-  private async askLogin(proxy: string, { hostname }: URL): Promise<string | null | undefined> {
+  /** The newest card, on view if possible, whose page waits for that address: the browser does not tell who needs it. */
+  private waiting(host: string): Guest | undefined {
     const guests = [...this.guests.values()].filter(({ pages, place }) => {
-      return place.target.kind === 'host' && [...pages.values()].some(({ network }) => network.waitsFor(hostname));
+      return place.target.kind === 'host' && [...pages.values()].some(({ network }) => network.waitsFor(host));
     });
-    const guest = guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
+    return guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
+  }
+
+  private async askLogin(proxy: string, { hostname }: URL): Promise<string | null | undefined> {
+    const guest = await onceHeard(() => this.waiting(hostname));
     if (!guest) return undefined;
     await nextTurn(); // the card learns first whose questions are its own
     if (guest.pages.size === 0) return undefined;

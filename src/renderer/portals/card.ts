@@ -62,6 +62,8 @@ export class PortalCard extends CardView {
   /** Whose page the view shows; another place needs another one. */
   private placeKey = '';
   private url: string | null;
+  /** The record's address, which follows the page a little later. */
+  private recorded: string | null;
   private readonly memory: PageMemory;
   private readonly missing = new MissingPage({
     ask: (error) => this.whyFailed(error),
@@ -78,7 +80,7 @@ export class PortalCard extends CardView {
     super(node, true);
     this.workspace = workspace;
     this.host = host;
-    this.url = node.browser?.url ?? null;
+    this.url = this.recorded = node.browser?.url ?? null;
     this.memory = new PageMemory(host, (fields) => host.set(this.id, fields));
     this.shield!.classList.add('pt-shield');
     this.content.classList.add('pt');
@@ -295,8 +297,10 @@ export class PortalCard extends CardView {
 
   override updated(): void {
     const { url } = this.spec;
+    const isWish = url !== this.recorded && url !== this.url && !this.memory.knows(url);
+    this.recorded = url;
     if (this.placeKey !== this.placeOf()) this.replaceView();
-    else if (url !== this.url && !this.memory.knows(url)) {
+    if (isWish) {
       this.url = url;
       this.started = false;
     }

@@ -6,6 +6,7 @@ import { h, listen } from '../ui/element.ts';
 import { iconButton, onClick } from '../ui/forms.ts';
 import { icon, treeIcon } from '../ui/icons.ts';
 import { markup } from '../ui/markup.ts';
+import { drawUnpressed } from '../ui/press.ts';
 import { tip } from '../ui/tip.ts';
 
 export interface PortalBarHooks {
@@ -75,16 +76,18 @@ export class PortalBar {
     this.back.disabled = !page?.back;
     this.forward.disabled = !page?.forward;
     this.reload.disabled = !url;
-    const loading = page?.loading === true;
-    if (loading !== this.loading) {
-      this.loading = loading;
-      this.reload.innerHTML = markup(loading ? STOP : RELOAD);
-      tip(this.reload, { title: loading ? t('Parar') : t('Recarregar') });
-    }
+    drawUnpressed(this.reload, () => this.showLoading(page?.loading === true)); // who stops a page must not load it anew
     this.devices.desktop.ariaPressed = String(device.kind === 'desktop');
     this.devices.phone.ariaPressed = String(device.kind === 'phone');
     if (document.activeElement !== this.address) this.showAddress();
     this.showTabs(tabs, page?.tab ?? 0);
+  }
+
+  private showLoading(loading: boolean): void {
+    if (loading === this.loading) return;
+    this.loading = loading;
+    this.reload.innerHTML = markup(loading ? STOP : RELOAD);
+    tip(this.reload, { title: loading ? t('Parar') : t('Recarregar') });
   }
 
   private showAddress(): void {

@@ -16,6 +16,9 @@ const SWITCHES = [
 
 const START_TRIES = 4;
 const START_MS = 5000;
+/** A page says that it opens a window, but on a busy computer the window may be there first. */
+const OPENER_MS = 2000;
+const OPENER_PAUSE = 20;
 const FIND_TRIES = 100;
 const FIND_MS = 20;
 const ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
@@ -47,6 +50,8 @@ export class GuestBrowser {
   private readonly pages = new Map<string, GuestPage>();
   /** Of pop-ups, by their targets. */
   private readonly openers = new Map<string, GuestPage>();
+  /** Those whose opener is still looked for. */
+  private readonly strangers = new Set<string>();
   private readonly downloads = new Map<string, { page: GuestPage; download: GuestDownload }>();
   /** The windows that this process opens, by their first address. */
   private readonly wanted = new Map<string, { resolve(attached: Attached): void; reject(error: Error): void }>();
@@ -79,6 +84,7 @@ export class GuestBrowser {
       pipe.forget(sessionId);
       const page = this.pages.get(targetId);
       this.pages.delete(targetId);
+      this.strangers.delete(targetId);
       for (const [popup, opener] of this.openers) if (opener === page) this.openers.delete(popup);
       page?.gone();
     });
@@ -200,21 +206,37 @@ export class GuestBrowser {
 
   private attached(attached: Attached): void {
     const { sessionId, targetInfo } = attached;
-    const { targetId, type, url } = targetInfo;
+    const { type, url } = targetInfo;
     const own = this.wanted.get(url);
     this.wanted.delete(url);
     this.browser.pipe.session(sessionId); // it hears from now on
     if (own) return own.resolve(attached);
-    const opener = type === 'page' ? this.openerOf(targetInfo) : undefined;
+    if (type === 'page') void this.popup(attached).catch(report);
+    else if (type === 'other') this.answerPrint(sessionId);
+    else this.letGo(sessionId);
+  }
+
+  /** It waits until it has a host, and closes without one. */
+  private async popup(attached: Attached): Promise<void> {
+    const { sessionId, targetInfo } = attached;
+    const { targetId, url } = targetInfo;
+    this.strangers.add(targetId);
+    let opener = this.openerOf(targetInfo);
+    for (const end = performance.now() + OPENER_MS; !opener && isOfPage(url) && performance.now() < end;) {
+      await pause(OPENER_PAUSE);
+      opener = this.openerOf(targetInfo);
+    }
+    if (!this.strangers.delete(targetId)) return; // it has gone meanwhile
     const host = opener?.host.popup();
     if (host) {
       this.openers.set(targetId, opener!);
-      this.lastUsed = this.adopt(attached, host);
-      return host.opened(this.lastUsed);
+      const page = this.adopt(attached, host);
+      this.lastUsed = page;
+      host.opened(page);
+      return page.lookWhatIsThere(); // the window of a link does not wait
     }
-    if (type === 'other') return this.answerPrint(sessionId);
     this.letGo(sessionId);
-    if (type === 'page') this.main.tell('Target.closeTarget', { targetId });
+    this.main.tell('Target.closeTarget', { targetId });
   }
 
   /** PDFs open the browser's dialog, which nobody could answer in a card. */
@@ -249,9 +271,9 @@ export class GuestBrowser {
     return null;
   }
 
-  /** Of a page that another one has opened. Only pages of the web stay. */
+  /** Of a page that another one has opened. */
   private openerOf({ openerId, url }: Protocol.Target.TargetInfo): GuestPage | undefined {
-    if (url !== '' && !url.startsWith('about:blank') && !isWebAddress(url)) return undefined;
+    if (!isOfPage(url)) return undefined;
     return this.pages.get(openerId ?? '') ?? [...this.pages.values()].find((page) => page.tookPopup(url));
   }
 
@@ -272,6 +294,9 @@ export class GuestBrowser {
     this.options.ended();
   }
 }
+
+/** Only pages of the web stay that another page has opened. */
+const isOfPage = (url: string): boolean => url === '' || url.startsWith('about:blank') || isWebAddress(url);
 
 /** Sites turn away browsers without a window, so pages are told what the same browser would say with one. */
 function identity(

@@ -58,13 +58,17 @@ const ERROR_PAGE_PAUSE = 2000;
  * The browser's own warning lets the person pass, unless the site forbids it. So the browser remembers the answer: for this
  * certificate, and for all that comes from that server, also through web sockets. On a busy computer the warning shows before it
  * can pass the answer on, so it is told until it goes. To tell it once more while the page is on its way would begin anew.
+ * Gives whether the warning was there: the person may have answered before.
  */
-const GO_ANYWAY = `{
-  const go = () => document.querySelector('#proceed-link').click();
-  go();
-  const again = setInterval(go, 300);
+const GO_ANYWAY = `(() => {
+  const link = document.querySelector('#proceed-link');
+  if (!link) return false;
+  link.click();
+  const again = setInterval(() => link.click(), 300);
   addEventListener('beforeunload', () => clearInterval(again));
-}`;
+  return true;
+})()`;
+const WARNING_TRIES = 100;
 const KEEP_PDF = `{
   const shown = document.activeElement?.contentWindow ?? window;
   if (shown.document.contentType === 'application/pdf') shown.print();
@@ -127,6 +131,8 @@ export class GuestPage {
   /** It stands still until its dialog is answered. */
   private isAsking = false;
   private crashedAt = -Infinity;
+  /** Addresses that the browser was told, and is still on its way to. */
+  private unanswered = 0;
   /** A page that is left sooner takes the script with it. */
   private prepared: Promise<unknown> | null = null;
 
@@ -153,10 +159,13 @@ export class GuestPage {
   async go(to: PortalGo): Promise<void> {
     const { session } = this;
     await this.free();
-    if (to === 'stop') return void (await session.send('Page.stopLoading'));
+    if (to === 'stop') {
+      await this.prepared; // as what it stops
+      return void (await session.send('Page.stopLoading'));
+    }
     if (to === 'reload' || to === 'anew')
       return void (await session.send('Page.reload', { ignoreCache: to === 'anew' }));
-    if (to === 'anyway') return void (await this.reader.run(GO_ANYWAY));
+    if (to === 'anyway') return this.goAnyway();
     if (typeof to === 'object') return this.open(this.host.isElsewhere ? byName(to.url) : to.url);
     const { currentIndex, entries } = await this.history();
     const entry = entries[currentIndex + (to === 'back' ? -1 : 1)];
@@ -175,6 +184,13 @@ export class GuestPage {
     return Promise.race([answer.then(() => true), pause(HANGS_MS, false, { ref: false })]);
   }
 
+  private async goAnyway(): Promise<void> {
+    for (let tries = 0; tries < WARNING_TRIES && this.failure !== null; tries++) {
+      if (await this.reader.run(GO_ANYWAY).catch(() => false)) return;
+      await pause(HISTORY_MS);
+    }
+  }
+
   private async open(url: string): Promise<void> {
     if (!isWebAddress(url) && url !== 'about:blank') throw new Error(`${url}: not an address of the web`);
     const turn = ++this.turn;
@@ -183,12 +199,15 @@ export class GuestPage {
     this.loading = true;
     this.host.changed(this);
     await this.prepared;
-    const { errorText } = await this.session.send('Page.navigate', { url });
+    this.unanswered++;
+    const answer = await this.session.send('Page.navigate', { url }).finally(() => this.unanswered--);
+    const { errorText, loaderId } = answer;
     if (errorText && !/ABORTED|INVALID_AUTH/.test(errorText)) {
-      await this.errorPage();
-      if (this.url === url && this.turn === turn) this.failed(url, errorText); // it may have come meanwhile
+      const isMissed = this.failure !== null || (await this.errorPage());
+      if (isMissed && this.url === url && this.turn === turn) this.failed(url, errorText);
     }
-    if (errorText === 'net::ERR_ABORTED') await this.stayed(url);
+    // Without a loader it was on its way there already, and goes on.
+    if (errorText === 'net::ERR_ABORTED' && loaderId && this.unanswered === 0) await this.stayed(url);
   }
 
   /** All that its profile has. */
@@ -334,6 +353,15 @@ export class GuestPage {
     return took;
   }
 
+  /** What has happened before this process heard of the page. */
+  async lookWhatIsThere(): Promise<void> {
+    const look = 'document.readyState === "complete" ? location.href : ""';
+    const url = String(await this.reader.run(look, true).catch(() => '')); // it was left
+    if (!isWebAddress(url)) return;
+    if (isBlank(this.shown)) this.arrived(url);
+    this.setLoading(false);
+  }
+
   gone(): void {
     this.pictures.stop();
     this.laid?.stop();
@@ -468,14 +496,6 @@ export class GuestPage {
     else this.session.tell('Page.navigate', { url: this.url });
   }
 
-  private async lookWhatIsThere(): Promise<void> {
-    const look = 'document.readyState === "complete" ? location.href : ""';
-    const url = String(await this.reader.run(look, true).catch(() => '')); // it was left
-    if (!isWebAddress(url)) return;
-    if (isBlank(this.shown)) this.arrived(url);
-    this.setLoading(false);
-  }
-
   private arrived(url: string): void {
     this.shown = url;
     if (!isBlank(url)) this.host.moot(this, 'all');
@@ -490,16 +510,21 @@ export class GuestPage {
     this.host.changed(this);
   }
 
-  /** The browser tells what failed a moment before its own page about it is there, and takes no orders until then. */
-  private errorPage(): Promise<void> {
+  /**
+   * The browser tells what failed a moment before its own page about it is there, and takes no orders until then. False: the
+   * page itself has come meanwhile.
+   */
+  private errorPage(): Promise<boolean> {
     return new Promise((resolve) => {
-      const there = () => {
+      const there = (isMissed: boolean) => {
         clearTimeout(late);
         stop();
-        resolve();
+        resolve(isMissed);
       };
-      const late = setTimeout(there, ERROR_PAGE_PAUSE);
-      const stop = this.session.on('Page.frameNavigated', ({ frame }) => frame.parentId || there());
+      const late = setTimeout(there, ERROR_PAGE_PAUSE, true);
+      const stop = this.session.on('Page.frameNavigated', ({ frame }) => {
+        if (!frame.parentId) there(frame.unreachableUrl !== undefined);
+      });
     });
   }
 

@@ -10,6 +10,8 @@ const WM_CLASS = 67;
 const TERMINALS = { first: 136, last: 143 } as const;
 /** The message comes from a taskbar or the like, which desktops obey. */
 const PAGER = 2;
+const FRONT_TRIES = 100;
+const FRONT_MS = 20;
 
 async function number(display: XDisplay, window: number, name: string): Promise<number> {
   const { data } = await display.property(window, await display.atom(name));
@@ -21,9 +23,21 @@ export const frontWindow = (display: XDisplay): Promise<number> => number(displa
 
 export const processOf = (display: XDisplay, window: number): Promise<number> => number(display, window, '_NET_WM_PID');
 
+/** A window that has just closed is still the one in front until the desktop says which one comes after it. */
 export async function frontApp(display: XDisplay): Promise<FrontApp | null> {
-  const window = await frontWindow(display);
-  if (!window) return null;
+  for (let tries = 1; ; tries++) {
+    const window = await frontWindow(display);
+    if (!window) return null;
+    try {
+      return await appOf(display, window);
+    } catch (error) {
+      if (tries === FRONT_TRIES) throw error;
+    }
+    await pause(FRONT_MS);
+  }
+}
+
+async function appOf(display: XDisplay, window: number): Promise<FrontApp> {
   const process = await processOf(display, window);
   const { data } = await display.property(window, WM_CLASS);
   const name = data.toString('latin1').split('\0')[1] ?? '';

@@ -70,8 +70,7 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     ({ root } = theirs);
     person = (await openExtensions(theirs)).xtest;
     editor = new Editor(theirs, new XClipboard(theirs));
-    const window = words([editor.window]);
-    theirs.client.ChangeProperty(0, root, await theirs.atom('_NET_ACTIVE_WINDOW'), 33, 32, window);
+    await toFront(editor.window);
     theirs.client.ChangeProperty(0, editor.window, await theirs.atom('_NET_WM_PID'), 6, 32, words([process.pid]));
   });
   afterAll(() => server?.stop());
@@ -95,8 +94,18 @@ describe.skipIf(!hasXServer)('another program on an X11 desktop', () => {
     person.FakeInput(BUTTON.press, 1, 0, root, 0, 0);
     person.FakeInput(BUTTON.release, 1, 0, root, 0, 0);
   };
+  const toFront = async (window: number) =>
+    theirs.client.ChangeProperty(0, root, await theirs.atom('_NET_ACTIVE_WINDOW'), 33, 32, words([window]));
   const front = async (): Promise<FrontApp> => (await apps.front())!;
   const isOurs = vi.fn((_process: number) => false);
+
+  test('after the window in front has closed, the next one is found', async () => {
+    await toFront(theirs.client.AllocID()); // the desktop still names the one that has gone
+    const next = front();
+    await pause(100);
+    await toFront(editor.window);
+    assert.equal((await next).window, editor.window);
+  });
 
   test('only a lone tap of the right Alt key counts, and what is typed otherwise is never seen', async () => {
     let taps = 0;
