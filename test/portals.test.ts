@@ -201,7 +201,7 @@ test('a port of a server opens here, for this account only, and again after the 
     const outlet = new Outlet({
       proxyFor: async () => way,
       mayReach: async () => false,
-      askLogin: async () => undefined,
+      asker: async () => undefined,
     });
     await client.ask('portal.tunnel', { node: 'b', target, outlet: await outlet.place });
     assert.match(await refusal(byProxy('http://loja.test/')), /Command failed/);
@@ -238,7 +238,7 @@ test.runIf(around)(
     const outlet = new Outlet({
       proxyFor: async () => null,
       mayReach: async () => isOpen,
-      askLogin: async () => undefined,
+      asker: async () => undefined,
     });
     const { port, key } = await outlet.place;
     assert.match(await refusal(throughOutlet({ port, key }, place)), /ECONNRESET|hang up/);

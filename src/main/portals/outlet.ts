@@ -41,16 +41,16 @@ export interface OutletPlace {
   readonly key: string;
 }
 
+/** The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked. */
+export type AskLogin = (proxy: string) => Promise<string | null | undefined>;
+
 export interface OutletNeeds {
   /** Names the proxy on the way there; null where the way is straight. */
   proxyFor(url: URL): Promise<string | null>;
   /** Whether pages may get to that machine around this computer. The browser cannot tell where this way leads. */
   mayReach(host: string): Promise<boolean>;
-  /**
-   * The person's login at that proxy, as `user:password`; null: they give none. Undefined: nobody could be asked, or no page
-   * waits for that address, which the browser then wants for itself.
-   */
-  askLogin(proxy: string, url: URL): Promise<string | null | undefined>;
+  /** Asks the person whose page waits for that address. Undefined: none does, and the browser wants it for itself. */
+  asker(url: URL): Promise<AskLogin | undefined>;
 }
 
 export class Outlet {
@@ -153,14 +153,16 @@ export class Outlet {
 
   /** The proxy has refused the one that it got. The person is asked once for all that waits. */
   private async hasNewLogin({ host, login }: ProxyServer, url: URL): Promise<boolean> {
-    if (!this.asking.has(host) && this.logins.get(host) === login) this.asking.set(host, this.askLogin(host, url));
+    const isUnknown = (): boolean => !this.asking.has(host) && this.logins.get(host) === login;
+    const ask = isUnknown() ? await this.needs.asker(url) : undefined;
+    if (ask && isUnknown()) this.asking.set(host, this.askLogin(host, ask));
     await this.asking.get(host);
     const known = this.logins.get(host);
     return typeof known === 'string' && known !== login;
   }
 
-  private async askLogin(host: string, url: URL): Promise<void> {
-    const given = await this.needs.askLogin(host, url).catch(() => undefined);
+  private async askLogin(host: string, ask: AskLogin): Promise<void> {
+    const given = await ask(host).catch(() => undefined);
     this.asking.delete(host);
     if (given !== undefined) this.logins.set(host, given);
     if (given === null) setTimeout(() => this.logins.delete(host), REST_MS).unref();

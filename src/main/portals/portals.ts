@@ -110,7 +110,10 @@ export class Portals {
         return chosen === undefined ? proxyFor(url, needs.env) : chosen;
       },
       mayReach: (host) => onceHeard(() => this.mayReach(host)),
-      askLogin: (proxy, url) => this.askLogin(proxy, url),
+      asker: async ({ hostname }) => {
+        const guest = await onceHeard(() => this.waiting(hostname));
+        return guest && ((proxy) => this.askLogin(guest, proxy));
+      },
     });
     this.openChannels(ipc);
   }
@@ -242,9 +245,7 @@ export class Portals {
     return guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
   }
 
-  private async askLogin(proxy: string, { hostname }: URL): Promise<string | null | undefined> {
-    const guest = await onceHeard(() => this.waiting(hostname));
-    if (!guest) return undefined;
+  private async askLogin(guest: Guest, proxy: string): Promise<string | null | undefined> {
     await nextTurn(); // the card learns first whose questions are its own
     if (guest.pages.size === 0) return undefined;
     const about = { guest: guest.id, type: 'login', message: proxy, value: '' };
