@@ -10,6 +10,7 @@ const spec = { target: { kind: 'local' }, agent: 'claude', chat: false, color: n
 const workspace = workspaceOf([
   terminal('maestro', { terminal: { ...spec, maestro: true } }),
   terminal('recruit', { title: 'Testes', terminal: { ...spec, recruiter: 'maestro' } }),
+  terminal('silent', { terminal: { ...spec, recruiter: 'maestro' } }),
 ]);
 
 type Doing = Sign['doing'] | null;
@@ -25,6 +26,8 @@ function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'
     workspace: 'w' as string | null,
     turn: 'complete' as LastTurn['state'],
     isInReach: true,
+    /** While the person writes to the Maestro. */
+    meanwhile: (): Promise<unknown> => Promise.resolve(),
   };
   let kept: readonly string[] = [];
   const last = [
@@ -40,11 +43,12 @@ function teams(maestro: Doing, recruit: Doing, asked = fromAgent('Loja', 'teste'
         doing: (card) => Promise.resolve(card === 'maestro' ? now.maestro : now.recruit),
         lastTurn: () => Promise.resolve({ id: '', state: now.turn, text: '', fault: null }),
         isInReach: () => now.isInReach,
-        last: () => Promise.resolve(last),
-        tell: (card, sender, text) => {
-          if (isDeaf) return Promise.reject(new Error('nothing was sent'));
+        last: (card) => Promise.resolve(card === 'silent' ? [] : last),
+        tell: async (card, sender, text, _, mustStill) => {
+          if (isDeaf) throw new Error('nothing was sent');
+          await now.meanwhile();
+          mustStill?.();
           told.push(`${sender} → ${card}: ${text}`);
-          return Promise.resolve();
         },
       },
     });
@@ -83,13 +87,15 @@ test('a Maestro hears how its recruit has ended when nothing alerts of it, also 
 });
 
 test('a recruit that the person has stopped, or that is out of reach, has not finished', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const { made, now, told } = teams('still', 'working');
   made.follow('recruit');
   await looks();
   Object.assign(now, { recruit: null, isInReach: false });
+  for (let look = 0; look < 4; look++) await looks();
+  now.isInReach = true; // its agent takes a while to come back
   await looks();
-  Object.assign(now, { recruit: 'still', isInReach: true, turn: 'aborted' });
+  Object.assign(now, { recruit: 'still', turn: 'aborted' });
   await looks();
   expect(told).toEqual([]);
   expect(await made.wait('maestro', ['recruit'], new AbortController().signal)).toMatchObject([
@@ -100,13 +106,22 @@ test('a recruit that the person has stopped, or that is out of reach, has not fi
   expect(told).toEqual(['Testes → maestro: passou']);
 });
 
-test('the person is called once to a recruit that does not begin', async () => {
+test('the person is called once to a recruit that does not begin, also while they write to its Maestro', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-  const { last, made, told } = teams('still', 'still');
-  last.length = 0;
-  made.follow('recruit');
+  const { made, now, start, told } = teams('still', 'still');
+  now.meanwhile = () => new Promise(() => {});
+  for (const card of ['recruit', 'silent']) made.follow(card);
   for (let look = 0; look < 4; look++) await looks();
-  expect(told).toEqual(['recruit calls the person']);
+  start();
+  for (let look = 0; look < 4; look++) await looks();
+  expect(told).toEqual(['silent calls the person']);
+});
+
+test('what a Maestro has heard by waiting, while the person wrote there, is not told once more', async () => {
+  const { made, now, told } = teams('still', 'still');
+  now.meanwhile = () => made.wait('maestro', ['recruit'], new AbortController().signal);
+  expect(await made.goesOn('recruit')).toBe(true);
+  expect(told).toEqual([]);
 });
 
 test('a Maestro hears of a recruit whose conversation nobody can read', async () => {

@@ -81,6 +81,7 @@ export class Teams {
   constructor(options: TeamsOptions) {
     this.options = options;
     this.followed = new Set(options.kept.read().filter((card) => options.workspaces.workspaceOf(card) !== null));
+    for (const card of this.followed) this.of(card).called = true; // by the last engine
     if (this.followed.size > 0) this.lookIn(FOLLOW_MS);
   }
 
@@ -144,6 +145,7 @@ export class Teams {
 
   private async tellNews(workspace: Workspace, maestro: string): Promise<Heard> {
     const { messages } = this.options;
+    let isOld = false;
     try {
       const doing = await messages.doing(maestro);
       if (doing === null) return 'deaf';
@@ -151,15 +153,26 @@ export class Teams {
       const recruits = recruitsOf(workspace, maestro).filter(({ id }) => this.followed.has(id));
       const looks = await Promise.all(recruits.map(({ id }) => this.look(id)));
       const ended = looks.filter((look) => typeof look === 'object').filter(hasEnded);
-      for (const news of ended) {
+      const known = ended.map(({ card }) => this.standOf(card));
+      for (const [index, news] of ended.entries()) {
         const { title } = nodeOf(workspace, news.card)!;
-        await messages.tell(maestro, title, messageOf(news), new AbortController().signal);
+        const mustBeNew = (): void => {
+          isOld = this.standOf(news.card) !== known[index];
+          if (isOld) throw new Error('this is no news any more');
+        };
+        await messages.tell(maestro, title, messageOf(news), new AbortController().signal, mustBeNew);
         this.tell(news);
       }
       return ended.length > 0 ? 'told' : 'nothing new';
     } catch {
-      return 'deaf'; // its agent takes no messages from others, or not now
+      return isOld ? 'later' : 'deaf'; // deaf: its agent takes no messages from others, or not now
     }
+  }
+
+  /** Changes when the Maestro hears of it by waiting, or the recruit goes on: it may, while the person writes to the Maestro. */
+  private standOf(card: string): string {
+    const { end, told, worked } = this.of(card);
+    return JSON.stringify([end, told, worked]);
   }
 
   private tell(news: News): News {
@@ -197,8 +210,10 @@ export class Teams {
       known.called = true;
       callPerson(look);
     }
+    // not only when all have heard: that takes long while the person writes there
+    if (this.followed.size > 0) this.lookIn(isAnyAtWork ? FOLLOW_MS : CALM_MS);
     const heard = await Promise.all([...teams].map(([maestro, workspace]) => this.inform(workspace, maestro)));
-    if (this.followed.size > 0) this.lookIn(isAnyAtWork || heard.includes('later') ? FOLLOW_MS : CALM_MS);
+    if (heard.includes('later')) this.lookIn(FOLLOW_MS);
   }
 
   private of(card: string): Known {
@@ -213,7 +228,10 @@ export class Teams {
     const { messages, workspaces } = this.options;
     const known = this.of(card);
     if (workspaces.workspaceOf(card) === null) return { card, what: 'was closed', said: '' };
-    if (!messages.isInReach(card)) return 'waits';
+    if (!messages.isInReach(card)) {
+      known.ran = performance.now(); // for all that is known
+      return 'waits';
+    }
     const doing = await messages.doing(card);
     if (doing !== null) known.ran = performance.now();
     if (doing === 'working') {

@@ -22,6 +22,11 @@ export class Announcements {
     else this.flush();
   }
 
+  undoChanged(undo: UndoState): void {
+    this.waiting.push(() => this.events.send('undo.changed', undo));
+    this.flush();
+  }
+
   listChanged(): void {
     this.events.send('workspace.list.changed', {});
   }

@@ -4,7 +4,7 @@
 import { relayoutArrows } from '../../shared/arrows.ts';
 import { draftOf, type Draft } from '../../shared/draft.ts';
 import { dropGroupNames, pruneFolders, setFolders } from '../../shared/folders.ts';
-import { keepSinglePlaces } from '../../shared/single-places.ts';
+import { keepSinglePlaces, withoutPlaces } from '../../shared/single-places.ts';
 import { joined } from '../../shared/text-changes.ts';
 import { isRecord } from '../../shared/validate.ts';
 import type { Node, Workspace } from '../../shared/workspace.ts';
@@ -45,6 +45,14 @@ export function carriedNode(now: Node, from: Node, to: Node): Node {
   if (!node.note || !now.note || !from.note || !to.note || from.note.text === to.note.text) return node;
   return { ...node, note: { ...node.note, text: joined(from.note.text, to.note.text, now.note.text) } };
 }
+
+/** The card as it is now, where it stood in another workspace. */
+export const inPlaceOf = (now: Node, { frame, z, group, dock, pinned }: Node): Node => ({
+  ...withoutPlaces(now),
+  ...{ frame, z, group },
+  ...(dock && { dock }),
+  ...(pinned && { pinned }),
+});
 
 function carryNodes(draft: Draft, from: readonly Node[], to: readonly Node[]): void {
   const before = new Map(from.map((node) => [node.id, node]));

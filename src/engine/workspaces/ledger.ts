@@ -132,6 +132,9 @@ export class Ledger {
   /** The workspace is no longer stored. */
   forget(id: string): void {
     this.held.delete(id);
+    for (const [other, { steps }] of this.held) {
+      if (steps.forget(id)) this.announcements.undoChanged(this.undoState(other));
+    }
   }
 
   private hold(stored: Stored, steps: Steps): Held {

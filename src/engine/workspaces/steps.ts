@@ -43,7 +43,7 @@ interface Step extends Side {
 type Direction = 'undo' | 'redo';
 
 /** What is to be carried over to the present state. */
-interface Way {
+export interface Way {
   readonly from: Workspace;
   readonly to: Workspace;
 }
@@ -83,8 +83,8 @@ const beforeBoth = (last: Step, now: Workspace): Workspace =>
   last.after === now ? last.before : carryOver(last.before, last.after, now);
 
 export class Steps {
-  private readonly done: Step[] = [];
-  private readonly undone: Step[] = [];
+  private done: Step[] = [];
+  private undone: Step[] = [];
 
   get undo(): StepName | null {
     return this.done.at(-1)?.name ?? null;
@@ -112,6 +112,15 @@ export class Steps {
     this.done.push({ ...begun, after, going, at });
     this.undone.length = 0;
     if (this.done.length > MOST_STEPS) this.done.shift();
+  }
+
+  /** A workspace is deleted. Answers whether cards would have gone back there. */
+  forget(workspace: string): boolean {
+    const isFrom = ({ source }: Step): boolean => source?.before.id === workspace;
+    if (![...this.done, ...this.undone].some(isFrom)) return false;
+    const without = (step: Step): Step => (isFrom(step) ? { ...step, source: undefined } : step);
+    [this.done, this.undone] = [this.done.map(without), this.undone.map(without)];
+    return true;
   }
 
   /** What to carry over to take the last step back, or again. */

@@ -312,6 +312,46 @@ test('cards that are laid out to be read go to another workspace as they rest, a
   expect([a, b].map((node) => place(id, node))).toEqual(laidOut);
 });
 
+/** A note that was taken out of an archived workspace. */
+function takenOut(): { old: string; card: string } {
+  const old = workspaces.create('B', '', null);
+  const card = note('a', 0, old);
+  workspaces.archive(old);
+  const node = workspaces.node(old, card)!;
+  workspaces.reopen(id, (draft) => void draft.nodes.push(node), { id: old, nodes: new Set([card]) });
+  return { old, card };
+}
+
+test('undo and redo take a reopened card back and forth as it is now', () => {
+  const { old, card } = takenOut();
+  workspaces.change(id, (draft) => changeNode(draft, card, (node) => ({ ...node, title: 'by an agent' })));
+  send({ kind: 'undo' });
+  expect(workspaces.node(old, card)!.title).toBe('by an agent');
+  workspaces.restore(old);
+  send({ kind: 'setNoteText', node: card, text: 'written there' }, old);
+  send({ kind: 'redo' });
+  expect(workspaces.node(id, card)).toMatchObject({ title: 'by an agent', note: { text: 'written there' } });
+});
+
+test('undo leaves a reopened card alone that was closed in a third workspace', () => {
+  const { card } = takenOut();
+  const third = workspaces.create('C', '', null);
+  workspaces.moves.move(id, third, [card]);
+  send({ kind: 'archiveNodes', nodes: [card], keepRunning: false }, third);
+  send({ kind: 'undo' });
+  expect(workspaces.workspaceOf(card)).toBeNull();
+});
+
+test('a reopened card whose old workspace is deleted leaves the canvas with an undo, as the window is told', () => {
+  const { old, card } = takenOut();
+  expect(workspaces.open(id).undo!.undoTakes).toEqual([]);
+  events = [];
+  workspaces.delete(old);
+  expect([events.includes('undo.changed'), workspaces.open(id).undo!.undoTakes]).toEqual([true, [card]]);
+  send({ kind: 'undo' });
+  expect(changes.at(-1)!.gone.map((node) => node.id)).toEqual([card]);
+});
+
 test('steps back bring split tabs back, also once one of their cards was elsewhere', () => {
   const [a, b] = [note('a'), note('b', 200)];
   send({ kind: 'tabsSplit', card: a, beside: b, side: 'top' });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import type { IntentResult, Opened, Summary } from '../../shared/answers.ts';
 import { applyIntent } from '../../shared/apply-intent.ts';
-import { draftOf, type Draft } from '../../shared/draft.ts';
+import { changeNode, draftOf, type Draft } from '../../shared/draft.ts';
 import { nodeOf } from '../../shared/folders.ts';
 import type { Intent, IntentOf } from '../../shared/intents.ts';
 import { removeNodes } from '../../shared/remove-nodes.ts';
@@ -11,12 +11,12 @@ import { Signal } from '../../shared/signal.ts';
 import type { FileInfo, Frame, Node, Workspace } from '../../shared/workspace.ts';
 import { EngineError, told, type Events } from '../method.ts';
 import { carryOut, type Sources } from './carry-out.ts';
-import { carryOver } from './carry-over.ts';
+import { carryOver, inPlaceOf } from './carry-over.ts';
 import { clipOf, parseClip } from './copies.ts';
 import { fitsMessage, shortenLongest } from './largest.ts';
 import { Ledger, type Edit, type WorkspaceChange } from './ledger.ts';
 import { Moves } from './moves.ts';
-import { stepName, type StepName, type Steps } from './steps.ts';
+import { stepName, type StepName, type Steps, type Way } from './steps.ts';
 import type { Launch } from './storage.ts';
 import type { ViewState } from './view-state.ts';
 
@@ -171,27 +171,33 @@ export class Workspaces {
     const step = steps.next(intent.kind);
     if (!step) return { rev, action: null };
     const { name } = step;
-    const source = step.source && this.find(step.source.to.id); // it may have been deleted since
-    const homes = [id, ...(source ? [source.id] : [])];
-    const after = this.withoutMoved(workspace, carryOver(workspace, step.from, step.to), homes);
+    const source = step.source && this.ledger.get(step.source.to.id).workspace;
+    const after = this.carried(workspace, step, source && { from: step.source!.from, now: source });
     const edits: Edit[] = [{ id, after, step: () => steps.taken(intent.kind, workspace) }];
     if (source) {
-      const other = carryOver(source, step.source!.from, step.source!.to);
-      edits.push({ id: source.id, after: this.withoutMoved(source, other, homes) });
+      const other = this.carried(source, step.source!, { from: step.from, now: workspace });
+      edits.push({ id: source.id, after: other });
     }
     this.ledger.commit(intent.kind === 'undo' ? edits : edits.toReversed(), { intent, name }); // cards leave, then come
     if (source) this.listed.emit();
     return { rev: this.ledger.get(id).rev, action: name };
   }
 
-  /** A card that has gone to another workspace since the step stays there. `homes`: those that the step itself changes. */
-  private withoutMoved(before: Workspace, after: Workspace, homes: readonly string[]): Workspace {
+  /**
+   * A card that has gone to another workspace since the step stays there. One that comes from `other`, which the step changes too,
+   * comes as it is now, and not when it no longer stands there.
+   */
+  private carried(before: Workspace, { from, to }: Way, other?: { from: Workspace; now: Workspace }): Workspace {
+    const draft = draftOf(carryOver(before, from, to));
     const held = new Set(before.nodes.map((node) => node.id));
-    const back = after.nodes.map((node) => node.id).filter((id) => !held.has(id));
-    const moved = back.filter((id) => !homes.includes(this.workspaceOf(id) ?? before.id));
-    if (moved.length === 0) return after;
-    const draft = draftOf(after);
-    removeNodes(draft, new Set(moved));
+    const away = new Set<string>();
+    for (const { id } of draft.nodes.filter((node) => !held.has(node.id))) {
+      const comesOver = other !== undefined && nodeOf(other.from, id) !== undefined;
+      const now = comesOver && nodeOf(other.now, id);
+      if (now) changeNode(draft, id, (node) => inPlaceOf(now, node));
+      else if (comesOver || this.workspaceOf(id) !== null) away.add(id);
+    }
+    if (away.size > 0) removeNodes(draft, away);
     return draft;
   }
 

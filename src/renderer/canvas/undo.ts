@@ -1,5 +1,6 @@
 // Undo and redo belong to the engine, one history for each workspace. This sends them for the workspace on screen and
 // names what they would take back.
+import type { Intent } from '../../shared/intents.ts';
 import { report } from '../../shared/report.ts';
 import type { Frame, Node } from '../../shared/workspace.ts';
 import { has } from '../base/features.ts';
@@ -55,6 +56,8 @@ export function undoLabel(action: string | null | undefined, redo = false): stri
   return redo ? t('Refazer %@', name) : t('Desfazer %@', name);
 }
 
+const isStep = ({ kind }: Intent): boolean => kind === 'undo' || kind === 'redo';
+
 const undoKeys = 'Ctrl\u2009Z';
 const redoKeys = 'Ctrl⇧Z';
 
@@ -83,6 +86,8 @@ export class UndoController {
   private async send(board: Board, kind: 'undo' | 'redo'): Promise<void> {
     const { cardsToast, closing, hideArchiveToast, unsaved } = this.host;
     const takes = (): readonly string[] => board.store.undo?.[`${kind}Takes`] ?? [];
+    // only its answer tells which cards the step behind it would take
+    while (board.store.pending.some(({ intent }) => isStep(intent))) await board.store.answered();
     if (unsaved.count() > 0) {
       await board.store.answered(); // only then is it known which cards would go
       if (!(await unsaved.settle(takes()))) return;

@@ -5,10 +5,13 @@ import type { Target } from '../../shared/target.ts';
 import type { HistoryHost } from './host.ts';
 import { runningPrograms } from './running-programs.ts';
 
-test('a busy computer is waited for, a slow server is not', async () => {
+test('a busy computer is waited for, a slow server is not; a shell that has not begun is no program', async () => {
   const onServer = { target: { kind: 'host', alias: 'prod' }, agent: 'shell', chat: false, color: null } as const;
-  const nodes = [terminal('here'), terminal('there', { terminal: onServer })];
-  const sessions = [{ name: 's', path: '/', command: 'vim', cards: [{ workspace: 'w', node: 'here' }] }];
+  const nodes = [terminal('here'), terminal('new'), terminal('there', { terminal: onServer })];
+  const sessions = [
+    { name: 's', path: '/', command: 'vim', cards: [{ workspace: 'w', node: 'here' }] },
+    { name: 't', path: '/', command: 'tmux', cards: [{ workspace: 'w', node: 'new' }] },
+  ];
   const request = async (_: string, { target }: { target: Target }) => {
     await (target.kind === 'local' ? pause(1000) : new Promise(() => {}));
     return { ok: { target, tmux: true, sessions } };

@@ -8,7 +8,8 @@ import type { HistoryHost } from './host.ts';
 /** Whoever closes a card does not wait longer for a server. This computer answers, however busy it is. */
 const PATIENCE_MS = 800;
 
-const SHELL = /^-?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh|pwsh)$/;
+/** On a busy computer tmux still stands where the shell is about to begin. Nobody loses anything with one of their own. */
+const SHELL = /^-?(sh|bash|zsh|fish|dash|ksh|mksh|csh|tcsh|nu|elvish|xonsh|pwsh|tmux)$/;
 
 /**
  * Terminals in which a program has the keyboard, however quiet it is: an editor may hold a text that was never saved. The
