@@ -28,6 +28,7 @@ const PAGE = `<!doctype html><title>Rosa</title><style>html { background: #c800c
 
 const OTHERS: Readonly<Record<string, string>> = {
   '/asks': `${PAGE}<script>setTimeout(() => alert('Oi'), 250)</script>`,
+  '/greets': '<script>alert("Oi")</script>',
   '/receipt': '<!doctype html><title>Recibo</title><script>onload = () => (print(), print(), close())</script>',
   '/fatura.pdf': `%PDF-1.4
 1 0 obj<</Type/Catalog/Pages 2 0 R/OpenAction<</S/Named/N/Print>>>>endobj
@@ -36,7 +37,13 @@ const OTHERS: Readonly<Record<string, string>> = {
 trailer<</Root 1 0 R>>`,
 };
 
+const STAMP = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
 const server = createServer(({ url }, answer) => {
+  if (url === '/stamp.png') return void setTimeout(() => answer.end(STAMP), 500);
   answer.setHeader('content-type', url!.endsWith('.pdf') ? 'application/pdf' : 'text/html').end(OTHERS[url!] ?? PAGE);
 });
 let screen: Screen;
@@ -244,17 +251,22 @@ test('only its card tells of a download, also after another page has come with a
 });
 
 test.each([
-  ['a page that prints gives a file, and goes on', 'print()', 'Rosa.pdf'],
-  ['so does a window that is only there to be printed, and then goes', `open('/receipt')`, 'Recibo.pdf'],
-  ['so does a frame that is only there to be printed', `frame('<title>Nota</title>oi')`, 'Nota.pdf'],
-])('%s', async (_, code, name) => {
+  ['a page that prints gives a file, and goes on', 'print()', 'Rosa.pdf', /^%PDF/],
+  ['so does a window that is only there to be printed, and then goes', `open('/receipt')`, 'Recibo.pdf', /^%PDF/],
+  [
+    'so does a frame that is only there to be printed, with its pictures and frames',
+    'frame(`<title>Nota</title><img src="/stamp.png"><iframe src="//x.${location.host}/greets"></iframe>`)',
+    'Nota.pdf',
+    /^%PDF[^]*\/Image\s+\/Width 1\s/,
+  ],
+])('%s', async (_, code, name, content) => {
   await run(`addEventListener('click', () => ${code}, { once: true })`);
   const { x, y } = await page();
   screen.mouse('press', x + 200, y + 100);
   screen.mouse('release', x + 200, y + 100);
   await app.page.getByText(name, { exact: true }).waitFor();
   await app.page.getByText('Baixado', { exact: true }).last().waitFor();
-  expect(readFileSync(join(app.folder, 'home/Downloads', name), 'latin1')).toMatch(/^%PDF/);
+  expect(readFileSync(join(app.folder, 'home/Downloads', name), 'latin1')).toMatch(content);
   await expect.poll(() => run('document.title')).toBe('Rosa');
 });
 

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { LOCAL } from '../../src/shared/target.ts';
@@ -153,6 +154,39 @@ test('a page of a server that vouches for itself comes whole, by several connect
   await expect.poll(() => app.run(`__kest.portal('${id}')?.state.title`)).toBe('Painel');
   panel.close();
 });
+
+const own = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
+const around = own.find(({ address }) => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(address))?.address;
+
+test.runIf(around)(
+  'what runs on a server gets to an interface in its network, also from frames and workers',
+  async () => {
+    const asked = new Set<string | undefined>();
+    const api = createServer(({ url }, answer) => {
+      asked.add(url);
+      answer.writeHead(200, { connection: 'close' }).end();
+    });
+    await new Promise<void>((listening) => api.listen(0, around, listening));
+    const ask = (who: string) => `fetch('http://${around}:${(api.address() as AddressInfo).port}/${who}')`;
+    const front = createServer(({ headers, url }, answer) => {
+      if (url === '/worker.js') return answer.setHeader('content-type', 'text/javascript').end(ask('worker'));
+      const frame = `<iframe src="http://other.${headers.host}/frame"></iframe>`;
+      const page = `<title>Mapa</title>${frame}<script>${ask('page')}; new Worker('/worker.js')</script>`;
+      answer.setHeader('content-type', 'text/html').end(url === '/frame' ? `<script>${ask('frame')}</script>` : page);
+    });
+    await new Promise<void>((listening) => front.listen(0, '127.0.0.1', listening));
+    const target = {
+      kind: 'host',
+      alias: await trustServer(app, settingsOf(server, { id: 'M', name: 'Mapa' })),
+    } as const;
+    const url = `http://localhost:${(front.address() as AddressInfo).port}/`;
+    const frame = { x: 50, y: 3000, w: 500, h: 400 };
+    await app.send(await app.run('__kest.current().id'), [{ kind: 'createPortal', frame, target, url }]);
+    await app.run(`__kest.centerOn(300, 3200, 1)`);
+    await expect.poll(() => [...asked].sort()).toEqual(['/frame', '/page', '/worker']);
+    for (const one of [api, front]) one.close();
+  },
+);
 
 test('logins of a server go along to a profile, also when the card was on another that is gone', async () => {
   const gone = await trustServer(app, settingsOf(server, { id: 'C', name: 'Antigo' }));

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
@@ -305,6 +306,26 @@ test('a page that computes without end can be left', async () => {
   await expect.poll(() => app.run(`__kest.portal('${id}').state.title`)).toBe('who=ana');
 });
 
+test('a page that crashes again and again is left at once', async () => {
+  const [hangs, id] = [await portal(address, 13_200), await portal(address, 13_800)];
+  const crash = () => {
+    const browser = execFileSync('pgrep', ['-o', '-f', `portals/portal-${id}`], { encoding: 'utf8' }).trim();
+    const pages = execFileSync('pgrep', ['-s', browser, '-f', 'type=renderer'], { encoding: 'utf8' });
+    for (const pid of pages.trim().split('\n')) kill(Number(pid), 'SIGKILL');
+  };
+  await inPage(id, 'window.old = true');
+  crash();
+  await expect.poll(() => inPage(id, '!window.old && document.readyState')).toBe('complete');
+  crash();
+  await app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'parou de funcionar' }).waitFor();
+  await inPage(hangs, 'void setTimeout(() => { for (;;); })');
+  const left = [hangs, id].map((one) =>
+    app.run(`kestNative.portalGo(__kest.portal('${one}').guest, { url: '${address}login' }).then(() => '${one}')`),
+  );
+  expect(await Promise.race(left)).toBe(id);
+  await Promise.all(left);
+});
+
 test('a page is stopped however early', async () => {
   const id = await portal(address, 11_400);
   await app.run(`void (async () => {
@@ -361,6 +382,25 @@ test('whoever writes in a page whose server stops deletes no card, and finds the
   await click(id, 20, 10);
   await app.page.keyboard.type('x');
   await expect.poll(() => inPage(id, `document.querySelector('#name').value`)).toBe('x');
+  site.close();
+});
+
+test('a form that gets no answer is not asked for again, however long its address', async () => {
+  const asked: (string | undefined)[] = [];
+  const site = createServer(({ method, socket }) => {
+    asked.push(method);
+    socket.destroy();
+  }).listen(0, '127.0.0.1');
+  await once(site, 'listening');
+  const id = await portal(address, 14_400);
+  const to = `http://localhost:${(site.address() as AddressInfo).port}/?${'x'.repeat(3000)}`;
+  await inPage(
+    id,
+    `document.body.append(Object.assign(document.createElement('form'), { method: 'post', action: '${to}' }))`,
+  );
+  await inPage(id, `document.querySelector('form').submit()`);
+  await app.page.locator(`.card[data-id="${id}"] .pt-message`, { hasText: 'não com uma página' }).waitFor();
+  expect(asked).toEqual(['POST']);
   site.close();
 });
 

@@ -32,7 +32,7 @@ function bring(copy: Element, el: Element): void {
 }
 
 export function copyOf({ adoptedStyleSheets, baseURI, documentElement: root }: Document): string {
-  const whole = root.cloneNode(true) as HTMLElement;
+  const whole = document.implementation.createHTMLDocument().importNode(root, true); // there nothing loads, plays or runs
   const copies = [...whole.querySelectorAll('*')];
   for (const [index, el] of [...root.querySelectorAll('*')].entries()) bring(copies[index]!, el);
   const base = Object.assign(document.createElement('base'), { href: baseURI });

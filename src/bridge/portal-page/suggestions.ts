@@ -4,6 +4,8 @@ import { innermost } from './say.ts';
 
 const TYPES = /^(text|search|url|tel|email|number)$/;
 const MOST = 300;
+/** What an option tells by. Pages may mark theirs in other ways whenever something comes, such as this list. */
+const SAYS = ['disabled', 'label', 'value'];
 const TALLEST = 240;
 const GAP = 2;
 /** Where such a field has its button. */
@@ -39,7 +41,8 @@ const fieldOf = (event: Event): HTMLInputElement | null => {
   return takes && field.list ? field : null;
 };
 
-const { getAttribute } = Element.prototype;
+const { getAttribute, removeAttribute } = Element.prototype;
+const OWN = ['list', 'getAttribute', 'removeAttribute'];
 
 /**
  * The browser would open its own list where nobody sees it, and keep keys for it. So the field has none while the person is in it,
@@ -48,20 +51,31 @@ const { getAttribute } = Element.prototype;
 function take(field: HTMLInputElement): void {
   if (!field.hasAttribute('list')) return;
   const id = getAttribute.call(field, 'list')!;
-  field.removeAttribute('list');
+  removeAttribute.call(field, 'list');
   Object.defineProperties(field, {
     list: { configurable: true, get: () => (field.getRootNode() as Document).getElementById(id) },
     getAttribute: {
       configurable: true,
       value: (name: string) => (name === 'list' ? id : getAttribute.call(field, name)),
     },
+    removeAttribute: {
+      configurable: true,
+      value: (name: string) => {
+        if (name === 'list') forget(field);
+        removeAttribute.call(field, name);
+      },
+    },
   });
+}
+
+function forget(field: HTMLInputElement): void {
+  for (const name of OWN) Reflect.deleteProperty(field, name);
 }
 
 function giveBack(field: HTMLInputElement): void {
   if (!Object.hasOwn(field, 'list')) return;
   const id = field.getAttribute('list')!;
-  for (const name of ['list', 'getAttribute']) Reflect.deleteProperty(field, name);
+  forget(field);
   field.setAttribute('list', id);
 }
 
@@ -94,7 +108,7 @@ function close(): void {
 
 function show(field: HTMLInputElement): void {
   close();
-  changes.observe(field.list!, { attributes: true, childList: true, subtree: true });
+  changes.observe(field.list!, { attributeFilter: SAYS, childList: true, subtree: true });
   const options = offered(field);
   if (options.length === 0) return;
   const el = document.createElement('div');
@@ -118,7 +132,7 @@ function show(field: HTMLInputElement): void {
   }
   el.popover = 'manual';
   put(el, LOOK);
-  (field.closest('dialog') ?? document.documentElement).append(el);
+  (field.closest('dialog, [popover]') ?? document.documentElement).append(el);
   el.showPopover();
   place(el, field);
   open = { field, el, rows, chosen: -1 };
@@ -193,6 +207,7 @@ export function tellSuggestions(): void {
   addEventListener('input', (event) => {
     const field = fieldOf(event);
     if (field) show(field);
+    else close();
   });
   addEventListener('mousedown', pressed, true);
   addEventListener(

@@ -47,8 +47,8 @@ export type AskLogin = (proxy: string) => Promise<string | null | undefined>;
 export interface OutletNeeds {
   /** Names the proxy on the way there; null where the way is straight. */
   proxyFor(url: URL): Promise<string | null>;
-  /** Whether pages may get to that machine around this computer. The browser cannot tell where this way leads. */
-  mayReach(host: string): Promise<boolean>;
+  /** Whether pages may get to that machine. `isAround`: it is one around this computer. */
+  mayReach(host: string, isAround: boolean): Promise<boolean>;
   /** Asks the person whose page waits for that address. Undefined: none does, and the browser wants it for itself. */
   asker(url: URL): Promise<AskLogin | undefined>;
 }
@@ -121,7 +121,7 @@ export class Outlet {
     await once(far, 'connect');
     far.on('error', () => {});
     const address = far.remoteAddress ?? '';
-    if (!isIn(HERE, address) && (!isIn(AROUND, address) || (await this.needs.mayReach(url.hostname)))) return far;
+    if (!isIn(HERE, address) && (await this.needs.mayReach(url.hostname, isIn(AROUND, address)))) return far;
     far.destroy();
     throw new Error('this computer, or one beside it');
   }

@@ -15,7 +15,6 @@ import {
 } from '../../shared/portal-bridge.ts';
 import { parseTarget } from '../../shared/target.ts';
 import { fieldsOf, strings } from '../../shared/validate.ts';
-import { isLoopback } from '../../shared/web-address.ts';
 import { tellPage, type GuestPage, type GuestScreen, type PageResponse } from '../../shell/index.ts';
 import type { ClipboardAccess, FileDialogs, Log, Opener } from '../desktop.ts';
 import type { EngineLink } from '../engine-link.ts';
@@ -23,6 +22,7 @@ import type { IpcGuard } from '../ipc-guard.ts';
 import type { Notifier } from '../notifier.ts';
 import type { Translate } from '../translate.ts';
 import { proxyFor } from '../way.ts';
+import { Around } from './around.ts';
 import { downloadsFolder } from './downloads.ts';
 import { Guest, type GuestServices } from './guest.ts';
 import { Outlet } from './outlet.ts';
@@ -88,8 +88,7 @@ export class Portals {
   private readonly questions = new Map<number, Question>();
   private readonly services: GuestServices;
   private readonly outlet: Outlet;
-  /** Machines around this computer from which pages have come. */
-  private readonly around = new Set<string>();
+  private readonly around = new Around();
   private last = 0;
   private tidying: NodeJS.Timeout | undefined;
 
@@ -109,7 +108,7 @@ export class Portals {
         const chosen = await needs.proxyFor(url.href);
         return chosen === undefined ? proxyFor(url, needs.env) : chosen;
       },
-      mayReach: (host) => onceHeard(() => this.mayReach(host)),
+      mayReach: (host, isAround) => onceHeard(() => this.around.mayReach(host, isAround, this.farPages)),
       asker: async ({ hostname }) => {
         const guest = await onceHeard(() => this.waiting(hostname));
         return guest && ((proxy) => this.askLogin(guest, proxy));
@@ -219,28 +218,14 @@ export class Portals {
     return Number(fieldsOf(reply.ok).port);
   }
 
-  /** As in any browser: pages that come from there, and what these ask of others, as do the server's own. */
-  private mayReach(host: string): boolean {
-    const { around } = this;
-    const pages = [...this.guests.values()]
-      .filter((guest) => guest.isElsewhere)
-      .flatMap((guest) => [...guest.pages.values()]);
-    const may = pages.some(({ network, url }) => {
-      const place = URL.canParse(url) ? new URL(url).hostname : '';
-      return (
-        place === host ||
-        network.comesFrom(host) ||
-        ((isLoopback(place) || around.has(place)) && network.waitsFor(host))
-      );
-    });
-    if (may) around.add(host);
-    return may;
+  private get farPages(): GuestPage[] {
+    return [...this.guests.values()].flatMap(({ isElsewhere, pages }) => (isElsewhere ? [...pages.values()] : []));
   }
 
   /** The newest card, on view if possible, whose page waits for that address: the browser does not tell who needs it. */
   private waiting(host: string): Guest | undefined {
     const guests = [...this.guests.values()].filter(({ pages, place }) => {
-      return place.target.kind === 'host' && [...pages.values()].some(({ network }) => network.waitsFor(host));
+      return place.target.kind === 'host' && [...pages.values()].some((page) => page.askers(host).length > 0);
     });
     return guests.findLast(({ place }) => place.view.shown) ?? guests.at(-1);
   }

@@ -483,7 +483,7 @@ export class PortalCard extends CardView {
     if (failure.comes === undefined) return failure;
     const requests = await view.requests(MOST_REQUESTS).catch(() => []); // the page has gone meanwhile
     const asked = requests.findLast((request) => request.url === url?.split('#')[0]);
-    return asked?.method === 'POST' ? { why: failure.why } : failure; // what the person has sent would not be sent again
+    return asked?.method === 'GET' ? failure : { why: failure.why }; // what the person has sent would not be sent again
   }
 
   private fail(why: Said): void {

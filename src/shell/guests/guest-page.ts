@@ -18,7 +18,7 @@ import { byName, isAstray, vouchFor } from './far-pages.ts';
 import { dispatchInput } from './guest-input.ts';
 import { LaidPage, TWO_FRAMES } from './laid-page.ts';
 import type { LaidWindow } from './laid-windows.ts';
-import { NetworkLog } from './network-log.ts';
+import { machineOf, NetworkLog } from './network-log.ts';
 import { PageContexts, tellPage, type GuestContext } from './page-contexts.ts';
 import { PageReader } from './page-reader.ts';
 import { ServerPasswords } from './passwords.ts';
@@ -106,6 +106,8 @@ export class GuestPage {
   forward = false;
   readonly network: NetworkLog;
   readonly reader: PageReader;
+  /** Of a page of a server: its workers and the frames of other sites, which tell themselves what they ask for. */
+  private readonly parts = new Map<string, { network: NetworkLog; url(): string }>();
   private readonly pipe: Pipe;
   private readonly session: Session;
   private readonly kind: GuestKind;
@@ -174,7 +176,7 @@ export class GuestPage {
 
   /** A page that computes without end would never be left. Once the next one is on its way, it hears nothing. */
   private async free(): Promise<void> {
-    if (this.isAsking || isBlank(this.shown) || (await this.answers())) return;
+    if (this.isAsking || this.missed !== null || isBlank(this.shown) || (await this.answers())) return;
     this.session.tell('Runtime.terminateExecution');
     await this.answers(); // the order holds until a microtask has run: else it may end a script of the next page
   }
@@ -340,6 +342,22 @@ export class GuestPage {
     return this.contexts.find(id);
   }
 
+  /** The machine from which it comes. */
+  get place(): string {
+    return machineOf(this.url);
+  }
+
+  /** The page itself is on its way from there. */
+  comesFrom(host: string): boolean {
+    return this.network.comesFrom(host);
+  }
+
+  /** The machines from which those come that wait for that one: the page itself, its frames and workers. */
+  askers(host: string): string[] {
+    const all = [{ network: this.network, url: () => this.url }, ...this.parts.values()];
+    return all.filter(({ network }) => network.waitsFor(host)).map(({ url }) => machineOf(url()));
+  }
+
   // ---- for the browser
 
   hasFrame(id: string): boolean {
@@ -391,10 +409,17 @@ export class GuestPage {
     });
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const part = this.pipe.session(sessionId);
+      if (this.host.isElsewhere) {
+        const url = () => this.contexts.ofFrame(targetInfo.targetId)?.origin ?? targetInfo.url;
+        this.parts.set(sessionId, { network: new NetworkLog(part, ''), url });
+      }
       if (targetInfo.type === 'iframe') this.prepare(part);
       else part.tell('Runtime.runIfWaitingForDebugger');
     });
-    session.on('Target.detachedFromTarget', ({ sessionId }) => this.pipe.forget(sessionId));
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.parts.delete(sessionId);
+      this.pipe.forget(sessionId);
+    });
     session.tell('Page.enable');
     session.tell('Runtime.enable');
     const known = Promise.all([

@@ -89,18 +89,22 @@ export class GuestProfile {
 
   /** A document of that site as a file for a printer, in base64. */
   print(origin: string, html: string): Promise<string> {
+    const { href: url } = new URL(isWebAddress(origin) ? origin : NOWHERE);
     return this.inWindow(async (window, close) => {
       const loaded = new Promise((resolve) => window.on('Page.loadEventFired', resolve));
       const body = Buffer.from(html).toString('base64');
-      const responseHeaders = [{ name: 'content-type', value: 'text/html; charset=utf-8' }];
+      const responseHeaders = [
+        { name: 'content-type', value: 'text/html; charset=utf-8' },
+        // No script runs, also in its frames: a question that nobody sees would hold up the file, and all windows after it.
+        { name: 'content-security-policy', value: 'sandbox allow-same-origin' },
+      ];
       window.on('Fetch.requestPaused', ({ requestId }) => {
         window.tell('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body });
       });
       try {
         window.tell('Page.enable');
-        window.tell('Emulation.setScriptExecutionDisabled', { value: true });
-        await window.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
-        await window.send('Page.navigate', { url: isWebAddress(origin) ? origin : NOWHERE });
+        await window.send('Fetch.enable', { patterns: [{ urlPattern: url }] }); // the frames in it come as ever
+        await window.send('Page.navigate', { url });
         await Promise.race([loaded, pause(PRINT_MS)]);
         return await new PageReader(window, '').pdf();
       } finally {

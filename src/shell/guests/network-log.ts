@@ -4,7 +4,11 @@ import type { Session } from '../pipe.ts';
 const MOST = 200;
 const LONGEST_ADDRESS = 2000;
 
-const nameIn = (url: string): string | null => (URL.canParse(url) ? new URL(url).hostname : null);
+/** The machine that an address names. What a page has made itself (blob:) is from where the page is. */
+export function machineOf(url: string): string {
+  const origin = URL.canParse(url) ? new URL(url).origin : '';
+  return URL.canParse(origin) ? new URL(origin).hostname : '';
+}
 
 /** The latest requests of a page, and why the page itself did not come. */
 export class NetworkLog {
@@ -42,11 +46,11 @@ export class NetworkLog {
   }
 
   waitsFor(host: string): boolean {
-    return [...this.pending.values()].some(({ url }) => nameIn(url) === host);
+    return [...this.pending.values()].some(({ url }) => machineOf(url) === host);
   }
 
   /** The page itself is on its way from there. */
   comesFrom(host: string): boolean {
-    return nameIn(this.pending.get(this.document)?.url ?? '') === host;
+    return machineOf(this.pending.get(this.document)?.url ?? '') === host;
   }
 }
